@@ -39,7 +39,7 @@ import { registerTools } from "./tools/register.ts";
 import { WatchDesk } from "./watch/desk.ts";
 import { WatchStore } from "./watch/store/store.ts";
 
-/** What a terminal needs to have its account's figures and deals together. */
+/** How long a terminal needs to have its account's figures and deals together. */
 const SETTLED_MS = 3000;
 
 /** Opens the stores and makes the known accounts. Nothing listens before `start`. */
@@ -83,7 +83,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     pause = readAiPause(pauseFile);
   } catch (error) {
     log("could not read the AI pause:", errorText(error));
-    // It may be a pause that the user set: only the user lifts it.
+    // The unreadable file may hold a pause that the user set: only the user lifts it.
     pause = aiPause("user", ct("catatan jeda AI tidak terbaca saat aplikasi dibuka"));
   }
   let { orderMagic, dryRun } = cfg;
@@ -137,7 +137,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     return found ? known(found.key) : detached;
   }
 
-  /** Overwrites each guard's limits in place; what was previewed under others is void. */
+  /** Overwrites each guard's limits in place; previews that were made under other limits are void. */
   function applyLimits(): void {
     risk = loadRiskFile(cfg.riskFile);
     for (const { key, guard } of all()) {
@@ -224,7 +224,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     rules,
     setAiPause(paused, by, reason) {
       pause = paused ? aiPause(by, reason) : undefined;
-      // It holds from now on, whatever becomes of its file.
+      // The pause holds from now on, even if its file can't be written.
       hooks.onAiPause(pause);
       try {
         writeAiPause(pauseFile, pause);
@@ -254,7 +254,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("log", (text) => log(text));
   bridge.on("error", (error) => log("bridge error:", errorText(error)));
 
-  // One listener a step: the bridge goes on with the next when one fails.
+  // Each step has a listener of its own: if one fails, the bridge goes on with the next.
   bridge.on("connected", ({ login, server }, account) => {
     eaCondsReset(account);
     if (!accounts.has(account)) accounts.set(account, makeAccount(account));

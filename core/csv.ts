@@ -1,9 +1,9 @@
 type Cell = string | number | null | undefined;
 
 /**
- * A spreadsheet runs a text that begins like a formula, and notes and comments are written by others; an apostrophe
- * keeps it a text. Where the list separator is a semicolon, as in Indonesia, it also takes the text after one, or after a
- * line break, for a cell: there quotes count only at the beginning of a cell. Numbers stay numbers, the negative ones too.
+ * An apostrophe keeps text from running as a formula in a spreadsheet: notes and comments may be written by others.
+ * Where the list separator is a semicolon, as in Indonesia, text after a semicolon or a line break becomes a cell of
+ * its own: there quotes count only at the beginning of a cell. Numbers stay numbers, the negative ones too.
  */
 export function csvCell(value: Cell): string {
   if (typeof value !== "string") return String(value ?? "");

@@ -23,7 +23,7 @@ export const fileStamp = (at = new Date()): string => at.toISOString().replace(/
 export async function writeNewFile(folder: string, name: string, extension: string, text: string): Promise<string> {
   await mkdir(folder, { recursive: true });
   for (let copy = 1; ; copy++) {
-    // Behind the name as it is cut, or a long name would lose its number.
+    // Add the number after the name has been cut to length, or a long name would lose it.
     const path = fileIn(folder, name, extension).replace(/(?=\.[^.]*$)/, copy > 1 ? `-${copy}` : "");
     try {
       await writeFile(path, text, { flag: "wx" });

@@ -4,7 +4,7 @@ import type { Steps } from "./analysis/steps.ts";
 /** Work that has gone on for so long makes room at its next pause. */
 const TURN_MS = 8;
 
-/** Ten years of deals take long enough to hold up an order; between two steps it gets through. */
+/** Does long work in steps, so that an order gets through between two of them: ten years of deals would hold it up. */
 export async function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
   for (;;) {
     await nextTurn();

@@ -15,7 +15,7 @@ export function replaceFile(path: string, content: string | Uint8Array, mode?: n
   onceFree(path, () => renameSync(draft, path));
 }
 
-/** The same for a file that is written often: the disk holds nothing else up. Never twice at once for the same file. */
+/** As `replaceFile`, but without blocking, for a file that is written often. Never twice at once for the same file. */
 export async function replaceFileMeanwhile(path: string, content: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
   const draft = `${path}.tmp`;
@@ -44,7 +44,7 @@ export function onceFree<T>(path: string, work: () => T): T {
 
 function mayTryAgain(path: string, error: unknown, tries: number): void {
   const { code } = error as NodeJS.ErrnoException;
-  // Elsewhere than on Windows the other two mean a missing right, which doesn't come by waiting.
+  // Outside Windows, EPERM and EACCES mean a missing right, and waiting doesn't help.
   const held = code === "EBUSY" || (process.platform === "win32" && (code === "EPERM" || code === "EACCES"));
   if (!held) throw error;
   if (tries === TRIES) throw refuse("file_held", { file: path });

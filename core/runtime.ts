@@ -38,7 +38,7 @@ export type AppRequest = { op: string; [field: string]: unknown };
 /** A tool call that is about to run. */
 export interface ToolRequest {
   tool: AnyTool;
-  /** Empty for a tool that is about none. */
+  /** Empty for a tool that is about no account. */
   account: string;
   args: Record<string, unknown>;
   /** What the user must allow first. */
@@ -118,7 +118,7 @@ export interface Runtime {
   readonly watchDesk: WatchDesk;
 
   readonly active: string | undefined;
-  /** The user's own choice. Another one is active while the program has taken that by itself. */
+  /** The account that the user chose. The active one is another while the program has switched by itself. */
   readonly chosen: string | undefined;
   setActive(account: string | undefined): void;
   /** The known accounts whose terminals are connected, in the order in which those came. */
@@ -127,7 +127,7 @@ export interface Runtime {
   resolve(reference?: string): TradingAccount;
   /** Goes on with the present call on this account. */
   withAccount<T>(account: string, fn: () => T): T;
-  /** Ends what waits or runs on it; its rows in the stores stay. */
+  /** Removes an account and ends what waits or runs on it; its rows in the stores stay. */
   forget(account: string): boolean;
 
   riskFile(): RiskFile;
@@ -136,7 +136,7 @@ export interface Runtime {
   setDryRun(dryRun: boolean): void;
   setOrderMagic(rule: OrderMagic): void;
   aiPause(): AiPause | undefined;
-  /** By which it is decided who may do what; see `core/call/may.ts`. */
+  /** The rules that decide who may do what; see `core/call/may.ts`. */
   rules(): Rules;
   setAiPause(paused: boolean, by: AiPause["by"], reason?: string): AiPause | undefined;
 

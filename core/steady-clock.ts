@@ -1,6 +1,6 @@
 /** Smaller differences between the two clocks are their own inaccuracy. */
 const STEP_MS = 1000;
-/** No terminal is waited for so long without a look at the clock. */
+/** The clock is read more often than this while work is under way: after a longer gap the computer has slept. */
 const SLEEP_MS = 60_000;
 
 let wall = Date.now();
@@ -9,8 +9,8 @@ let ahead = 0;
 let sleeps = 0;
 
 /**
- * The time for measuring ages, in milliseconds. It goes on through the computer's sleep, and through a clock that is set
- * back: otherwise whatever is good for a moment would be good again for hours. It is not the time of day.
+ * The time for measuring ages, in milliseconds; not the time of day. It counts the computer's sleep, and goes on when
+ * the clock is set back: otherwise a preview that is good for a moment would be good for hours.
  */
 export function steadyNow(): number {
   const before = { wall, ticks };
@@ -22,7 +22,7 @@ export function steadyNow(): number {
   return wall + ahead;
 }
 
-/** Another one than before once the computer has slept: what was to happen at that moment is then not done any more. */
+/** Changes once the computer has slept. Work that was begun before a sleep must then not send anything. */
 export function sleepCount(): number {
   steadyNow();
   return sleeps;

@@ -13,7 +13,7 @@ interface Options {
   chosen: string | undefined;
   /** How many accounts are known. */
   known(): number;
-  /** Told of every change of `current` and `chosen`. */
+  /** Called after every change of `current` or `chosen`. */
   changed(): void;
 }
 
@@ -46,12 +46,12 @@ export class ActiveAccount {
     return this.#chosen;
   }
 
-  /** The user's word. */
+  /** Makes this account active by the user's choice. */
   choose(account: string | undefined): void {
     this.#move(account, account);
   }
 
-  /** The account is no longer known. */
+  /** Drops an account that is no longer known. */
   forget(account: string): void {
     const without = (one: string | undefined) => (one === account ? undefined : one);
     this.#move(without(this.#current), without(this.#chosen));
@@ -79,7 +79,7 @@ export class ActiveAccount {
     this.#grace = undefined;
   }
 
-  /** By itself; with one account there is nothing to choose. */
+  /** The program makes this account active by itself. If no other is known, it counts as the user's choice, too. */
   #take(account: string): void {
     this.#move(account, this.#options.known() === 1 ? account : this.#chosen);
   }

@@ -6,11 +6,11 @@ import { remember } from "../team/moves/order.ts";
 import { end } from "../team/moves/turns.ts";
 import { ct } from "../text/ct.ts";
 
-/** What waits or runs on one account without its user's hand. */
+/** What waits or runs by itself on one account. */
 export interface Armed {
   account: string;
   conditional_orders: number;
-  /** Of those: its expert keeps them, and sends them also while this program can't reach it. */
+  /** The conditional orders that the expert keeps, and sends even while this program can't reach it. */
   kept_by_mt5: number;
   watches: number;
   scheduled_tasks: number;
@@ -46,8 +46,8 @@ export function armedAccounts(rt: Runtime): Armed[] {
 
 /**
  * Ends all that waits or runs on an account which its user removes, so that nothing acts there should it ever return.
- * Its terminal is away: what that holds is withdrawn as soon as it is back. A position keeps its stop, and the team its
- * eye on it.
+ * Its terminal is away: orders that wait there are withdrawn as soon as it is back. An open position keeps its stop,
+ * and the team goes on watching its own.
  */
 export function disarm(rt: Runtime, account: string): void {
   const { automations, watches, team, hooks } = rt;
@@ -68,7 +68,7 @@ function endCase({ team, accounts, log }: Runtime, { id, account, status }: Team
   try {
     onAccount(accounts.get(account)!, () => team.move(id, move));
   } catch (error) {
-    // It holds a position, or its order was on its way: that is looked after when the account is back.
+    // The case holds a position, or its order was on its way: the team looks after it when the account is back.
     log(`team case ${id} goes on: ${errorText(error)}`);
   }
 }

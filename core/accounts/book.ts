@@ -78,19 +78,19 @@ export class AccountBook {
     return row && toAccount(row);
   }
 
-  /** As tools take it for their input "account". */
+  /** The account's name as tools take it for their input "account". */
   nameOf(key: string): string {
     return this.get(key)?.alias ?? key;
   }
 
-  /** As notes on the desktop tell whose matter it is; nothing while there is one account only. */
+  /** The account's name for notes on the desktop; nothing while only one account is known. */
   noteName(key: string | null | undefined): string | undefined {
     const known = this.list();
     const account = known.length > 1 ? known.find((one) => one.key === key) : undefined;
     return account && (account.alias ?? account.login);
   }
 
-  /** Notes a visit; adds the account at its first one. */
+  /** Notes that the account's terminal has connected; adds the account the first time. */
   seen(key: string, login: string, server: string, now = new Date()): KnownAccount {
     sql(
       this.#db,

@@ -5,7 +5,7 @@ import type { Runtime } from "../runtime.ts";
 const RECOVERED_DAYS = 7;
 const TOLD_ALERTS = 200;
 
-/** Gives what was stored before accounts were told apart to this account. */
+/** Gives this account the rows that were stored before accounts were told apart. */
 export function claimOldRows(rt: Runtime, account: string): void {
   const stores = { audit: rt.audit, events: rt.events, journal: rt.journal, equity_log: rt.equityLog };
   for (const [name, store] of Object.entries(stores)) {
@@ -41,7 +41,7 @@ export async function recoverAlerts(rt: Runtime, account: string, since: number 
   try {
     const fired = (await broker.listAlerts()).filter(({ state, changed }) => state === "fired" && changed >= since);
     if (fired.length === 0) return;
-    // Not before: an expert may count its alerts anew, and an older one then had the same number.
+    // Leave out earlier alerts: an expert may number its alerts anew, and an older one then had the same number.
     const query = { kind: "alert", account, sinceUnix: since, limit: TOLD_ALERTS };
     const told = rt.events.recent(query).map(({ data }) => data);
     for (const { id, kind, symbol, threshold, current: value, changed: time } of fired) {

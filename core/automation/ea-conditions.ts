@@ -15,9 +15,9 @@ import type { ConditionalOrder } from "./records.ts";
 /** The limits are sent again after this long even when nothing changed. */
 const GUARD_EVERY_MS = 30_000;
 const LIST_EVERY_MS = 5_000;
-/** While the program knows of nothing that the expert keeps. */
+/** How often the list is read while the program knows of no order that the expert keeps. */
 const IDLE_LIST_MS = 60_000;
-/** A younger order may still be on its way to the expert. */
+/** An order younger than this may still be on its way to the expert. */
 const ARM_GRACE_MS = 10_000;
 const SILENT_MS = 7 * 86_400_000;
 
@@ -46,12 +46,12 @@ export function eaCondsDirty(account: string): void {
   stateOf(account).dirty = true;
 }
 
-/** For a new connection: the expert may be another one, which knows nothing. */
+/** Forgets what was sent and read: after a new connection the expert may be another one. */
 export function eaCondsReset(account: string): void {
   states.delete(account);
 }
 
-/** Its account has been away for so long that nobody will tell any more what became of the order. */
+/** Whether the order's time ended so long ago that nobody will tell any more what the expert did with it. */
 export function eaCondSilent(row: ConditionalRow, now: number): boolean {
   return now - Date.parse(row.due_at) > SILENT_MS;
 }
@@ -91,7 +91,7 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
 
   const every = waiting.length > 0 ? LIST_EVERY_MS : IDLE_LIST_MS;
   if (!state.dirty && now - state.listAt < every) return;
-  // Cleared first: what changes during the reading is read at the next look.
+  // Clear the flag before reading the list, so that a change during the reading is read at the next look.
   Object.assign(state, { dirty: false, listAt: now });
   try {
     const entries = await rt.account().broker.condList();
@@ -116,14 +116,14 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Pr
   await rt.account().broker.condDel(id);
 }
 
-/** Takes an order out of the expert that has ended here, or that the limits would always refuse. */
+/** Takes an order out of the expert if it has ended here, or if the limits would always refuse it. */
 async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry): Promise<void> {
   if (row.status === "pending") {
-    // Ended here first: a pending row that the expert no longer holds would be armed again.
+    // End the row before the expert drops its order: a row that is still pending would be armed again.
     if (!(await refusedByLimits(rt, row))) return;
   }
   const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
-  // It may have come true since the list was read.
+  // The order may have been triggered since the list was read.
   if (removed?.status && removed.status !== "pending") settle(rt, row, { ...entry, status: removed.status });
 }
 
@@ -131,7 +131,7 @@ async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry
 function ownRow(rt: Runtime, account: string, { id, symbol, level }: EaCondEntry): ConditionalRow | undefined {
   const row = rt.automations.get(id);
   if (row?.kind !== "conditional" || row.account !== account) return undefined;
-  // Also one that was watched here while an older expert was there: this one may have sent it all the same.
+  // An order that this program watched under an older expert counts, too: the new one may have sent it.
   if (row.data.runner !== "ea" && !row.data.ea_params) return undefined;
   return row.data.symbol === symbol && sameLevel(row.data.condition.level, level) ? row : undefined;
 }
@@ -146,8 +146,8 @@ async function refusedByLimits(rt: Runtime, row: ConditionalRow): Promise<boolea
 }
 
 /**
- * Ends an order that the expert lost and may have sent before; false when it surely waits still. Only then may it be
- * left to anyone again, or one condition could send two orders.
+ * Ends an order that the expert has lost and may have sent. Answers false if it surely wasn't sent: only then may the
+ * order be armed again, or one condition could send two orders.
  */
 export async function endedUnseen(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
   if (!(await maybeSent(rt, row, now))) return false;
@@ -155,7 +155,7 @@ export async function endedUnseen(rt: Runtime, row: ConditionalRow, now: number)
   return true;
 }
 
-/** For a cancel: whoever wants it gone must not see it armed again because MT5 can't tell now whether it was sent. */
+/** For a cancel: if MT5 can't tell whether it sent the order, end it as unknown, or it would be armed again. */
 export async function endUnheld(rt: Runtime, row: ConditionalRow, now: number): Promise<void> {
   try {
     await endedUnseen(rt, row, now);
@@ -171,15 +171,15 @@ function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", 
 }
 
 /**
- * Writes down what the expert did, once. That also counts for an order that was cancelled, refused or given up here too
- * late: it exists, and the row must say so.
+ * Writes down, once, what the expert did with an order. If the order was cancelled, refused or given up here too late,
+ * it exists all the same, and the row must say so.
  */
 export function settle(
   rt: Runtime,
   row: ConditionalRow,
   { status, result }: Pick<EaCondEntry, "status" | "result">,
 ): void {
-  // What was triggered here, under an older expert, and then sent by this one too is another order.
+  // An order that this program triggered under an older expert, and the new one sent too, is a second order.
   const isAnother = row.data.runner !== "ea" && status === "sent";
   if (row.data.triggered_at && !isAnother) return;
   if (status === "expired") {
@@ -224,7 +224,7 @@ function record(rt: Runtime, row: ConditionalRow, outcome: AuditOutcome, detail:
   }
 }
 
-/** The expert has lost an order, as when it was put on another computer, or never had it. */
+/** Gives an order to the expert again that it has lost, such as on another computer, or never had. */
 async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<void> {
   const { id, data, created_at, due_at } = row;
   const isOver = Date.parse(due_at) <= now;
@@ -234,7 +234,7 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
     rt.automations.claim(id, "pending", "expired");
     return;
   }
-  // Whoever set it never heard that it waits, and may have set it again.
+  // The expert never confirmed this order. Its maker wasn't told that it waits, and may have set it again.
   if (!data.ea_params) return end(rt, row, "rejected", [because("conditional_cut_short")]);
   if (await refusedByLimits(rt, row)) return;
   // Read now: the order may have been cancelled since the look began.

@@ -7,16 +7,16 @@ import { eaCondsDirty, eaParams, endUnheld, settle } from "./ea-conditions.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
 const added = z.object({ status: z.string() });
-/** No status: the expert held nothing of this id. */
+/** An answer without a status means that the expert held no order of this id. */
 const removed = z.object({ status: z.enum(["pending", "sent", "dry_run", "failed", "expired"]) });
 
-/** The row as it is now: the runner goes on while a tool waits for the expert. */
+/** Reads the row again: the runner may have changed it while a tool waited for the expert. */
 function reread(rt: Runtime, row: ConditionalRow): ConditionalRow {
   const now = rt.automations.get(row.id);
   return now?.kind === "conditional" ? now : row;
 }
 
-/** Leaves a new order to the expert, and answers its row; when that fails, the row is gone. In the account's context. */
+/** Gives a new order to the expert and answers its row; on failure the row is gone. Runs in the account's context. */
 export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<ConditionalRow> {
   const { key, broker, guard } = rt.account();
   const params = eaParams(row.id, row.data, row.due_at, row.created_by, guard.condRequest(row.data.order));
@@ -46,8 +46,8 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
 }
 
 /**
- * Throws, unless the order turns out to have been taken and carried out already. `mayHold`: the expert never said
- * whether it took the order.
+ * Removes an order that could not be handed over, and throws why. If the expert has carried it out already, the row
+ * stays and nothing is thrown. `mayHold`: the expert never said whether it took the order.
  */
 async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[], mayHold: boolean): Promise<void> {
   const answer = await rt
@@ -64,7 +64,7 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
   throw new OrderError(toAi(reason), { fate: "unknown", why: [reason] });
 }
 
-/** Takes a waiting order out of the expert. Where that comes too late, the row takes what became of the order. */
+/** Takes a waiting order out of the expert. If that comes too late, the row notes what became of the order. */
 export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<void> {
   const { broker } = rt.account();
   // Only the list tells an ended order's ticket or error, and the removal wipes them.

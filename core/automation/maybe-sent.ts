@@ -5,15 +5,15 @@ import { foundTickets, lookOnce } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
-/** Deals keep the hour of their day when the broker's clock moves to summer time, and look that much older. */
+/** When the broker's clock moves to summer time, earlier deals keep their old hour and look this much older. */
 const CLOCK_CHANGE_S = 3600;
 
 /**
- * Whether the expert may have sent this order before it forgot it: one like it was opened since, and no other row knows
- * of it. Asked before an order is left to anyone again, so that no condition sends two. Runs in the account's context.
+ * Whether the expert may have sent this order before losing it: a similar order was opened since, and no other row
+ * accounts for it. Asked before an order is armed again, so that no condition sends two. Runs in the account's context.
  */
 export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
-  // On a figure that can't be it fails, and the order is left to nobody.
+  // These reads fail on an impossible figure; the order is then not armed again.
   const broker = rt.account().broker.checked;
   const { symbol, side, comment } = row.data.order;
   const { server_time } = await broker.getAccount();

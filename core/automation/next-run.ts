@@ -11,8 +11,8 @@ const MAX_DAY_TIMES = 60;
 const USUAL_SERVER_OFFSET_MIN = 120;
 
 /**
- * When the cities' markets open on their own clocks. Not the trading day of the reports, which is cut in fixed UTC
- * hours: these follow each city's summer time.
+ * When each city's market opens on its own clock, so with its summer time. The trading day of the reports is another
+ * thing: it is cut in fixed UTC hours.
  */
 const OPENINGS = {
   asia: { zone: "Asia/Tokyo", time: "09:00" },

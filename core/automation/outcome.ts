@@ -20,7 +20,7 @@ export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, se
   );
 }
 
-/** Ends an order that was refused, or of which nobody knows whether it was sent: that one's title must not say "failed". */
+/** Ends an order that was refused or whose fate is unknown. If it is unknown, the title must not say "failed". */
 export function endUnsent(
   rt: Runtime,
   row: ConditionalRow,
@@ -34,13 +34,13 @@ export function endUnsent(
   showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);
 }
 
-/** With several accounts it also says whose order it was. */
+/** The order in words; with several accounts it also names the order's account. */
 function orderText({ book }: Runtime, { account, data: { order, symbol } }: ConditionalRow): string {
   const whose = book.noteName(account);
   return `${order.side} ${figure(order.volume)} ${symbol}${whose ? ` (${whose})` : ""}`;
 }
 
-/** Quiet: the program's own notes don't use up those that AI callers may send in an hour. */
+/** Shows a note to the user. It is `quiet`, so that it doesn't use up the notes that AI callers may send in an hour. */
 export function showNote(rt: Runtime, title: string, body: string): void {
   rt.hooks
     .app?.({ op: "notify", title, body: body.slice(0, MAX_BODY), by: "app", quiet: true })

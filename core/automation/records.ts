@@ -12,7 +12,7 @@ export type TaskRepeat = (typeof TASK_REPEATS)[number];
 /** An order that is sent once, when its condition comes true. */
 export interface ConditionalOrder extends Partial<Problem> {
   symbol: string;
-  /** The timeframe belongs to the close conditions. */
+  /** Only the close conditions have a timeframe. */
   condition: { type: ConditionType; level: number; timeframe?: string };
   order: {
     symbol: string;
@@ -33,7 +33,7 @@ export interface ConditionalOrder extends Partial<Problem> {
   ea_params?: EaCondParams;
   triggered_at?: string;
   result?: unknown;
-  /** Beside `error`: a row that says "failed" may stand for an order that exists. */
+  /** Set beside `error`, since a row that says "failed" may stand for an order that exists. */
   fate?: Exclude<OrderFate, "sent">;
 }
 
@@ -80,7 +80,7 @@ export interface AutomationOf<K extends AutomationKind> {
   id: number;
   kind: K;
   account: string | null;
-  /** "pending" at first; what follows is the runners' affair. */
+  /** "pending" at first; the runners set all later ones. */
   status: string;
   data: AutomationData[K];
   /** The call source of its maker, or "user". */

@@ -30,8 +30,8 @@ export async function runAutomations(rt: Runtime, now: number): Promise<void> {
 }
 
 /**
- * For a start: an order that was being sent when the program ended may exist. It is never sent again, and must not read
- * as being sent for ever.
+ * Called at the program's start. An order that was being sent when the program ended may exist: it is never sent again,
+ * and its row must not stay "triggered" for ever.
  */
 export function endCutShort(rt: Runtime): void {
   const why = [because("order_unsure", { why: [because("app_ended")] })];
@@ -53,7 +53,7 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   const ownWatch = rt.bridge.brokerUp(account.key) === false ? [] : rows.filter(({ data }) => !data.runner);
   for (const row of ownWatch) {
     const price = await claimMet(rt, row, now).catch(failed(row));
-    // Not waited for here: behind a grid an order may wait for minutes, and prices go on meanwhile.
+    // Don't wait for the order: behind a grid it may take minutes, and the other conditions must be checked meanwhile.
     if (price !== undefined) sends.push(carryOut(rt, row, price).catch(failed(row)));
   }
   looking.delete(account);
@@ -82,8 +82,8 @@ function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
 }
 
 /**
- * Leaves the orders to the expert that was given them. An older one knows nothing of them: while it is there, they are
- * watched here.
+ * Leaves the orders to the expert that was given them. While an older expert is connected, which can't keep orders,
+ * this program watches them.
  */
 async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[], now: number): Promise<void> {
   if (rt.account().broker.condSupported()) {
@@ -101,9 +101,7 @@ function leaveTo(rt: Runtime, row: ConditionalRow, runner: "ea" | undefined): vo
   rt.automations.patch(row.id, { data: row.data });
 }
 
-/**
- * Answers the price that meets the condition, once: whoever moves the row from pending first has it, a cancel or this.
- */
+/** Answers the price that meets the condition, unless a cancel was first to move the row on from "pending". */
 async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
   if (Date.parse(row.due_at) <= now) {
     rt.automations.claim(row.id, "pending", "expired");
@@ -119,8 +117,8 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   try {
     sent = await send(rt, row);
   } catch (error) {
-    // Nothing left for a line that broke, or a sleep of the computer: the order waits for its condition again, and isn't
-    // lost. The log tells why.
+    // If nothing was sent because the line broke or the computer slept, the order waits for its condition again. The
+    // log tells why.
     const broke = async () => sleptSince() || (await lineBroke(rt.account().broker, error));
     const waits = fateOf(error) === "refused" && (await broke());
     if (waits && rt.automations.claim(row.id, "triggered", "pending")) throw error;
@@ -145,7 +143,7 @@ async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number |
   return (type === "close_above" ? closed.close > level : closed.close < level) ? closed.close : undefined;
 }
 
-/** Through the same gate as every order, with every check as it stands now. */
+/** Sends the order through the same gate as every other, with every check made anew. */
 async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
   return arrangedBy(callerNamed(row.created_by), async () => {
     const { confirm_token } = await rt.account().guard.previewOpen(row.data.order);

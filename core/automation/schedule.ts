@@ -9,7 +9,7 @@ export * from "./next-run.ts";
 export * from "./schedule-record.ts";
 export * from "./wall-clock.ts";
 
-/** No clock on earth is further from UTC; a terminal that has not logged in yet shows 1970. */
+/** No clock on earth is further from UTC, but a terminal that has not logged in yet shows 1970. */
 const FURTHEST_OFFSET_MIN = 14 * 60;
 
 type AccountReader = Pick<Broker, "getAccount">;

@@ -47,7 +47,7 @@ export class AutomationStore {
     return row && read(row);
   }
 
-  /** Newest first. Every account's when none is given; null for the rows that belong to none. */
+  /** Newest first. Without `account` it lists the rows of every account; with null, those that belong to none. */
   list<K extends AutomationKind>(
     kind: K,
     options: { status?: string; account?: string | null; limit?: number } = {},
@@ -62,7 +62,7 @@ export class AutomationStore {
       .map((row) => read(row) as AutomationOf<K>);
   }
 
-  /** Doesn't look at the old status: after a claim, or where nobody else can act. `data` is replaced whole. */
+  /** Changes a row of any status: after a claim, or where nobody else can act. `data` is replaced whole. */
   patch(id: number, change: { status?: string; data?: AutomationData[AutomationKind]; due?: number }): void {
     sql(
       this.#db,
@@ -76,14 +76,14 @@ export class AutomationStore {
     );
   }
 
-  /** From now on it runs with that maker's rights. */
+  /** From now on the row runs with this maker's rights. */
   setMaker(id: number, createdBy: string): void {
     sql(this.#db, "UPDATE automations SET created_by = ? WHERE id = ?").run(createdBy, id);
   }
 
   /** Moves the row only while it is still in `from`; false when another was first. */
   claim(id: number, from: string, to: string): boolean {
-    // On the disk before anybody acts on it: after a power cut, an order that was sent must not wait again.
+    // The claim is on disk before anybody acts on it: after a power cut, an order that was sent must not wait again.
     this.#db.pragma("synchronous = FULL");
     try {
       const claimed = sql(this.#db, "UPDATE automations SET status = ? WHERE id = ? AND status = ?").run(to, id, from);

@@ -65,8 +65,8 @@ export function wallOf(zone: string, instant: number): WallClock {
 
 /**
  * The instant at which the zone's clocks show that date and so many minutes after midnight; days and minutes roll over.
- * A time that the zone repeats gets the instant on which three corrections end: stored schedules rely on it. One that it
- * skips comes as much later as the clocks were put forward.
+ * For a time that the zone shows twice, it is the instant on which three corrections end: stored schedules rely on it.
+ * A time that the zone skips moves later by as much as the clocks were put forward.
  */
 export function wallToUtc(zone: string, year: number, month: number, day: number, minutes: number): number {
   const wanted = Date.UTC(year, month - 1, day, 0, minutes);

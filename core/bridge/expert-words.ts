@@ -9,7 +9,7 @@ import { retcodeOf } from "./no-answer.ts";
 interface Sentence {
   pattern: RegExp;
   code: string;
-  /** What the sentence doesn't say. */
+  /** The reason's facts that the sentence doesn't tell. */
   facts: object;
 }
 
@@ -31,7 +31,7 @@ const MEANINGS: readonly [RegExp, Code][] = [
   [/no tick data(?: for (?<what>\S+))?/i, "symbol_without_price"],
 ];
 
-/** All else that the expert is known to say. When a conditional order comes true, it refuses in the gate's words. */
+/** All other sentences that the expert is known to say. It refuses conditional orders in the gate's words. */
 const SENTENCES: readonly Sentence[] = [
   ...Object.entries(EXPERT_REASONS).map(([code, words]) => sentence(code, words)),
   sentence("broker_absent", LINE_REASONS.broker_absent),
@@ -57,6 +57,6 @@ export function reasonOf(words: string): Reason {
     const found = pattern.exec(words);
     if (found) return { code, facts: { words, ...found.groups } };
   }
-  // Of a refusal in other words at least the broker's code is known.
+  // An unknown sentence may still contain the broker's code.
   return { code: "as_it_came", facts: { words, retcode: retcodeOf(words) } };
 }

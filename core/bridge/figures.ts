@@ -5,7 +5,7 @@ import { because, Refusal } from "../../shared/refusals/refusals.ts";
 const amount = z.number();
 const size = z.number().nonnegative();
 const positive = z.number().positive();
-/** No terminal has deals from before; a smaller time is none. */
+/** No terminal has deals from before 2000: a smaller figure is no time. */
 export const EARLIEST_TIME = Date.UTC(2000, 0) / 1000;
 /** Epoch seconds of this century: neither the 0 of a terminal without a clock nor milliseconds. */
 const time = z
@@ -51,7 +51,7 @@ const FIGURES = {
 
 export type RecordKind = keyof typeof FIGURES;
 
-/** The terminal gave something that can't be, so that no limit can be judged by it. */
+/** The terminal gave an impossible figure, so no limit can be judged by it. */
 export class UnreadableFigureError extends Refusal {
   /** `of`: the ticket or the symbol that it belongs to. */
   constructor(figure: string, value: unknown, of?: string) {
@@ -63,7 +63,7 @@ export class UnreadableFigureError extends Refusal {
 
 export const isSound = (kind: RecordKind, record: unknown): boolean => FIGURES[kind].safeParse(record).success;
 
-/** Answers the record as it is, or fails with the name of its first figure that can't be, among `fields` when given. */
+/** Answers the record as it is, or fails with its first impossible figure. With `fields`, only those are checked. */
 export function sound<T>(kind: RecordKind, record: T, fields?: readonly (keyof T)[]): T {
   if (!isRecord(record)) throw new UnreadableFigureError(kind, record);
   const names = FIGURES[kind].safeParse(record).error?.issues.map(({ path }) => String(path[0]));
@@ -86,8 +86,8 @@ const NUMBERS = new Map(
 );
 
 /**
- * For those who go on without some figure, such as a close. What stands in a number's place becomes NaN: null would
- * count as a price or a profit of 0.
+ * For work that can go on without some figure, such as a close. Whatever stands in a number's place becomes NaN: null
+ * would count as a price or a profit of 0.
  */
 export function tolerated<T extends object>(kind: RecordKind, record: T): T {
   const wrong = NUMBERS.get(kind)?.filter((name) => name in record && typeof Reflect.get(record, name) !== "number");

@@ -10,7 +10,7 @@ export interface Line {
   /** What stands before the first TAB: the kind of line, or the number of the request that it answers. */
   head: string;
   payload: string;
-  /** The answer of a long reply, whose payload is then only its beginning; undefined in it when unreadable. */
+  /** Set for a long reply, whose `payload` is then only its beginning; `reply` is undefined if it can't be read. */
   parsed?: { reply: unknown };
 }
 

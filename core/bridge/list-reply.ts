@@ -12,7 +12,7 @@ export class ListReply {
   readonly #items: unknown[] = [];
   /** The text after the last whole item. */
   #rest = "";
-  /** How deep the text is inside an item; 0 between the items, below it after the list. */
+  /** How deep inside an item the text ends that was read so far: 0 between two items, -1 after the list. */
   #depth = 0;
   #isInText = false;
   #isEscaped = false;

@@ -160,7 +160,7 @@ export interface QuoteRow {
   digits?: number;
   prev_close?: number;
   error?: string;
-  /** Of `error`. */
+  /** The reasons behind `error`. */
   why?: readonly Reason[];
 }
 

@@ -20,10 +20,10 @@ const REJECT_NOTE_MS = 60_000;
 const MAX_REJECT_NOTES = 200;
 const DEFAULT_MAX_ACCOUNTS = 10;
 const MAX_EVENTS = 50;
-/** Any program may greet, and both names reach logs, screens and AIs. */
+/** The forms of a greeting's login and server. Any program may greet, and both names reach logs, screens and AIs. */
 const LOGIN = /^[1-9]\d{0,19}$/;
 const SERVER = /^[^\p{C}\p{Zl}\p{Zp}]{1,64}$/u;
-/** An expert that left within this is expected back. */
+/** An expert that left less than this ago is expected back. */
 const JUST_LEFT_MS = 60_000;
 
 export interface BridgeOptions {
@@ -217,7 +217,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
     socket.on("data", (piece: string) => {
       if (session) session.lastHeardAt = steadyNow();
-      // A long answer takes turns with the other terminals, or it would be read in gulps of megabytes.
+      // Pause after each long piece: the other terminals are then read between the pieces of a long answer.
       if (piece.length >= LONG_PIECE) {
         socket.pause();
         setImmediate(() => socket.resume());
@@ -250,7 +250,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   #onGreeting(socket: Socket, payload: string): BridgeSession | undefined {
     const [token, login = "", server = "", build = "", version = ""] = payload.split("\t");
     if (!login || login === "0" || !server) {
-      // A terminal that is not logged in; its expert comes back until it is.
+      // The terminal is not logged in; its expert greets again until it is.
       if (this.#isNews("|no account")) this.#tell("log", "bridge: an EA without an account greeted, dropping it");
       socket.destroy();
       return undefined;
@@ -267,9 +267,9 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       socket.destroy();
       return undefined;
     };
-    // Not while it is gone: experts may greet with a new token whenever their chart changes.
+    // If the older expert is gone, accept another token: experts may have a new one whenever their chart changes.
     if (older && !older.hasToken(token) && steadyNow() - older.lastHeardAt < HEARTBEAT_STALE_MS) {
-      // Whoever got the account's session would get its orders.
+      // A stranger that got the account's session would get its orders.
       const reason = "the account is connected with another token";
       return refuse({ reason, code: "in_use", connected: [key] }, reason);
     }
@@ -295,7 +295,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     return session;
   }
 
-  /** A refused expert greets again every few seconds; it is told about once a minute. */
+  /** Whether to log a refusal: a refused expert greets again every few seconds, and is logged once a minute. */
   #isNews(note: string): boolean {
     const notedAt = this.#rejectNotedAt.get(note);
     if (notedAt !== undefined && steadyNow() - notedAt < REJECT_NOTE_MS) return false;
@@ -337,7 +337,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     this.tellEvent(account, pushed as EaEvent);
   }
 
-  /** As if the expert had pushed it: also for what happened while it had nobody to tell. */
+  /** Tells of an event as if the expert had just pushed it, also one that happened while the line was cut. */
   tellEvent(account: string, pushed: EaEvent): void {
     const event: PushedEvent = { received_at: new Date().toISOString(), ...pushed, account };
     this.#events.push(event);

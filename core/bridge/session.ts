@@ -76,7 +76,7 @@ export class BridgeSession {
     return timingSafeEqual(digest(token), this.#token);
   }
 
-  /** The connection may have ended a moment before its session does. */
+  /** False once the connection has ended, which may be a moment before the session does. */
   get isOpen(): boolean {
     return this.#socket.writable;
   }
@@ -104,7 +104,7 @@ export class BridgeSession {
     });
   }
 
-  /** A reply to nothing that waits is ignored, but frees the slot of its ghost. */
+  /** Settles the request that this line answers. A reply that comes too late only frees the slot of its ghost. */
   answer(line: Line): void {
     const id = line.head;
     const request = this.#pending.get(id);

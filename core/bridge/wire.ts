@@ -50,7 +50,7 @@ export function readReply(cmd: string, { payload, parsed }: Line): unknown {
   try {
     reply = parsed ? parsed.reply : JSON.parse(payload);
   } catch {
-    // told below
+    // an unreadable reply is refused below
   }
   if (!isRecord(reply) || (reply.ok !== undefined && typeof reply.ok !== "boolean")) {
     throw new NoAnswerError(because("answer_unreadable", { command: cmd, text: payload.slice(0, 200) }));
@@ -59,7 +59,7 @@ export function readReply(cmd: string, { payload, parsed }: Line): unknown {
   if (ok ?? !error) return data;
   const words = typeof error === "string" ? error : "";
   const reason = words ? reasonOf(words) : because("refused_silently", { command: cmd });
-  // An error beside an answer, and no word on which of them holds.
+  // With an error, an answer and no `ok`, nobody can tell whether the request was carried out.
   const isOpen = (ok === undefined && Boolean(data)) || retcodeOf(words) === RETCODE_TIMEOUT;
   throw isOpen ? new NoAnswerError(reason) : new Refusal([reason]);
 }

@@ -51,12 +51,12 @@ export type AccountReads = Pick<
 >;
 
 /**
- * The one interface through which everything reads an MT5 account and sends it orders. It stands apart from its class,
- * which knows sockets: modules that the window shares name it too.
+ * The one interface through which everything reads an MT5 account and sends it orders. It has a file apart from the
+ * class, which knows sockets, because modules that the window shares name it too.
  */
 export interface Broker {
   readonly ready: boolean;
-  /** The same reads for whoever decides over a new order: they fail where a figure can't be, and name it. */
+  /** The same reads for decisions about a new order: they fail on an impossible figure, and name it. */
   readonly checked: AccountReads;
   getAccount(): Promise<AccountInfo>;
   getPositions(): Promise<Position[]>;
@@ -75,7 +75,7 @@ export interface Broker {
   /** 0 days means the whole history. */
   getHistory(days: number, includeBalanceOps?: boolean): Promise<Deal[]>;
   getCalendar(query: CalendarQuery): Promise<CalendarEvent[]>;
-  /** A speed-up only: it never fails. */
+  /** Only makes the next reads faster; it never fails. */
   prime(target: PrimeTarget): Promise<void>;
   /** Null when the expert can't answer many quotes at once. */
   getQuotesMany(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null>;

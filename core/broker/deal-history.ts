@@ -69,7 +69,7 @@ export class DealHistory {
     if (known && isUnchanged) known.at = current.now;
     if (!known || known.from > from || !isUnchanged) {
       known = await this.#refresh(known, days, from, balance, current);
-      // What can't be is not kept: the next answer may be sound again, and the stamp would not tell.
+      // Don't keep a list with an impossible figure: the next answer may be sound, and the stamp would not show it.
       const recent = since(known.list, current.now - HISTORY_DAYS * DAY);
       if (recent.every((deal) => isSound("deal", deal))) this.#known.set(balance, known);
     }
@@ -87,10 +87,10 @@ export class DealHistory {
     if (reachesBack && now - known.at < JOINED_S) {
       const recent = await this.#readDeals(HISTORY_DAYS, balance);
       const tickets = new Set(recent.map((deal) => deal.ticket));
-      // Of the days that were read again only the new answer holds.
+      // For the days that were read again, only the new answer holds.
       const older = known.list.filter((deal) => deal.time < now - JOINED_S);
       const list = [...older.filter((deal) => !tickets.has(deal.ticket)), ...recent];
-      // Deals that the broker has archived since must not count beside the balance that it carried over from them.
+      // If the broker has archived deals and carried over their balance, both would count: read everything anew.
       if (list.filter(isCarried).length === known.list.filter(isCarried).length) {
         return { stamp, from: known.from, at: now, list };
       }

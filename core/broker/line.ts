@@ -9,10 +9,10 @@ import type { AccountReads, Broker } from "./broker.ts";
 
 /** Between two looks for a terminal that is gone, or for an order whose answer was lost. */
 export const LOST_MS = 1500;
-/** Two minutes, with that pause. */
+/** How many such pauses to wait at most: two minutes. */
 const PAUSES = 80;
 
-/** What a terminal without its broker doesn't list may be there all the same. */
+/** Whether the terminal is linked to its broker. If it isn't, an order that it doesn't list may exist all the same. */
 export const hasItsBroker = (broker: Pick<AccountReads, "getAccount">): Promise<boolean> =>
   broker.getAccount().then(
     ({ broker_connected }) => broker_connected !== false,
@@ -24,7 +24,7 @@ export const hasItsBroker = (broker: Pick<AccountReads, "getAccount">): Promise<
  * seconds whenever its chart changes or it is compiled anew, so what has sent nothing yet waits rather than fails.
  */
 export async function lineBack(broker: Broker, pauseMs = LOST_MS): Promise<boolean> {
-  // By the clock: one look at a terminal that stands still takes many pauses.
+  // Wait by the clock, not by the number of looks: one look at a terminal that hangs can take as long as many pauses.
   const end = steadyNow() + PAUSES * pauseMs;
   for (;;) {
     if (await hasItsBroker(broker)) return true;
@@ -42,23 +42,23 @@ export class LineError extends Refusal {
 
 const LINE_ERRORS = [NoAnswerError, BridgeNotConnectedError, LineError];
 
-/** Whether it was the line that failed, and not what was asked. Of an order, an answer that was lost is told by its fate. */
+/** Whether the line failed, and not the request itself. An order whose answer was lost is known by its fate. */
 export const isOfLine = (error: unknown): boolean =>
   fateOf(error) === "unknown" || LINE_ERRORS.some((kind) => error instanceof kind);
 
-/** Whether the line failed, also where only the terminal's refusals tell that it has lost its broker. */
+/** As `isOfLine`, but also true if the terminal refused something because it has lost its broker. */
 export const lineBroke = async (broker: Broker, error: unknown): Promise<boolean> =>
   isOfLine(error) || !(await hasItsBroker(broker));
 
-/** How often a piece of work is begun that the line breaks off. */
+/** How often a piece of work is begun, at most, when the line keeps breaking. */
 const TRIES = 5;
 
-/** Does a piece of work despite a broken line. `twice`: it may arrive twice, as may what protects an order that went out. */
+/** Does a piece of work despite a broken line. `twice`: it may reach the broker twice, as a new stop may. */
 export type Persist = <T>(work: () => Promise<T>, how?: { twice?: boolean }) => Promise<T>;
 
 /**
- * For work that a broken line may cut short: it is begun again once the line is back, unless it may have sent something.
- * After a line that stayed away nothing more is waited for.
+ * For work that a broken line may cut short: it is begun again once the line is back, unless it may have sent
+ * something. If the line stays away once, later work doesn't wait for it any more.
  */
 export function persistence(broker: Broker, pauseMs = LOST_MS): Persist {
   let isGone = false;

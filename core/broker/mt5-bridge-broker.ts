@@ -70,7 +70,7 @@ export class Mt5BridgeBroker implements Broker {
   readonly #tolerant = tolerantReads(this.#raw);
   readonly checked = checkedReads(this.#raw);
   #learnt: Learnt | undefined;
-  /** Counts what makes a snapshot untrue, also one that is still on its way. */
+  /** Grows with every change that makes a snapshot outdated, also one that is still on its way. */
   #changes = 0;
 
   /** An empty account stands for the time before any is known: every request then fails as not connected. */
@@ -273,8 +273,8 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   /**
-   * The terminal may have logged in elsewhere since its expert greeted. That account's figures are not this one's, and it
-   * must not get this one's orders.
+   * The terminal may have logged in to another account since its expert greeted. Its figures are then not this
+   * account's, and it must not get this account's orders.
    */
   #checkLogin(account: Partial<AccountInfo> | undefined): void {
     const { login } = this.#bridge.infoOf(this.#account);

@@ -2,7 +2,7 @@ import { isRecord } from "../../shared/is-record.ts";
 import { type RecordKind, sound, tolerated } from "../bridge/figures.ts";
 import type { AccountReads } from "./broker.ts";
 
-/** Fails on every figure that can't be: what a new order is judged by. `raw` answers what the terminal said. */
+/** The reads for judging a new order: they fail on an impossible figure. `raw` answers what the terminal said. */
 export function checkedReads(raw: AccountReads): AccountReads {
   const all = <T>(kind: RecordKind, list: T[]) => list.map((record) => sound(kind, record));
   return {

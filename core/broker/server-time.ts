@@ -9,7 +9,7 @@ export function isoFromUnix(seconds: number): string {
 
 export const isoOrNull = (seconds: number | null): string | null => (seconds === null ? null : isoFromUnix(seconds));
 
-/** What the broker's clock is ahead of UTC, to the half hour unless an hour is cut into more parts. */
+/** How many hours the broker's clock is ahead of UTC, to the half hour unless `partsOfAnHour` says otherwise. */
 export function serverUtcOffsetHours(serverTime: number, nowMs = Date.now(), partsOfAnHour = 2): number {
   return Math.round(((serverTime - nowMs / 1000) / 3600) * partsOfAnHour) / partsOfAnHour + 0;
 }

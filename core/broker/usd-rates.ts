@@ -3,16 +3,16 @@ import { ct } from "../text/ct.ts";
 import type { Broker } from "./broker.ts";
 
 const MINUTE = 60_000;
-/** A learnt rate converts for so long … */
+/** How long a learnt rate is used. */
 const RATE_KEEP_MS = 360 * MINUTE;
-/** … and is not learnt again before this. */
+/** A rate that is younger than this is not learnt anew. */
 const RATE_FRESH_MS = 10 * MINUTE;
 const TRY_AGAIN_MS = MINUTE / 2;
 const IDR_KEEP_MS = 10 * MINUTE;
 /** Symbols that are read, at most, to learn a rate, and how many of their rates are compared. */
 const SYMBOLS_READ = 12;
 const RATES_COMPARED = 3;
-/** Rates further apart than this tell nothing. */
+/** The largest factor between two rates that still agree. */
 const RATE_SPREAD = 1.02;
 
 const USD_PER_UNIT: Record<string, number> = { USD: 1, USC: 0.01 };
@@ -36,9 +36,9 @@ export function unitsPerUsd(currency: string): number | undefined {
 }
 
 /**
- * The same for amounts of this symbol, whose own tick value holds the rate of this moment: by one that was learnt minutes
- * ago, the money for exactly 0.05 lot falls a hair short of it. A symbol whose figures tell quite another rate isn't
- * believed.
+ * Units of the currency for one USD, by this symbol's own tick value. By a rate that was learnt minutes ago, the money
+ * for exactly 0.05 lot can fall just short of it. If the symbol's rate is far from the learnt one, the learnt one is
+ * used.
  */
 export function unitsPerUsdWith(info: SymbolInfo, currency: string): number | undefined {
   const known = unitsPerUsd(currency);
@@ -150,7 +150,7 @@ export const isRupiah = (currency: string): boolean => currency.toUpperCase() ==
 
 export async function fxInfo(broker: Broker, currency: string, fallbackIdr = 0): Promise<FxInfo> {
   const units = unitsPerUsd(currency);
-  // An account in rupiah has one rate: a second one would give its amounts other rupiah than they are.
+  // For an account in rupiah use its own rate: another one would turn its amounts into different rupiah amounts.
   const own = isRupiah(currency) && units ? { rate: units, source: usdRateSource(currency) } : undefined;
   const rupiah: Partial<IdrRate> | undefined =
     own ?? (units === undefined ? undefined : await usdIdrRate(broker, fallbackIdr));

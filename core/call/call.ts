@@ -41,7 +41,7 @@ export interface Thread {
 
 /**
  * What is being done, by whom, on which account and since when. It follows the work through every asynchronous step, so
- * no room hands it on. What is asked of an account outside of any call fails: nobody's work is never taken for the user's.
+ * no room hands it on. Outside of any call an account refuses to work: nothing is taken for the user's by default.
  */
 export interface Call {
   readonly by: Caller;
@@ -57,13 +57,13 @@ export interface Call {
   };
   /** Somebody set it up beforehand, such as an order with a condition: nobody has to be at the computer now. */
   readonly arranged?: true;
-  /** Tells that the caller wants no more of it. */
+  /** Aborted when the caller no longer wants the work done. */
   readonly signal?: AbortSignal;
   /** "bulk" is one of many requests, which wait for each other, so that a long scan never delays an order. */
   readonly lane?: "bulk";
-  /** What the user has asked in the window, word for word, when an AI's answer to that is at work. */
+  /** The user's question in the window, word for word, while an AI works on its answer. */
   readonly question?: string;
-  /** Of a client that asks again and again, and may leave out the account. */
+  /** Set for a client that makes one call after another, and may leave out the account. */
   readonly thread?: Thread;
   /** What is to be done once the running tool has ended. */
   readonly atEnd?: (() => unknown)[];
@@ -80,7 +80,7 @@ export class NoCallError extends Error {
 const stateOf = (account: TradingAccount | undefined) =>
   account && { mode: account.guard.mode, era: account.guard.era };
 
-/** Begins a call of its own, whatever call set it off. */
+/** Begins a new call, which takes over nothing from the one that started it. */
 export function begin<T>(
   by: Caller,
   work: () => T,
@@ -100,8 +100,8 @@ export function onAccount<T>(account: TradingAccount, work: () => T): T {
 }
 
 /**
- * Goes on with the present work in another's name, such as a desk that carries out what an AI planned. It began when it
- * began, so a sleep of the computer or a change of the mode since then still counts.
+ * Goes on with the present work in another's name, such as a desk that carries out what an AI planned. The work keeps
+ * the time of its beginning: a sleep of the computer or a change of the mode since then still counts.
  */
 export const inNameOf = <T>(by: Caller, work: () => T): T => {
   const { account, begun } = theCall();
@@ -112,7 +112,7 @@ export const inNameOf = <T>(by: Caller, work: () => T): T => {
 export const arrangedBy = <T>(by: Caller, work: () => T): T =>
   inNameOf(by, () => calls.run({ ...theCall(), arranged: true }, work));
 
-/** Goes on with the present call in another way. */
+/** Goes on with the present call, with these fields changed. */
 export const going = <T>(how: Pick<Call, "signal" | "lane" | "atEnd">, work: () => T): T =>
   calls.run({ ...theCall(), ...how }, work);
 
@@ -123,10 +123,10 @@ export function theCall(): Call {
   return call;
 }
 
-/** One of many requests for prices: an order passes them. */
+/** For one of many requests for prices: orders go before them. */
 export const inBulkLane = <T>(work: () => T): T => going({ lane: "bulk" }, work);
 
-/** For what is also done outside of calls, and is the same for every caller. */
+/** The present call, if there is one. For work that is also done outside of calls, and is the same for every caller. */
 export const callIfAny = (): Call | undefined => calls.getStore();
 
 /** The account that a store's operation is about when none is named. */
@@ -141,7 +141,7 @@ export function sourceOf({ by }: Call = theCall()): string | undefined {
   return by.kind === "seat" ? by.seat : undefined;
 }
 
-/** Whom a stored name stands for. One that nobody has now is given the fewest rights, those of an outside AI. */
+/** The caller that a stored name stands for. A name that is no longer used gets the fewest rights: an outside AI's. */
 export function callerNamed(source: string | null | undefined): Caller {
   if (!source || source === "user") return OWNER;
   if (/^(team:\w+|watch):\d+$/.test(source)) return { kind: "seat", seat: source as SeatName };
@@ -152,8 +152,8 @@ export function callerNamed(source: string | null | undefined): Caller {
 export const isAi = ({ kind }: Caller): boolean => kind === "ai" || kind === "seat";
 export const byAi = ({ by }: Call = theCall()): boolean => isAi(by);
 
-/** Starts what outlives the present call, such as a door that listens: whatever comes through it has a caller of its own. */
+/** Starts something that outlives the present call, such as a server: each of its requests has a caller of its own. */
 export const apart = <T>(work: () => T): T => calls.exit(work);
 
-/** Who a record says has written it. */
+/** The name under which a record stores its writer. */
 export const author = (): string => sourceOf() ?? "user";

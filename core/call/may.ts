@@ -31,13 +31,13 @@ export type Act =
 
 /** What decides besides the caller: the user's settings, and how things stand. */
 export interface Rules {
-  /** Of trading by AI. */
+  /** The pause of trading by AI, while there is one. */
   pause: AiPause | undefined;
   /** Orders of the AI in the terminal go out without their user's click. */
   terminalSends: boolean;
   /** The PIN lock holds the window. */
   locked: boolean;
-  /** It holds new orders of AIs as well. */
+  /** The PIN lock holds new orders of AIs as well. */
   holdsOrders: boolean;
   /** How far each AI may go in the window. */
   control: Record<UiSource, UiControl>;
@@ -45,20 +45,20 @@ export interface Rules {
 }
 
 /**
- * What the user can be asked. Two can't be allowed once for all. "task": they say yes to the very words that an AI is told.
- * "silence": without notices nobody hears of a stop loss that was hit, nor misses them.
+ * What the user can be asked. Two of these can't be allowed once for all. "task": the user approves the exact words
+ * that an AI is told. "silence": without notices the user doesn't hear of a stop loss that was hit.
  */
 export type Question = UiPermissionKind | "task" | "silence";
 
-/** A reason is a refusal. */
+/** What `may` answers; a reason means no. */
 type Verdict = "yes" | { ask: Question } | Reason;
 
 type Ai = Extract<Caller, { kind: "ai" }>;
 
-/** The one place that decides who may do what. Whom or what it doesn't know, it refuses. */
+/** The one place that decides who may do what. It refuses every caller and every act that it doesn't know. */
 export function may({ by, arranged }: Pick<Call, "by" | "arranged">, act: Act, rules: Rules): Verdict {
   if (act.do === "operate" && !operationOf(act.op)) return because("unknown_operation", { op: act.op });
-  // What was arranged beforehand goes out while nobody looks, whoever arranged it. The user's own press is never held.
+  // The pause also holds what was arranged beforehand, as nobody looks when it goes out. A user's press is never held.
   if (act.do === "trade" && rules.pause && (arranged || isAi(by))) return because("ai_paused", rules.pause);
   if (by.kind === "owner") return "yes";
   const alone = usersAlone(by, act, rules);
@@ -80,12 +80,12 @@ function usersAlone(by: Caller, act: Act, { pause }: Rules): Reason | undefined 
   switch (act.do) {
     case "call a tool":
       return act.tool.onlyUser;
-    // Whoever else has learned its token has neither read the order nor been told to send it.
+    // Another caller who has learned the token has neither read the order nor been told to send it.
     case "send an order":
       return isSame(by, act.preparedBy) ? undefined : because("prepared_by_another");
     case "lift the pause":
       return pause?.by === "user" ? because("user_lifts_pause") : undefined;
-    // One that is on trades without asking.
+    // A watch that is on trades without asking.
     case "switch a watch on":
       return because("user_starts_watch");
     case "change a running watch":
@@ -95,7 +95,7 @@ function usersAlone(by: Caller, act: Act, { pause }: Rules): Reason | undefined 
   }
 }
 
-/** What an AI's click has prepared lies in the window, and is only sent from there. */
+/** Whether both are the same caller. What an AI's click has prepared, only a click of that AI sends. */
 function isSame(a: Caller, b: Caller): boolean {
   if (a.kind === "ai" && b.kind === "ai") {
     return a.client === b.client && a.session === b.session && !a.click === !b.click;
@@ -103,7 +103,7 @@ function isSame(a: Caller, b: Caller): boolean {
   return a.kind === b.kind && (a.kind !== "seat" || b.kind !== "seat" || a.seat === b.seat);
 }
 
-/** A desk's session has its own few tools. The desk also carries out in its name what it planned. */
+/** An AI's seat may call only its own few tools. The rest is done in its name by the desk, which runs its plan. */
 function maySeat(seat: SeatName, arranged: true | undefined, act: Act, rules: Rules): Verdict {
   if (opensNew(act) && rules.holdsOrders && !arranged) return because("ai_orders_held");
   if (act.do !== "call a tool") return "yes";
@@ -121,7 +121,7 @@ function mayAi(by: Ai, arranged: true | undefined, act: Act, rules: Rules): Verd
   switch (act.do) {
     case "call a tool":
       return mayCall(by, act.tool, act.args, rules);
-    // What it arranged was allowed then. Only the terminal's orders may have to wait for a click since.
+    // An order that the AI arranged was allowed then. Only the terminal's AI may have lost the right to send since.
     case "trade":
       return arranged && by.client === "terminal" && !rules.terminalSends ? because("terminal_arranged") : "yes";
     case "send an order":
@@ -136,8 +136,8 @@ function mayAi(by: Ai, arranged: true | undefined, act: Act, rules: Rules): Verd
 }
 
 /**
- * Why this AI sends no orders now. The chat only prepares them, the terminal's AI as the user has it. An outside client
- * sends what it was told to. By a click each may send what the user's permissions open to it.
+ * Why this AI may not send orders now. The chat's only prepares them, the terminal's sends them if the user's settings
+ * say so, and an outside client may send them. By a click, each may send what the user's permissions allow.
  */
 function sendsNothing({ client, click }: Ai, { terminalSends }: Rules, prepared: boolean): Reason | undefined {
   if (client === "terminal" && !terminalSends) return because(prepared ? "waits_in_slip" : "terminal_prepares");
@@ -150,7 +150,7 @@ const isOrderKind = (kind: string | undefined): boolean => kind === "order" || k
 function mayCall(by: Ai, tool: AnyTool, args: Record<string, unknown>, rules: Rules): Verdict {
   if (tool.does === "sends") return sendsNothing(by, rules, tool.accounts === "none") ?? "yes";
   if (tool.does !== "writes") return "yes";
-  // The chat sends no orders: neither does it through the AI in the terminal, unless its user has read what that is told.
+  // The chat's AI may not send orders, so the user is asked before it gives a task to a terminal's AI that may.
   const { terminalInput } = rules.permissions;
   if (by.client === "chat" && rules.terminalSends && terminalInput !== "auto" && tool.task?.(args)) {
     return { ask: "task" };
@@ -179,7 +179,7 @@ function mayOperate({ client }: Ai, { op, patch = {}, scheduled }: Act & { do: "
 
 const silences = ({ notifications }: { notifications?: unknown }): boolean => notifications === false;
 
-/** The first is asked about: a new language nobody overlooks. */
+/** The permissions that these settings take. Only the first is asked about: nobody overlooks a new language. */
 function settingKinds({ language, ...looks }: { language?: unknown }): UiPermissionKind[] {
   if (!language) return ["look"];
   return Object.values(looks).some((value) => value !== undefined && value !== null)
@@ -192,7 +192,7 @@ function mayPress({ client }: Ai, kind: UiPermissionKind, rules: Rules): Verdict
   return permitted([kind], rules);
 }
 
-/** By the user's permissions. Where several are to be asked about, the first one is. */
+/** What the user's permissions say about these kinds. If several are to be asked about, only the first one is. */
 function permitted(kinds: readonly UiPermissionKind[], { permissions }: Rules): Verdict {
   const never = kinds.find((kind) => permissions[kind] !== "auto" && permissions[kind] !== "ask");
   if (never) return because("permission_never", { kind: never });
@@ -215,7 +215,7 @@ export function permit(act: Act, rules: Rules): Question | undefined {
   return verdict === "yes" ? undefined : verdict.ask;
 }
 
-/** What the present caller may do with each kind of control: for the window, which alone knows the one that is used. */
+/** What the present caller may do with each kind of control. Only the window knows which control is used. */
 export function controlPermissions(rules: Rules): Record<UiPermissionKind, UiPermission> {
   const call = theCall();
   const permission = (kind: UiPermissionKind): UiPermission => {

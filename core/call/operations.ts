@@ -55,8 +55,8 @@ const OPERATIONS = {
 export const operationOf = (op: string): Operation | undefined =>
   Object.hasOwn(OPERATIONS, op) ? OPERATIONS[op as keyof typeof OPERATIONS] : undefined;
 
-/** Operates a control. It may wait for the user, who can be asked about it in the window. */
+/** Whether the operation uses a control, and so may have to wait for the user's answer in the window. */
 export const onControl = (op: string): boolean => operationOf(op) === ON_CONTROL;
 
-/** Changes the chart as it is shown. */
+/** Whether the operation changes the chart as it is shown. */
 export const onChart = (op: string): boolean => operationOf(op) === ON_CHART && op !== "workspace_save";

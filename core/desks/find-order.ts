@@ -3,7 +3,7 @@ import type { AccountReads } from "../broker/broker.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import { lookUntil } from "./looks.ts";
 
-/** A terminal only estimates its broker's clock. */
+/** How far times may be off: a terminal only estimates its broker's clock. */
 const CLOCK_SLACK_SEC = 120;
 
 export interface FoundOrder {
@@ -16,11 +16,11 @@ export interface FoundOrder {
 interface Search {
   symbol: string;
   comment: string;
-  /** For a comment that other orders have, too. */
+  /** Needed where other orders may have the same comment. */
   side?: Side;
   /** How far back its deals may lie. */
   days: number;
-  /** The broker's time before it left. What is older is another's, from before the data folder was made anew. */
+  /** The broker's time before the order left. Older ones are from before the data folder was made anew. */
   since?: number;
   /** How many orders may have left; the search goes on until all are found. */
   expected?: number;
@@ -32,8 +32,8 @@ export const foundTickets = ({ orders, positions, closed }: FoundOrder): number[
 ];
 
 /**
- * Looks for orders whose answer was lost, by their comment. Answers nothing when one is still missing and the broker can't
- * be asked at last: then nobody knows.
+ * Looks for orders whose answer was lost, by their comment. Answers nothing if one is still missing and the broker
+ * can't be asked in the end: its fate stays unknown.
  */
 export async function findOrder(broker: AccountReads, search: Search): Promise<FoundOrder | undefined> {
   const { expected = 1, pauseMs } = search;
@@ -42,7 +42,7 @@ export async function findOrder(broker: AccountReads, search: Search): Promise<F
   return found && (isWhole(found) || (await hasItsBroker(broker))) ? found : undefined;
 }
 
-/** In the order of an order's life, so that one which moves on between two reads is still met. */
+/** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
 export async function lookOnce(broker: AccountReads, search: Search): Promise<FoundOrder> {
   const { symbol, comment, side, days, since = 0 } = search;
   const marked = (entry: PendingOrder | Position | Deal) => {

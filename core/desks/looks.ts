@@ -3,7 +3,7 @@ import { LOST_MS } from "../broker/line.ts";
 
 const LOOKS = 6;
 
-/** Looks until this is enough, at most six times: a broker may show late what it did. Nothing when the last look failed. */
+/** Looks until `isEnough`, at most six times: a broker may show late what it did. Nothing if the last look failed. */
 export async function lookUntil<T>(
   look: () => Promise<T>,
   isEnough: (seen: T) => boolean,

@@ -20,19 +20,19 @@ export function aiPause(by: AiPause["by"], reason = "", now = new Date()): AiPau
   return { paused: true, by, reason: reason.trim().slice(0, MAX_REASON), at: now.toISOString() };
 }
 
-/** Nothing while trading by AI goes on. */
+/** The stored pause; nothing if trading by AI isn't paused. */
 export function readAiPause(file: string): AiPause | undefined {
   if (!existsSync(file)) return undefined;
   const { paused, ...pause } = pauseSchema.parse(readJsonFile(file));
   return paused ? { paused, ...pause } : undefined;
 }
 
-/** What the user was told also holds after the next start when the disk is full. Fails when it would not. */
+/** Stores the pause, or its end, so that it holds after the next start, even if the disk is full. Fails if it can't. */
 export function writeAiPause(file: string, pause: AiPause | undefined): void {
   try {
     replaceFile(file, `${JSON.stringify(pause ?? { paused: false })}\n`);
   } catch {
-    // Neither needs room: no file is no pause, and one that can't be read is one.
+    // Neither needs room on the disk: without a file there is no pause, and an unreadable file counts as a pause.
     if (pause) writeFileSync(file, "");
     else rmSync(file, { force: true });
   }

@@ -14,8 +14,8 @@ interface BracketRisk {
 }
 
 /**
- * The lots of all legs together: never more than the risk asks for, and no leg beyond the owner's limits. `capped` tells
- * which of those has cut it.
+ * The lots of all legs together: never more than the risk asks for, and no leg beyond the owner's limits. `capped`
+ * tells which limit has cut them.
  */
 export function bracketSize(
   risk: BracketRisk,
@@ -31,7 +31,7 @@ export function bracketSize(
   }
 
   const limit = tightestLimit(risk, limits);
-  // Where the limit allows not even the least order, the guard says so in its own words.
+  // If the limit is below the smallest order, use the smallest: the guard then refuses it in its own words.
   const leg = Math.max(volume_min, floorToStep(limit.lots, step));
   const lots = fitLegs(possible, targets, step, leg);
   const isCut = lots < possible || wanted > leg * targets + EPS;

@@ -25,14 +25,14 @@ export interface BracketRequest {
   /** One order for each target. */
   tps: readonly number[];
   comment?: string;
-  /** Of waiting orders. A symbol that takes none with an end gets them without. */
+  /** For waiting orders. If the symbol takes none that expire, they are sent without an end. */
   expires_in_minutes?: number;
   be_trigger?: number;
   be_offset?: number;
 }
 
 interface BracketLeg extends Partial<Problem> {
-  /** 1 upward. */
+  /** Counts from 1. */
   target: number;
   volume: number;
   tp: number;
@@ -80,7 +80,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   for (const i of tps.keys()) await previewLeg(i);
   guard.assertEra(era);
 
-  /** A token is spent by the first attempt: another one needs a preview of its own. */
+  /** The first attempt spends the token, so another one needs a new preview. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
     if (!guard.has(tokens[i])) await previewLeg(i);
     guard.assertEra(era);
@@ -130,13 +130,13 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   };
 }
 
-/** The volume of each order, when so many orders fit the limits. */
+/** The volume of each order. Throws if the limits don't allow that many orders. */
 async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: string): Promise<number[]> {
   const asked: Asked = { action: "bracket", ...request };
   const n = request.tps.length;
   const info = await guard.broker.checked.getSymbolInfo(symbol);
   const { volume_step, volume_min } = info;
-  // Before any order leaves: its positions would stand there without the rule.
+  // Check the break-even distances before any order leaves: positions would be open without their rule otherwise.
   const { be_trigger, be_offset } = request;
   const problems = distanceProblems(info, { be_trigger, be_offset });
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
@@ -159,7 +159,7 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
   return splitLot(request.volume, n, volume_step);
 }
 
-/** Puts the rule on every position that was opened, and answers what the caller must know of the rest. */
+/** Sets the break-even rule on every opened position, and answers for which ones that failed, and why. */
 async function setBreakEven(
   guard: TradeGuard,
   { type = "market", be_trigger = 0, be_offset = 0 }: BracketRequest,

@@ -48,7 +48,7 @@ export function spreadProblems(limits: RiskLimits, { spread }: SymbolInfo, again
   return [because(code, { limit: "max_spread_points", spread, most })];
 }
 
-/** Whether both levels lie on their side of the price, far enough away. `isOpen`: of a position, whose price is the current one. */
+/** Each level must lie on its side of the price, far enough away. `isOpen`: they belong to an open position. */
 export function stopProblems(
   side: Side,
   price: number,

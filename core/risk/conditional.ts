@@ -38,7 +38,7 @@ export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
   const { max_daily_loss_usd: dayLoss, max_risk_per_trade_usd: risk } = limits;
   const units = dayLoss === null && risk === null ? undefined : unitsPerUsd((await guard.broker.getAccount()).currency);
   const inAccountMoney = (usd: number | null) => {
-    // What can't be told makes the expert refuse.
+    // With -1 the expert refuses: the limits were lost, or can't be converted.
     if (limits.unseen) return -1;
     return usd === null ? 0 : units ? fixed(usd * units, 2) : -1;
   };
@@ -58,7 +58,7 @@ export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
   };
 }
 
-/** What would refuse the order whenever its condition came true. */
+/** What would refuse the order, no matter when its condition comes true. */
 export async function condProblems(guard: TradeGuard, symbol: string, volume: number): Promise<Reason[]> {
   const problems =
     volume > 0 && Number.isFinite(volume) ? lotProblems(guard.limits, volume) : [because("volume_not_positive")];

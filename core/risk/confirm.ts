@@ -73,7 +73,7 @@ function accountProblems(guard: TradeGuard, previewed: string | undefined): Reas
 }
 
 async function recheck(guard: TradeGuard, request: TradeRequest, checked: QuickCheck | undefined): Promise<Reason[]> {
-  // A quick order's check covers as many orders as there were free entries, whoever has taken them since.
+  // The check of a quick order covers as many orders as there were free entries. Every order sent since then counts.
   const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.free;
   let problems: Reason[] = [];
   if (request.action === "open" && !isCovered) problems = await recheckOpen(guard, request);
@@ -83,7 +83,7 @@ async function recheck(guard: TradeGuard, request: TradeRequest, checked: QuickC
   return unmarked ? [unmarked] : [];
 }
 
-/** That a new order goes out is on disk before it goes: killed before its answer, the program still counts it. */
+/** Notes a new order on disk before it goes: if the program is killed before the answer, the order still counts. */
 function announce(guard: TradeGuard, preview: StoredPreview): Reason[] {
   try {
     guard.audit.outgoing({ ...previewRow(preview), account: preview.account ?? guard.opts.accountKey });

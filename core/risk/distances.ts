@@ -4,9 +4,9 @@ import { midPrice } from "../analysis/positions.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { fixed } from "./volume.ts";
 
-/** Of the price. Whoever gives a longer distance has most likely counted it in points or pips. */
+/** As a part of the price. Whoever gives a longer distance has most likely counted it in points or pips. */
 const LONGEST = 0.5;
-/** Quotes with a digit more than a pip has. */
+/** The digits of quotes that have one more than a pip. */
 const IN_TENTHS = [3, 5];
 
 /** The distances that can't be meant in price: a stop that trails EURUSD by 20 would start at a price of 21. */

@@ -7,7 +7,7 @@ export function answerLost(cause: unknown): OrderError {
   return new OrderError(toAi(reason), { fate: "unknown", why: [reason] }, { cause });
 }
 
-/** Of orders that went out as one: a single one that nobody knows of must not hide behind the others. */
+/** The fate of orders that went out as one: if one of them is unknown, so is the whole. */
 export function jointFate(parts: readonly { fate?: OrderFate }[]): OrderFate {
   const any = (fate: OrderFate) => parts.some((part) => part.fate === fate);
   if (any("unknown")) return "unknown";

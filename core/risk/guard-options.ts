@@ -8,7 +8,7 @@ export interface GuardOptions {
   /** The mode to start in; `setDryRun` changes it. */
   dryRun: boolean;
   orderMagic?: () => OrderMagic;
-  /** By which it is decided who may prepare and send orders. */
+  /** The rules that decide who may prepare and send orders. */
   rules: () => Rules;
   /** The account's key while its expert is connected. */
   account: () => string | undefined;

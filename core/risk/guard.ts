@@ -51,7 +51,7 @@ export type Asked = { action: string; [field: string]: unknown };
  */
 export class TradeGuard {
   readonly broker: Broker;
-  /** Its owner overwrites the values in place. */
+  /** The runtime overwrites the values in place when the limits change. */
   readonly limits: RiskLimits;
   readonly audit: AuditLog;
   readonly opts: Readonly<GuardOptions>;
@@ -82,7 +82,7 @@ export class TradeGuard {
     return this.previews.era;
   }
 
-  /** For ages: it never goes back. */
+  /** The time for measuring ages; it never goes back. */
   now(): number {
     return this.opts.now?.() ?? steadyNow();
   }
@@ -95,7 +95,7 @@ export class TradeGuard {
     return this.previews.has(token);
   }
 
-  /** Drops what was previewed in the other mode: its readers were told that it would, or would not, be sent. */
+  /** Changes the mode and drops all previews: their readers were told that the order would, or would not, be sent. */
   setDryRun(dryRun: boolean): void {
     if (dryRun === this.#dryRun) return;
     this.#dryRun = dryRun;
@@ -107,7 +107,7 @@ export class TradeGuard {
     return this.previews.forget();
   }
 
-  /** Ends work that was begun before all previews were dropped. */
+  /** Throws if all previews were dropped since the caller's work began. */
   assertEra(era: number): void {
     if (era !== this.era) throw unknownToken();
   }
@@ -211,14 +211,14 @@ export class TradeGuard {
       this.#checkSender(token);
       return this.previews.spend(token, (preview) => {
         if ("legs" in preview) return confirmBundle(this, preview);
-        // Behind a long grid a check grows old.
+        // If the order has waited behind a long grid, its check is too old.
         const isFresh = this.now() - asked < QUICK_BURST_MS;
         return confirmNow(this, preview, isFresh ? checked : undefined);
       });
     });
   }
 
-  /** Who may not send the order doesn't use up its token either: it still waits for its user. */
+  /** Refuses a caller who may not send the order, before its token is spent: the order still waits for its user. */
   #checkSender(token: string): void {
     const preview = this.previews.find(token);
     const reason = preview && whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules());

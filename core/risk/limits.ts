@@ -10,7 +10,7 @@ const CLOCK_RANGE = /^([01]\d|2[0-3]):[0-5]\d-([01]\d|2[0-3]):[0-5]\d$/;
 const positive = z.number().positive();
 const count = z.int().positive();
 
-/** The fences that one account may have of its own. */
+/** The limits that one account may have of its own. */
 const ownLimits = {
   max_lot_per_order: positive,
   max_assistant_entries: count,
@@ -108,8 +108,8 @@ export function saveAccountLimits(path: string, account: string, value: unknown)
 }
 
 /**
- * A new installation starts with the smallest lot and two symbols; an existing file is never touched. `inUse` says that
- * there was one, which is gone: it may have held a limit that the first ones don't have.
+ * A new installation starts with the smallest lot and two symbols; an existing file is never touched. `inUse`: the
+ * program was used before, so its file was lost, and may have held a limit that the first ones don't have.
  */
 export function ensureRiskFile(path: string, env: NodeJS.ProcessEnv = process.env, inUse = false): void {
   if (existsSync(path)) return;

@@ -64,8 +64,8 @@ export interface DayResult {
 }
 
 /**
- * What this program has made since midnight of the broker's clock. A deal counts by its position, so that closing by
- * hand or by the broker counts too.
+ * What this program has made since midnight of the broker's clock. The deals of its positions count, whoever closed
+ * them.
  */
 export async function dayResult(
   guard: TradeGuard,

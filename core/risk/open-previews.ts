@@ -12,19 +12,19 @@ export interface Confirmable {
   by: Caller;
   expiresAt: number;
   account: string | undefined;
-  /** The guard's, when the checks had passed. */
+  /** The guard's era when the checks had passed. */
   era: number;
   /** "*" for positions of several symbols; empty for a bundle of several. */
   symbol: string;
-  /** Its user said no. It is kept, so that whoever confirms it is told why nothing goes, or nothing more. */
+  /** Set when the user declined it. It is kept, so that whoever confirms it is told why the rest isn't sent. */
   declined?: Reason;
-  /** The mode in which it has left for the terminal; of a bundle, its first step may have. */
+  /** The mode in which it was sent to the terminal. For a bundle it is set before the first step. */
   left?: ExecutionMode;
 }
 
 export interface StoredPreview extends Confirmable {
   request: TradeRequest;
-  /** Of a click: what it was made for is over then, however long it was held up. */
+  /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
 }
 
@@ -36,12 +36,12 @@ export function unknownToken(wasConfirmed = false): Refusal {
 export class OpenPreviews {
   #era = 0;
   readonly #open = new Map<string, StoredPreview | Bundle>();
-  /** Their tokens are spent, but a no can still stop what hasn't left. Several, since an exit waits for nobody. */
+  /** Being confirmed: their tokens are spent, but the user's no can still stop what hasn't left. */
   readonly #underWay = new Map<string, StoredPreview | Bundle>();
   /** The tokens whose orders were really sent, or may have been. */
   readonly #sent = new Set<string>();
 
-  /** Grows whenever all are dropped; what was begun before that sends nothing any more. */
+  /** Grows whenever all previews are dropped; work that was begun in an older era sends nothing any more. */
   get era(): number {
     return this.#era;
   }
@@ -95,7 +95,7 @@ export class OpenPreviews {
     for (const token of tokens) this.#open.delete(token);
   }
 
-  /** Answers how many there were. */
+  /** Drops all previews; answers how many there were. */
   forget(): number {
     const count = this.#open.size;
     this.#open.clear();

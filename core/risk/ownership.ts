@@ -43,7 +43,7 @@ export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked):
 interface AssistantEntries {
   positions: Position[];
   orders: PendingOrder[];
-  /** With the orders that may still show. */
+  /** Includes orders of unknown fate that may still appear at the broker. */
   count: number;
 }
 

@@ -48,7 +48,7 @@ export class PaperAccount {
   readonly sent: TradeRequest[] = [];
   /** Runs before each answer; a test makes it wait, fail or change the world. */
   onAsk: (command: string, request?: TradeRequest) => Promise<void> | void = () => {};
-  /** Every record passes it on its way out; a test makes the terminal tell what can't be. */
+  /** Every record passes it on its way out; with it a test makes the terminal give impossible figures. */
   bend: <T extends object>(kind: RecordKind, record: T) => T = (_, record) => record;
   #ticket = 100;
 

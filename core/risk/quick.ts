@@ -16,7 +16,7 @@ export interface QuickOrder {
   side: Side;
   volume: number;
   comment?: string;
-  /** It is dropped when it hasn't left by then. */
+  /** The order is dropped if it hasn't left by then. */
   within_seconds?: number;
 }
 

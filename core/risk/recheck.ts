@@ -43,7 +43,7 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
   return [...problems, ...(await timing(guard, info, account.server_time)).problems];
 }
 
-/** The entry may have changed since its change was previewed, by another one or by hand. */
+/** Checks a change again: the entry may have changed since the preview, by another request or by the user in MT5. */
 export async function recheckChange(guard: TradeGuard, request: ChangeRequest): Promise<Reason[]> {
   const { limits, broker } = guard;
   const { ticket } = request;

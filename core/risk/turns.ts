@@ -31,7 +31,7 @@ export class Turns {
     const action = requests?.[0].action;
     if (action && EXITS.includes(action)) return work();
     let start = () => {};
-    // Bound here, the work belongs to its own call, whoever starts it.
+    // `then` is called here, so that the work runs in the call that asked for it, whoever starts its turn.
     const result = new Promise<void>((resolve) => {
       start = resolve;
     }).then(work);
@@ -49,7 +49,7 @@ export class Turns {
     // A bundle of exits holds no turn that it could give away.
     if (EXITS.includes(rest[0].action)) return;
     const changed = new Set(rest.map(ticketOf));
-    // The later word on an entry must hold: its change waits for a bundle that still changes it.
+    // If the rest of the bundle changes the same entry, a later change waits for it, so that the later one holds.
     const next = () => this.#next(({ changes }) => changes?.every((each) => !changed.has(ticketOf(each))) ?? false);
     for (let turn = next(); turn; turn = next()) await turn.run();
   }

@@ -14,7 +14,7 @@ interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment"> {
  */
 export class UnsureOrders {
   readonly #out = new Set<OutOrder>();
-  /** The program's entries that are no order of unknown fate. */
+  /** The tickets of the program's entries that are accounted for. */
   readonly #known = new Set<number>();
 
   get any(): boolean {
@@ -33,14 +33,14 @@ export class UnsureOrders {
     if (typeof ticket === "number") this.#known.add(ticket);
   }
 
-  /** Looks for them among the program's entries; answers how many may still come. */
+  /** Looks for the unsure orders among the program's entries; answers how many may still come. */
   missing(entries: readonly (Position | PendingOrder)[], now: number, isLinked: boolean): number {
     for (const { ticket, symbol, type, comment } of entries) {
       if (this.#known.has(ticket)) continue;
       const alike = [...this.#out].filter(
         (order) => order.symbol === symbol && order.comment === comment && type.startsWith(order.side),
       );
-      // It may be the one that is just being answered.
+      // The entry may belong to an order whose answer is still on its way.
       if (alike.some(({ lostAt }) => lostAt === undefined)) continue;
       if (alike[0]) this.#out.delete(alike[0]);
       this.#known.add(ticket);

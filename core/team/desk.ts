@@ -31,9 +31,9 @@ interface TeamDeskOptions {
 }
 
 /**
- * The program's own hand on a case: all arithmetic and all that touches the broker, never done by an AI. An account's
- * jobs take turns, so whoever comes while an order is on its way meets the case after its outcome. Each answers the
- * case as it then stands.
+ * The program's own part in a case: all arithmetic and all that touches the broker, never done by an AI. An account's
+ * jobs take turns, so a job that comes while an order is on its way sees the case after its outcome. Each job answers
+ * the case as it then stands.
  */
 export class TeamDesk {
   readonly #options: TeamDeskOptions;
@@ -68,7 +68,7 @@ export class TeamDesk {
     });
   }
 
-  /** Who presses the button is told at once that the line is gone, and can press it again. */
+  /** Sends the approved order. If the line is gone, a user who pressed the button is told at once. */
   execute(id: number, { byUser = false } = {}): Promise<TeamCase> {
     const work = (job: Job) => send(job, byUser, () => this.#options.sendOff?.(job.read().account));
     return byUser ? this.#work(id, work) : this.#persist(id, work);
@@ -122,7 +122,7 @@ export class TeamDesk {
     return look;
   }
 
-  /** Minutes of AI work hang on what has sent nothing yet. While it waits for the line, the case can be cancelled. */
+  /** Begins work again that a broken line cut short before it sent anything. Meanwhile the case can be cancelled. */
   #persist(id: number, work: (job: Job) => Promise<unknown>): Promise<TeamCase> {
     const { team, accounts, lostMs } = this.#options;
     const broker = accounts.get(team.need(id).account)?.broker;

@@ -33,7 +33,7 @@ export async function guardWatch(job: Job): Promise<void> {
     return void job.move(guardEvent("near_stop", text, { price, sl }));
   }
   if (hadNews) return;
-  // Without a calendar the position still has its stop.
+  // If the calendar can't be read, the guard isn't woken: the position still has its stop.
   const [next] = await job.broker
     .getSymbolInfo(symbol)
     .then((info) => newsAhead(job.broker, info, NEWS_AHEAD_MIN))
@@ -44,7 +44,7 @@ export async function guardWatch(job: Job): Promise<void> {
   job.move(guardEvent("news", text, { time }));
 }
 
-/** The guard acts on these, and on no other position. */
+/** The case's open positions. The guard acts on no others. */
 async function held(job: Job): Promise<Position[]> {
   const positions = await positionsOf(job);
   if (positions.length > 0) return positions;
@@ -55,7 +55,7 @@ async function held(job: Job): Promise<Position[]> {
 export async function guardMoveStop(job: Job, sl: number, reason: string): Promise<void> {
   const positions = await held(job);
   const stops = job.read().hand.stops ?? [];
-  // A call that broke off half-way can be made again.
+  // Leave out positions that have this stop already, so that a call that broke off half-way can be made again.
   const toMove = positions.filter((position) => position.sl !== sl || !stops.includes(sl));
   for (const { type, sl: stop, price_current: price } of toMove) {
     const closer = type === "BUY" ? sl > stop && sl < price : (stop === 0 || sl < stop) && sl > price;

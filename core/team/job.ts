@@ -7,7 +7,7 @@ import { symbolCurrencies } from "../risk/news.ts";
 import type { Move } from "./moves/move.ts";
 import type { News } from "./risk-checks.ts";
 
-/** What a piece of the desk's work on one case has to hand, while it is that account's turn. */
+/** What a piece of the desk's work on one case needs, while it is that account's turn. */
 export interface Job {
   broker: Broker;
   guard: TradeGuard;
@@ -20,7 +20,7 @@ export interface Job {
   lostMs: number;
 }
 
-/** Previews and confirms a change of something real. In simulation it would only be checked, and seem done. */
+/** Previews and confirms a real change. Fails in simulation, where it would only be checked and seem done. */
 export async function carryOut({ guard }: Job, preview: () => Promise<{ confirm_token: string }>): Promise<void> {
   const done = guard.mode === "LIVE" && (await guard.confirm((await preview()).confirm_token)).executed;
   if (!done) throw refuse("simulation_on");

@@ -13,7 +13,7 @@ export type SentCase = TeamCase & { plan: TeamPlan; execution: TeamExecution };
 export const atBroker = (one: TeamCase): one is SentCase =>
   (one.status === "waiting_entry" || one.status === "active") && one.plan !== null && one.execution !== null;
 
-/** The broker rounds a planned price to its tick. A price that can't be read is no sign of anybody's hand. */
+/** Whether a price is the planned one, as the broker rounds it. One that can't be read counts as unchanged. */
 const samePrice = ({ hand }: TeamCase, price: number, planned: number) =>
   !(Math.abs(price - planned) > Math.max(0.00001 * planned, (hand.tick_size ?? 0) / 2) + TINY);
 

@@ -29,7 +29,7 @@ type Leg = NonNullable<DeskHand["sending"]>["taken"][number];
  */
 const BROKER_EXPIRY_SLACK_MIN = 2;
 
-/** By this the case's orders are found again, and known in MT5. */
+/** The comment by which the case's orders are found again, and recognised in MT5. */
 const orderComment = (id: number) => `tim#${id}`;
 
 function approved(now: TeamCase, byUser: boolean): { plan: TeamPlan; lot: number } {
@@ -41,8 +41,8 @@ function approved(now: TeamCase, byUser: boolean): { plan: TeamPlan; lot: number
 }
 
 /**
- * Sends the approved order. A case is sent once: that it is being sent is on disk before the first order leaves, and
- * from then on nothing sends or ends it but the knowledge of what the broker did.
+ * Sends the approved order, once. Before the first order leaves, the case notes on disk that it is being sent. From
+ * then on it goes on or ends only by what the broker is known to have done.
  */
 export async function send(job: Job, byUser: boolean, sendOff: () => string | undefined): Promise<void> {
   const { broker, guard, move } = job;
@@ -92,7 +92,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
       inNameOf(sender, async () => assertLeft(broker, await guard.bracket(order))),
     );
   } catch (error) {
-    // The approval still stands, and may be used at the prices of after the sleep, or once the line is back.
+    // After a sleep or a broken line the approval still stands: the order can be sent later, at the prices of then.
     if (sleptSince()) throw error;
     if (await lineBroke(broker, error)) throw new LineError(reasonsOf(error));
     const why = userWords(error);
@@ -106,7 +106,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
 
   const taken = takenLegs(bracket, price);
   const expected = leftLegs(bracket).length;
-  // The rule with a trailing stop takes the place of the bracket's own.
+  // If the plan trails its stop, these positions still need its rule, which replaces the bracket's own.
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
   if (taken.length < expected) return recover(job);
@@ -117,7 +117,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
 const leftLegs = ({ legs }: Bracket) => legs.filter(({ sent, fate }) => sent || fate === "unknown");
 const refusedLeg = ({ legs }: Bracket) => legs.find(({ error }) => error !== undefined);
 
-/** A bracket tells in its legs what happened to each. One of which nothing has left was refused, as a single order is. */
+/** Throws if one of the bracket's orders was refused and none has left, as for a single order. */
 async function assertLeft(broker: Broker, bracket: Bracket): Promise<Bracket> {
   const refused = refusedLeg(bracket);
   if (!refused || leftLegs(bracket).length > 0) return bracket;

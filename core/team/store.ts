@@ -22,7 +22,7 @@ type NewCase = Pick<TeamCase, "symbol" | "request" | "mode" | "challenger" | "si
 };
 
 interface TeamStoreHooks {
-  /** After every write; it must not write itself. */
+  /** Called after every write; it must not write itself. */
   changed?: (account: string, id: number) => void;
   log?: (...words: string[]) => void;
 }
@@ -167,7 +167,7 @@ export class TeamStore {
     const { notes = [], ...fields } = change;
     const status = fields.status ?? old.status;
     const newTurn = status !== old.status && { deadline: deadlineAt(status, time), attempts: 0 };
-    // A figure that JSON can't hold would make the row unreadable for good.
+    // Check the case before it is stored: a figure that JSON can't hold would make the row unreadable for good.
     const next = teamCaseSchema.parse({ ...old, ...fields, ...newTurn, updated_at: iso(time) });
     tx(this.#db, () => {
       this.#addNotes(id, notes, time);

@@ -14,7 +14,7 @@ import { allClosed, atBroker, resultOf, type SentCase, userChangedPosition, user
 interface Seen {
   orders: PendingOrder[];
   positions: Position[];
-  /** Read only when the lists leave something open. */
+  /** Read only if the lists of orders and positions leave something open. */
   deals: Deal[];
 }
 
@@ -31,7 +31,7 @@ interface Withdrawal {
 
 /** One look at the broker, and what follows from it. */
 export interface Look {
-  /** Nothing of the case was there and nothing told why; one such look ends no case, the second does. */
+  /** The look found nothing of the case, and nothing that tells why. Only a second such look in a row ends the case. */
   empty: boolean;
   refusal?: Uncancelled;
 }
@@ -69,7 +69,7 @@ export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   return { empty: false };
 }
 
-/** In the order of an order's life, so that one which moves on between two reads is still met. */
+/** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
 async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
   const { broker } = job;
   const ours = ({ ticket }: { ticket: number }) => execution.tickets.includes(ticket);
@@ -77,7 +77,7 @@ async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
   const positions = (await broker.getPositions()).filter(ours);
   if (positions.length > 0 || orders.length === execution.tickets.length) return { orders, positions, deals: [] };
   const history = await broker.getHistory(daysSince(execution.sent_at, job.now())).catch(async (error) => {
-    // A position's end is known without its result; whether an order has filled is not.
+    // Without deals, only an active case can go on: its result stays unknown. A waiting one may have filled.
     if (status !== "active" || (await lineBroke(job.broker, error))) throw error;
     return [];
   });
@@ -146,21 +146,21 @@ function refused(job: Job, { status, hand }: SentCase, refusal: Uncancelled): Lo
   return { empty: false, refusal };
 }
 
-/** What the user has changed in MT5 is theirs. */
+/** Ends the case if the user has changed its order or position in MT5: it is theirs from then on. */
 async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen): Promise<void> {
   if (userMovedOrder(one, orders)) {
     const why = ct("Anda mengubah order tim di MT5. Tim berhenti; order itu sekarang milik Anda.");
     return void job.move(end("taken_over", why, "user"));
   }
   if (!userChangedPosition(one, positions)) return;
-  // Nobody would cancel them in time any more.
+  // Cancel the orders that still wait: after the team has stopped, nobody would cancel them in time.
   const { refusal } = await cancelOrders(job, orders);
   if (refusal) job.move(leftStanding(refusal));
   const why = ct("Anda mengubah SL atau TP posisi tim di MT5. Tim berhenti menjaga posisi ini.");
   job.move(end("taken_over", why, "user"));
 }
 
-/** Nothing of the case is left at the broker. */
+/** Ends a case of which nothing is left at the broker. */
 async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   if (one.status === "active") {
     const info = await job.broker.getSymbolInfo(one.symbol).catch(async (error) => {

@@ -28,7 +28,7 @@ export function unsureAction(books: Books, row: WatchAction): void {
 export function ownTicket({ watches }: Books, { watch_id, round_id, action }: WatchAction): WatchTicket | string {
   const watch = watches.get(watch_id);
   if (!watch) return ct("Pantauan ini sudah dihapus.");
-  // Its user wants a round of a watch that was off before, and has stopped one that was on.
+  // A watch that was switched off during the round was stopped by its user. One that was off before may act.
   const began = watches.rounds.get(round_id)?.at ?? "";
   if (!watch.enabled && watch.updated_at > began) return ct("Pantauan ini dimatikan selagi AI menganalisa.");
   if (!watch.config.manage) return ct("Pantauan ini tidak diizinkan mengurus posisi.");
@@ -66,13 +66,13 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
   if (!done) return refuseAction(job, row, ct("MT5 tidak menjawab, dan tiket ini tidak berubah."));
   step.after?.();
   end(job, row, "done", step.kind, step.text);
-  // The next regular look would come too late for who reads the card now.
+  // Update the ticket's card now: the next regular look would come too late for its reader.
   await readHeld(job.broker).then(
     (now) => follow(job, own, now),
     () => {},
   );
 }
 
-/** After a lost answer; nothing when the last look failed too. */
+/** Whether the broker shows the step done, after its answer was lost; nothing if the last look failed too. */
 const wasDone = ({ broker, lostMs }: Job, { shows }: Step): Promise<boolean | undefined> =>
   lookUntil(() => readHeld(broker).then(shows), Boolean, lostMs);

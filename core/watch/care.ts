@@ -8,15 +8,15 @@ import { orderText, placedText } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
 import { voidPassed } from "./prices.ts";
 
-/** So long after its closing a ticket's outcome is asked for. */
+/** How long after its closing a ticket's outcome is looked for. */
 const SETTLE_MS = 3 * 86_400_000;
 const MAX_HISTORY_DAYS = 30;
 
 const keyOf = ({ watch_id, ticket }: WatchTicket) => `${watch_id}:${ticket}`;
 
 /**
- * Brings an account's tickets in line with its broker. It cancels stale orders, and never touches a position.
- * `missing` holds the tickets that the look before didn't find: one empty list closes nothing.
+ * Brings an account's tickets in line with its broker. It cancels stale orders, and never touches a position. `missing`
+ * holds the tickets that the last look didn't find: a ticket is closed only when two looks in a row miss it.
  */
 export async function careFor(job: Job, missing: Set<string>): Promise<void> {
   const { tickets } = job.watches;
@@ -40,7 +40,7 @@ export async function careFor(job: Job, missing: Set<string>): Promise<void> {
     }
   }
 
-  // A terminal that has just started shows empty lists for a while, and an order can fill while it is cancelled.
+  // Reopen what the broker shows after all: a new terminal's lists are empty at first, and cancelled orders can fill.
   for (const own of closed.filter(({ ticket }) => holds(held, ticket))) {
     tickets.reopen(own);
     job.changed();

@@ -38,7 +38,7 @@ export class WatchDesk {
   /** The findings and actions that this process is working on; any other that is under way was left behind. */
   readonly #inFlight = new Set<number>();
   readonly #acting = new Set<number>();
-  /** The findings whose turn has yet to come. */
+  /** The reported findings that haven't been taken up yet. */
   readonly #reported = new Set<number>();
   /** The accounts that a tick is looking at. */
   readonly #ticking = new Set<string>();
@@ -47,7 +47,7 @@ export class WatchDesk {
   constructor(options: WatchDeskOptions) {
     const { watches, onEvent, onChanged, now = Date.now, lostMs = LOST_MS } = options;
     const log = (...words: string[]) => options.log("watch desk:", ...words);
-    /** What happened to an order never depends on whether it could be told. */
+    /** A listener that fails must not change what becomes of an order. */
     const safely = (call: () => void) => {
       try {
         call();
@@ -64,7 +64,7 @@ export class WatchDesk {
     this.#books = { watches, now, lostMs, log, tell, changed };
   }
 
-  /** Actions first, since they may make room; all in the order of the report. Never rejects. */
+  /** Carries out a report: its actions first, since they may make room for new orders. Never rejects. */
   onReport(report: StoredReport): Promise<void> {
     return inNameOf(PROGRAM, () => this.#carryOut(report));
   }
@@ -74,7 +74,7 @@ export class WatchDesk {
     for (const { id } of findings) this.#reported.add(id);
     const account = this.#options.accounts.get(watch.account ?? "");
     const forBroker = actions.length > 0 || findings.some(({ status }) => status === "new");
-    // The round took minutes: what came of it isn't lost to a terminal that is gone for some seconds.
+    // Wait for a terminal that is gone for some seconds: the round took minutes, and its results would be lost.
     if (account && forBroker && !account.broker.ready) await lineBack(account.broker, this.#books.lostMs);
     for (const action of actions) {
       await this.#logged(() => this.#act(action));
@@ -86,13 +86,13 @@ export class WatchDesk {
     }
   }
 
-  /** The user's word on a finding that waits. */
+  /** Carries out the user's decision on a finding that waits. */
   async decide(id: number, decision: "send" | "skip"): Promise<WatchFinding> {
     const { findings } = this.#books.watches;
     const finding = findings.get(id);
     if (!finding) throw refuse("finding_gone");
     if (finding.status !== "waiting") throw refuse("finding_decided", { status: finding.status });
-    // Refused for a moment's absence, it could not be sent any more.
+    // Without a connection, leave the finding waiting: once refused, it could not be sent any more.
     if (decision === "send" && !this.#connected(finding.account)) throw refuse("watch_offline");
     if (decision === "send") await this.#send(finding);
     else endFinding(this.#books, finding, "waiting", { status: "skipped", text: ct("Anda melewatkannya.") });

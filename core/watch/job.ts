@@ -34,7 +34,7 @@ export interface WatchEvent {
   text: string;
 }
 
-/** What every piece of the desk's work has to hand. */
+/** What every piece of the desk's work needs. */
 export interface Books {
   watches: WatchStore;
   now: () => number;
@@ -69,8 +69,8 @@ export function limitReached({ watches, now }: Books, { id, config }: Watch): nu
 export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolean => Date.parse(valid_until) <= now();
 
 /**
- * Through the gate as the watch's own request: the pause of trading by AI holds it, and the audit log names it. What its
- * user pressed is the user's. It may have waited for minutes, and what was asked for in simulation never sends.
+ * Sends a request through the gate in the watch's name, so that the pause of trading by AI holds it, or in the user's
+ * if they pressed the button. A request that was made in simulation is never sent, even if the mode has changed since.
  */
 export function asWatch({ guard }: Job, watchId: number, preview: () => Promise<{ confirm_token: string }>) {
   const { by, begun } = theCall();

@@ -10,7 +10,7 @@ import type { Ending, Job } from "./job.ts";
 import { fillPrice, findingProblem, NOISE, voidPassed } from "./prices.ts";
 import { sizeLot, sizeNote } from "./size.ts";
 
-/** By this a finding's order is found again, and known in MT5. */
+/** The comment by which a finding's order is found again, and recognised in MT5. */
 export const orderComment = ({ watch_id, id }: WatchFinding) => `pantau#${watch_id}:${id}`;
 
 export const orderText = (finding: WatchFinding, lot: number) =>
@@ -56,7 +56,7 @@ export async function orderFor(job: Job, { config }: Watch, finding: WatchFindin
 
   const waits = order_type !== "market";
   const entry = (waits && finding.entry) || price;
-  // Nobody means such a stop, and it would buy a hundred times the usual lot.
+  // Refuse a stop this close: nobody means it, and sized by risk it would buy a hundred times the usual lot.
   const least = Math.max(info.stops_level * info.point, info.ask - info.bid);
   if (config.sizing.mode === "risk" && Math.abs(entry - sl) < least - NOISE) {
     const text = ct(

@@ -13,7 +13,7 @@ import { NOISE } from "./prices.ts";
 
 /** A broker may show a deal this late. */
 const LATE_DEALS_MS = 60_000;
-/** An exit this near to a level, in parts of the risk, was that level's. */
+/** An exit this near to a level, as a part of the risk, counts as made by that level. */
 const NEAR = 0.05;
 const NEVER_FILLED = { filled_at: null, entry: null, exit: null, profit: null, currency: null, r: null };
 
@@ -37,7 +37,7 @@ export function outcomeOf(
 ): TicketOutcome | null {
   const deals = inTimeOrder(history.filter((deal) => deal.position_id === ticket && isTrade(deal)));
   if (deals.length === 0) {
-    // An account that holds one position a symbol has added it to the one that was there: how it ended can't be told.
+    // An account that holds one position a symbol has added this order to an older one: how it ended can't be told.
     const joined = history.some((deal) => deal.entry === "IN" && finding && deal.comment === orderComment(finding));
     if (joined) return null;
     const over = closed_at !== null && now - Date.parse(closed_at) >= LATE_DEALS_MS;

@@ -15,7 +15,7 @@ const skipped = (text: string): Ending => ({ status: "skipped", text });
 
 export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: userWords(error) });
 
-/** The watch, if it may send at all. What its user decided on is sent however the watch is set by now. */
+/** The watch, if it may send at all. What the user decided to send is sent however the watch is set by now. */
 export function sender(watch: Watch | undefined, byUser: boolean): Watch | Ending {
   if (!watch) return skipped(ct("Pantauan ini sudah dihapus."));
   if (byUser) return watch;
@@ -38,14 +38,14 @@ async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promis
     );
   }
   const sized = await orderFor(job, watch, finding);
-  // The reads took time, and its user may have stopped it meanwhile.
+  // The reads took time, and the user may have stopped the watch meanwhile.
   const still = sender(job.watches.get(finding.watch_id), byUser);
   return "text" in still ? still : sized;
 }
 
 /**
- * Sends a finding that was claimed as "sending". A finding is sent once: once its order may have left, nothing leads on
- * from that status but the knowledge of what the broker did. Throws when its user's press was refused.
+ * Sends a finding that was claimed as "sending", once. After its order may have left, the finding keeps that status
+ * until it is known what the broker did. Throws if the user pressed the button and the order was refused.
  */
 export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boolean): Promise<void> {
   const { watches, tell } = job;
@@ -106,7 +106,7 @@ export async function resume(job: Job, finding: WatchFinding): Promise<void> {
   const found = await lookFor(job, finding, manual);
   if (!found) return;
   const { ticket } = found;
-  // Its user was told that nobody knows, and is now told what is known.
+  // The user was told that the order's fate is unknown: now tell what became of it.
   if (status_note !== null && lot !== null) {
     const what = orderText(finding, lot);
     if (!ticket) return notSent(job, finding, lostAndAbsent(what));

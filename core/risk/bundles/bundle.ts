@@ -18,7 +18,7 @@ import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
-/** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order late. */
+/** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
 const KNOWN_PAUSES = 160;
 const once: Persist = (work) => work();
 
@@ -35,7 +35,7 @@ export interface Bundle extends Confirmable {
 
 interface BundleLeg {
   label: string;
-  /** Out of the guard's reach: it can be confirmed with its bundle only, and as long as that. */
+  /** Taken out of the guard's open previews: it can be confirmed only with its bundle, and for as long as that. */
   preview: StoredPreview;
 }
 
@@ -49,7 +49,7 @@ type BasketOutcome =
 /** One step of a bundle that is still to be previewed. */
 export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figures>> {
   label: string;
-  /** Tells which of them it was that is refused. */
+  /** Makes the refusal's reason, which names this step. */
   refused: (why: readonly Reason[]) => Reason;
   preview: () => Promise<P>;
 }
@@ -67,8 +67,8 @@ export const orderLeg = (ticket: number, preview: PlannedStep["preview"]): Plann
 });
 
 /**
- * Previews the steps one after another. A refused step doesn't keep the others from being looked at: the caller learns
- * every reason at once. Only what ends the whole bundle ends it early.
+ * Previews the steps one after another. After a refused step the others are still previewed, so that the caller learns
+ * every reason at once. Only a reason against the whole bundle ends it early.
  */
 export async function previewSteps<P extends TradePreview<Figures>>(
   guard: TradeGuard,
@@ -127,8 +127,8 @@ function shortfall(steps: readonly BundleStep[], failed: number): { warning: str
 }
 
 /**
- * Sends the steps one after another; between two of them other changes may pass. A refused step never stops the ones after
- * it, but a line that stays silent does, and so does the user.
+ * Sends the steps one after another; between two of them other changes may pass. A refused step never stops the ones
+ * after it, but a line that stays silent does, and so does the user's no.
  */
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
@@ -155,7 +155,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
       : await confirmStep(guard, leg, persist, letPass);
     unwritten ??= unlogged;
     if (step.fate === "unknown") silences += 1;
-    // A step that hasn't left has waited for the line already.
+    // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(step);
     if (step.error !== undefined) failed += 1;
@@ -225,8 +225,8 @@ function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason
 }
 
 /**
- * Waits until the terminal tells what became of an order whose answer was lost. The next one doesn't go before, nor minutes
- * later.
+ * Waits until the terminal tells what became of an order whose answer was lost. The next order isn't sent before that,
+ * and not at all if it takes too long.
  */
 async function isKnownAgain(guard: TradeGuard, bundle: Bundle, letPass: () => Promise<void>): Promise<boolean> {
   const pauseMs = guard.opts.lostMs ?? LOST_MS;
@@ -265,11 +265,11 @@ function tell(guard: TradeGuard, progress: BundleProgress): void {
   try {
     guard.opts.onBundleProgress?.(progress);
   } catch {
-    // Whoever watches must not stop the orders.
+    // A listener that fails must not stop the orders.
   }
 }
 
-/** What of a grid is at the broker now; nothing when it can't be asked. */
+/** The tickets of a grid's entries at the broker; none if it can't be asked. */
 async function membersOf({ broker }: TradeGuard, gridId: number): Promise<number[]> {
   const entries = await Promise.all([broker.getPositions(), broker.getPendingOrders()]).catch(() => []);
   return entries.flat().flatMap(({ ticket, comment }) => (gridIdOf(comment) === gridId ? ticket : []));
@@ -287,7 +287,7 @@ async function setBasket(
   const unset = (reason: Reason) => ({ set: false, target, note: toAi(reason), why: [reason] }) as const;
   if (dryRun) return unset(because("grid_target_simulated"));
   const sent = steps.flatMap((step) => (step.sent && step.order !== undefined ? [step.order] : []));
-  // Left out, an order whose answer was lost would stay open when the others close.
+  // Include orders whose answer was lost: they would stay open when the others close.
   const found = steps.some(({ fate }) => fate === "unknown") ? await membersOf(guard, bundle.grid_id) : [];
   const tickets = [...new Set([...sent, ...found])];
   if (tickets.length === 0) return unset(because("grid_unsent"));

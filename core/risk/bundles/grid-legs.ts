@@ -113,7 +113,7 @@ function requestProblems(request: GridRequest): Reason[] {
     [isAbove0(request.volume), because("grid_lot_missing")],
     [lotMode !== "add" || (request.lot_add ?? -1) >= 0, because("grid_lot_add_missing")],
     [lotMode !== "multiply" || (request.lot_multiplier ?? 0) >= 1, because("grid_multiplier_missing")],
-    // Left out, not "none": whoever gives a level means to have it.
+    // Refuse a level whose mode was left out, rather than ignore it: whoever gives a level means to have it.
     [request.sl_mode !== undefined || request.sl === undefined, because("grid_sl_mode_missing")],
     [request.tp_mode !== undefined || request.tp === undefined, because("grid_tp_mode_missing")],
     [request.tp_mode !== undefined || request.basket_profit === undefined, because("grid_target_mode_missing")],
@@ -154,7 +154,7 @@ function legProblems(request: GridRequest, legs: GridLeg[], { bid, ask }: GridFa
 
 interface GridTotals {
   volume: number;
-  /** By volume. */
+  /** The average price, weighted by volume. */
   average: number;
   /** 0 or below; null unless every order has a stop. */
   loss_if_all_sl: number | null;

@@ -54,7 +54,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
 
   const basket = request.tp_mode === "basket" ? request.basket_profit : undefined;
   const margin = sum(made.previews, ({ broker_check }) => (typeof broker_check === "object" ? broker_check.margin : 0));
-  // That the orders have no stop is told once, of the whole grid.
+  // The warning about a missing stop is given once, for the whole grid.
   const ofLegs = made.previews.flatMap(({ why = [] }) => why).filter((reason) => !isFor([reason], "no_stop_loss"));
   const once = new Map(ofLegs.map((reason) => [toAi(reason), reason])).values();
   const figures = {
@@ -137,8 +137,8 @@ function gridIdAt(serverTime: number): number {
 }
 
 /**
- * The comment is all that ties a grid together: two grids with one id would be closed together. So an id is taken while
- * any entry carries it, and for good once this guard gave it to a grid that may not be at the broker yet.
+ * Only the comment ties a grid together: two grids with one id would be closed together. So an id is taken while any
+ * entry carries it, and for good once this guard has given it out: that grid may not be at the broker yet.
  */
 async function freeGridId(guard: TradeGuard, serverTime: number): Promise<number> {
   const { broker, gridIds } = guard;

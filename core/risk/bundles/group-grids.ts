@@ -20,7 +20,7 @@ export interface GridGroup<Time = number> {
   grid_id: number;
   symbol: string;
   side: Side;
-  /** Their profit is with swap. */
+  /** `profit` includes swap. */
   positions: (GridMember<Time> & { kind: "position"; type: Side; profit: number })[];
   orders: (GridMember<Time> & { kind: "order"; type: PendingOrder["type"] })[];
   filled: number;

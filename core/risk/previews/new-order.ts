@@ -149,7 +149,7 @@ export function openRequest(guard: TradeGuard, order: NewOrder, symbol: string, 
     ...(type !== "market" && { price }),
     ...(type === "stop_limit" && { stoplimit: limit_price }),
     ...(expires_in_minutes !== undefined && { expiration: Math.round(serverTime + expires_in_minutes * 60) }),
-    // Whatever is no number goes along and is refused at the border; left out, it would be an order without its stop.
+    // Pass on a level that is no number, so that the order is refused: left out, the order would go without its stop.
     ...(sl !== undefined && sl !== 0 && { sl }),
     ...(tp !== undefined && tp !== 0 && { tp }),
     comment: order.comment ?? DEFAULT_COMMENT,

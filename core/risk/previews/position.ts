@@ -19,7 +19,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const { symbol } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
   const volume = part ?? position.volume;
-  // No figure that the terminal can't give keeps a position open: the expert closes all of it, and knows the minimum.
+  // Skip the check if the terminal gives no volume or minimum: the position must close, and the expert checks it.
   const isKnown = part !== undefined || volume > 0;
   const problems = isKnown && info.volume_min > 0 ? minimumProblems(info, volume) : [];
   if (volume > position.volume + EPS) {
@@ -93,7 +93,7 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
 
   const info = await guard.broker.getSymbolInfo(symbol);
   const priceNow = type === "BUY" ? info.bid : info.ask;
-  // Without a price it is left to the expert where a level may lie.
+  // Without a price, the expert decides where a level may lie.
   const problems = priceNow > 0 ? stopProblems(type, priceNow, sl, tp, info, true) : [];
   problems.push(...(await positionRiskProblems(guard, position, sl)));
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);

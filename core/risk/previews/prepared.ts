@@ -29,7 +29,7 @@ export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symb
   try {
     return (await guard.broker.trade(request, true)).check ?? "ok";
   } catch (error) {
-    // The line's failure is no refusal: whoever can wait tries again.
+    // A broken line is no refusal: a caller that can wait tries again.
     if (isOfLine(error)) throw error;
     throw guard.refusal(request, symbol, reasonsOf(error));
   }

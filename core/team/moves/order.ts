@@ -8,7 +8,7 @@ export const remember =
   (hand: DeskHand): Move =>
   (now) => ({ hand: { ...now.hand, ...hand } });
 
-/** What a look at the broker finds again and again is said once. */
+/** Adds a notice only if the case doesn't have it yet: every look at the broker may find the same again. */
 export const noticeOnce =
   (text: string): Move =>
   (now, at) =>
@@ -50,7 +50,7 @@ export const executed =
   (now, { time }) => {
     turn(now, "app", "approved");
     if (sent.tickets.length === 0) throw new Error("an executed case needs the ticket of its order");
-    // An order that is found late has been waiting since it left.
+    // The order may be found long after it was sent: its time counts from the sending.
     const sent_at = now.hand.sending?.at ?? iso(time);
     const text = `${now.plan?.side} ${sent.lot} ${now.symbol}`;
     return {

@@ -77,7 +77,7 @@ export const submitRiskReview =
     const allowed = approvedLot(now, risk.lot, given);
     const n = now.plan.tps.length;
     const m = risk.min_lot ? Math.min(n, Math.floor(allowed / risk.min_lot + TINY)) : n;
-    // A smaller total can have a larger first order, which takes what doesn't divide.
+    // Fit the lot again: the first order takes what doesn't divide, and can be larger with a smaller total.
     const lot = risk.lot_step && risk.max_leg ? fitLegs(allowed, m, risk.lot_step, risk.max_leg) : allowed;
     const why = ct(
       "Lot yang dikecilkan ({lot}) hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.",

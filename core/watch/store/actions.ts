@@ -28,7 +28,7 @@ export class Actions {
     return this.#where("round_id = ? ORDER BY id", roundId);
   }
 
-  /** Newest first, as are the account's. */
+  /** Newest first, as is the account's list. */
   of(watchId: number, limit: number): WatchAction[] {
     return this.#where("watch_id = ? ORDER BY id DESC LIMIT ?", watchId, limit);
   }

@@ -33,7 +33,7 @@ const readFinding = ({ data, sizing, rating, ...row }: Row): WatchFinding => ({
   size: readJson(storedSize, sizing, null),
 });
 
-/** The entries that rounds proposed. A finding moves only from the status that its mover names: never twice. */
+/** The entries that rounds proposed. A status changes only from the one that the caller names: never twice. */
 export class Findings {
   readonly #db: Db;
   readonly #read: (rows: Row[]) => WatchFinding[];
@@ -61,7 +61,7 @@ export class Findings {
     return this.#where("round_id = ? ORDER BY id", roundId);
   }
 
-  /** Newest first, as are the account's and the examples. */
+  /** Newest first, as are the lists of the account and of the examples. */
   of(watchId: number, limit: number): WatchFinding[] {
     return this.#where("watch_id = ? ORDER BY id DESC LIMIT ?", watchId, limit);
   }
@@ -106,7 +106,7 @@ export class Findings {
     return sql(this.#db, text).run(to, sentence, ticket ?? null, teamCase ?? null, id, from).changes > 0;
   }
 
-  /** What is about to leave, with the broker's time before it does; without `order`, that nothing left after all. */
+  /** Notes the order that is about to leave, and the broker's time; without `order`, that nothing left after all. */
   setFindingSize(id: number, order?: { lot: number; size: FindingSize | null; serverTime: number }): void {
     const text = "UPDATE watch_findings SET lot = ?, sizing = ?, server_time = ? WHERE id = ?";
     const size = order?.size ? JSON.stringify(order.size) : null;

@@ -50,7 +50,7 @@ export class Rounds {
     return this.#where("status = 'running'");
   }
 
-  /** Newest first, as are the account's. */
+  /** Newest first, as is the account's list. */
   of(watchId: number, limit: number): WatchRound[] {
     return this.#where("watch_id = ? ORDER BY id DESC LIMIT ?", watchId, limit);
   }
@@ -66,7 +66,7 @@ export class Rounds {
     return sql(this.#db, text).run(status, summary.slice(0, MAX_SENTENCE), followed, id).changes > 0;
   }
 
-  /** For the rounds whose sessions ended with an earlier run of the program; answers how many. */
+  /** Ends the rounds that an earlier run of the program left running; answers how many. */
   failStale(why: string): number {
     return sql(this.#db, "UPDATE watch_rounds SET status = 'failed', summary = ? WHERE status = 'running'").run(why)
       .changes;

@@ -118,7 +118,7 @@ export class WatchStore {
     return this.list(account).find((watch) => folded(watch.name) === folded(name));
   }
 
-  /** Adds a watch, which starts off, or changes the one of that name, also one that could not be read. */
+  /** Adds a watch, or changes the one of that name, even if that could not be read. A new one is off at first. */
   save(account: string, given: string, config: WatchConfig, by: string, options: { enabled?: boolean; now?: number }) {
     const name = tidy(given);
     if (!name || name.length > MAX_WATCH_NAME) throw refuse("watch_name_length", { most: MAX_WATCH_NAME });
@@ -149,7 +149,7 @@ export class WatchStore {
     return { ...watch, enabled, next_at, updated_at };
   }
 
-  /** From now, so that missed rounds are not made up for. */
+  /** Sets the time of the next round, counted from now, so that missed rounds are not made up for. */
   advance(id: number, now: number): void {
     const watch = this.get(id);
     if (watch) this.#set(id, "next_at = ?", nextAt(watch.config, watch.enabled, now));

@@ -73,7 +73,7 @@ export function makeTables(db: Db): void {
     server_time: "INTEGER",
   });
   addColumns(db, "watch_tickets", { account: "TEXT", outcome: "TEXT", levels: "TEXT" });
-  // The board and the ticks ask all the time: none of their questions reads a table whole.
+  // The board and the ticks query all the time: with these indexes none of their queries reads a whole table.
   db.exec(`
     CREATE INDEX IF NOT EXISTS watch_rounds_watch ON watch_rounds (watch_id, id);
     CREATE INDEX IF NOT EXISTS watch_rounds_at ON watch_rounds (watch_id, at);

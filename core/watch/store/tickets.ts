@@ -32,7 +32,7 @@ export class Tickets {
     ).run(watch_id, account, ticket, id, symbol, side, sl, iso(now));
   }
 
-  /** Oldest first, as are a watch's. */
+  /** Oldest first, as is a watch's list. */
   openTickets(account: string): WatchTicket[] {
     return this.#where("account = ? AND closed_at IS NULL ORDER BY opened_at", account);
   }
