@@ -45,7 +45,7 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
   bridge.on("connected", (_, account) => {
     quotes.connected(account);
     notifier.connected(who(account));
-    // Its last snapshot tells the currency when this doesn't.
+    // If this fails, the account's last snapshot tells the currency.
     learnCurrency(account).catch(() => {});
     const { conflict } = unseen;
     if (conflict && `${conflict.server}:${conflict.login}` === account) unseen.conflict = undefined;

@@ -53,7 +53,7 @@ const RELOADED = Symbol("reloaded");
 async function runUiScript({ window, log }: Shell, file: string): Promise<void> {
   try {
     const script = await readFile(file, "utf8");
-    // The end of the page's first loading would pass for a reload.
+    // Wait until the page has loaded for the first time, which would otherwise pass for a reload.
     if (window.current?.loading) await once(window.current, "loaded");
     for (let pass = 0; pass < PASSES && window.current; pass++) {
       const result = await runOnce(window.current, script);

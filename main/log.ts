@@ -38,7 +38,7 @@ function writeWaiting(): void {
   if (isWriting) write(1, text, writeWaiting);
 }
 
-// The end of the process would wait for the terminal, too.
+// If the terminal stands still, the end of the process would wait for it.
 process.on("exit", () => {
   if (isWriting && Date.now() - writingSince > STUCK_MS) process.kill(process.pid, "SIGKILL");
 });

@@ -15,7 +15,7 @@ const FILES = {
 
 export type LostFile = keyof typeof FILES;
 
-/** What a run leaves in its folder, and who prepares a folder for the first start doesn't. */
+/** Files that every run leaves in its folder. A folder that was prepared for a first start has none of them. */
 const TRACES = ["data/audit.sqlite", "window.json"];
 
 /** Read before the start makes anew what isn't there. */

@@ -52,7 +52,7 @@ export class Quotes {
       return { mode: "poll", reason: t("EA belum terhubung.") };
     }
     const symbol = this.#wanted;
-    // Before its answer: another account may become active meanwhile, and this one is then told to stop.
+    // Noted before the expert answers: if another account becomes active meanwhile, this expert must be told to stop.
     this.#pushing = symbol === null ? undefined : account;
     try {
       await bridge.request(account, "quotes", { symbol: symbol ?? "" });

@@ -9,8 +9,8 @@ import { isRecord } from "../shared/is-record.ts";
 import { failed, type IpcResult } from "../shared/result.ts";
 
 /**
- * An order that is still being sent must never be told as failed, and a tool may wait for the user's answer: so this
- * only ends what hangs.
+ * Long enough to end only a call that hangs: an order that is still being sent must never be told as failed, and a tool
+ * may wait for the user's answer.
  */
 const LIMIT_MS = 600_000;
 

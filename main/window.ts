@@ -25,7 +25,7 @@ interface MainWindowOptions {
 }
 
 interface MainWindowEvents {
-  /** A page begins; what the one before it showed is nobody's now. */
+  /** A new page begins to load: whatever belonged to the one before it, such as terminal tabs, has lost its owner. */
   page: [];
   /** The user closes the window; `hold` keeps it open. */
   close: [question: CloseQuestion];

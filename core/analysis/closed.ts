@@ -1,4 +1,4 @@
-/** All but the newest candle, which may still be forming. One that stands alone is all there is to go by, and stays. */
+/** All but the newest candle, which may still be forming. If there is only one, it stays. */
 export const closedCandles = <C>(candles: readonly C[]): readonly C[] =>
   candles.length > 1 ? candles.slice(0, -1) : candles;
 

@@ -41,7 +41,7 @@ export interface EquityStats {
 export interface EquityEstimate {
   points: EquityPoint[];
   stats: EquityStats;
-  /** Were open at some point without a candle or a value, and counted as 0 there. */
+  /** Symbols that were open at some point without a candle or a tick value, and count as 0 there. */
   unvalued_symbols: string[];
 }
 
@@ -62,14 +62,14 @@ export function* equitySteps(
   candles: ReadonlyMap<string, readonly BrokerCandle[]>,
   barSeconds: number,
   valuePerPoint: ReadonlyMap<string, number>,
-  /** Earlier candles only tell what was open, and at which price. */
+  /** Where the curve begins. Earlier candles only tell what was open by then, and at which price. */
   from = 0,
 ): Steps<EquityEstimate> {
   const events = withCarriedFirst(deals);
   yield;
   const known = new Set(deals.filter((deal) => isTrade(deal) && deal.entry === "IN").map((deal) => deal.position_id));
   yield;
-  // A reversal gives a position another ticket, while its deals keep the first one. It is the only one of its symbol.
+  // A reversal gives a position a new ticket, but its deals keep the old one. It is the only position of its symbol.
   const reversed = new Set(deals.filter(({ entry }) => entry === "INOUT").map(({ symbol }) => symbol));
   const older = positions.filter(({ ticket, symbol }) => !known.has(ticket) && !reversed.has(symbol));
   const start = Math.min(...[...events.slice(0, 1), ...older].map(({ time }) => time)) - barSeconds;
@@ -123,7 +123,7 @@ function withCarriedFirst(deals: readonly Deal[]): Deal[] {
   return inTimeOrder(deals.map((deal) => (isCarried(deal) ? { ...deal, time: first } : deal)));
 }
 
-/** A symbol's legs are valued together: a hedge does not meet its high and its low at once. */
+/** A symbol's legs are valued together: the two sides of a hedge never have their worst price at the same moment. */
 function valueOver({ low, high, close }: BrokerCandle, legs: readonly Leg[], perPoint: number) {
   const at = (price: number) => perPoint * sum(legs, (leg) => leg.direction * leg.volume * (price - leg.price));
   return { close: at(close), worst: Math.min(at(low), at(high), at(close)), volume: lotsOf(legs) };

@@ -5,7 +5,7 @@ const HOUR = 3600;
 const DAY = 24 * HOUR;
 export const YEAR = 365.25 * DAY;
 
-/** Less than any tick, and less than any money worth telling: what rounding leaves over decides nothing. */
+/** Differences up to this are rounding: less than any tick, and less than any amount worth telling. */
 const PRICE_NOISE = 1e-9;
 const MONEY_NOISE = 1e-5;
 

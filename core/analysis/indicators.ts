@@ -75,7 +75,7 @@ export function correlation(a: readonly number[], b: readonly number[]): number 
   const n = Math.min(a.length, b.length);
   const distances = (values: readonly number[]) => {
     const first = values.slice(0, n);
-    // A flat list has exactly its value as its average, or rounding would pass for a change.
+    // `sma` gives a flat list exactly its own value. With a plain average, rounding would pass for a change.
     const mean = sma(first, n)[n - 1];
     return first.map((value) => value - mean);
   };

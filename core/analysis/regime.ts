@@ -7,7 +7,7 @@ import { closedCandles, MIN_BARS } from "./closed.ts";
 import { adx, atr, bollinger, ema, highest, last, lowest, percentileRank, slopeInAtr } from "./indicators.ts";
 import { round, roundOrNull } from "./round.ts";
 
-/** The bands are narrower than on all but this share of the last hundred candles. */
+/** In a squeeze the bands are narrower than on all but this share of the last hundred candles. */
 export const SQUEEZE_PERCENTILE = 0.15;
 
 /** A slope of the EMA 50, in ATRs a candle, below which it lies flat, and from which it is steep. */
@@ -45,7 +45,7 @@ export interface TimeframeRegime {
   notes: string[];
 }
 
-/** By more than rounding leaves between the averages of a price that stands still. */
+/** Whether `a` lies above `b` by more than rounding, by which averages differ even while the price stands still. */
 const above = (a: number, b: number) => a - b > Math.abs(b) * 1e-12;
 
 /** The indicators at the last closed candle, unrounded; NaN where one has no value. */

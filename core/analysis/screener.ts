@@ -97,7 +97,7 @@ export function checkFilter({ field, op, value }: ScreenFilter): void {
   }
 }
 
-/** What isn't known of a row meets no filter, not even one that says "ne". */
+/** A row whose value isn't known passes no filter, not even "ne". */
 export function passes(row: Pick<ScanRow, ScreenFilter["field"]>, { field, op, value }: ScreenFilter): boolean {
   const has = row[field];
   if (has === null || has === "n/a") return false;

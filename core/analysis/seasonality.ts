@@ -66,7 +66,7 @@ function courseOf(days: readonly Day[], base: number): Pick<SeasonYear, "points"
   days.forEach(({ month, dayOfYear, close }, i) => {
     if (i > 0 && month !== days[i - 1].month) monthBase = days[i - 1].close;
     months[month] = change(monthBase, close);
-    // Day 0 is taken by the start of the path.
+    // The path already has its point for day 0.
     if (dayOfYear > 0 || i === 0) points.push({ day: Math.max(dayOfYear, 0.5), pct: change(base, close) });
   });
   return { points, months, total: change(base, days[days.length - 1].close) };

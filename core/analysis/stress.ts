@@ -98,7 +98,7 @@ export function stressTest(input: StressInput): StressTestResult {
       net_lots += lots;
     }
     const equity = exact(account.equity + change);
-    // What other symbols use counts also where the margin of this one is not known.
+    // The margin of other symbols counts even where this symbol's own isn't known.
     const margin =
       marginPerLot !== null || account.margin > 0 ? account.margin + filled_lots * (marginPerLot ?? 0) : null;
     const level = margin !== null && margin > 0 ? exact((equity / margin) * 100) : null;
@@ -195,8 +195,8 @@ function notesOf({ symbol, positions, account, valuePerPoint, marginPerLot }: St
 }
 
 /**
- * The margin that one lot of a symbol takes if the account's margin is shared out by notional value. That is taken in the
- * account's currency: a lot of USDJPY is no 15 million of anything that a lot of gold could be held against.
+ * The margin that one lot of a symbol takes if the account's margin is shared out by notional value. All values are in
+ * the account's currency: the 15 million yen of a USDJPY lot can't be set against the dollars of a gold lot.
  */
 export function marginPerLotBySymbol(
   positions: readonly Position[],

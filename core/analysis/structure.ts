@@ -87,7 +87,7 @@ function breaksOf(closed: readonly BrokerCandle[], swings: readonly SwingPoint[]
     const side = broken.kind === "high" ? "bullish" : "bearish";
     const before = breaks.at(-1)?.side ?? side;
     breaks.push({ kind: before === side ? "BOS" : "CHoCH", side, level: broken.price, time, index });
-    // A candle that is a swing both ways is done with both ways.
+    // A candle can be a swing high and a swing low. Once one of them is broken, both are dropped.
     standing = standing.filter((swing) => swing.index !== broken.index);
   });
   return breaks;

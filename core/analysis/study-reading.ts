@@ -23,7 +23,7 @@ export function readStudy(
 ) {
   const i = candles.length - 2;
   const inputs = cleanInputs(study, given);
-  // These set the forming candle aside themselves; without it they would stand one candle behind the chart.
+  // Studies on closed bars leave out the forming candle themselves. Cut off here too, they would lag one candle.
   const onClosedBars = STUDIES.some(({ id, updates }) => id === study.id && updates === "closed");
   const result = calcBuiltin(study.id, onClosedBars ? candles : candles.slice(0, -1), inputs, env)!;
   const plots = plotsAsDrawn(result);

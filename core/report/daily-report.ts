@@ -74,7 +74,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
   };
 }
 
-/** While the terminal is away: a pushed event was stored at the moment that it names. UTC when there is none. */
+/** The broker's offset while its terminal is away, as the last pushed event showed it; 0 without one. */
 function lastKnownOffset(rt: Runtime): number {
   const pushed = rt.events.recent({ limit: MOST.deals }).find(({ source, data }) => source === "push" && data.time);
   return pushed ? serverUtcOffsetHours(Number(pushed.data.time), Date.parse(pushed.received_at)) : 0;

@@ -14,7 +14,7 @@ const MOST_DAYS_BY_DAY = 400;
 /** For the label under the lowest point, as a share of the range. */
 const ROOM_BELOW = 0.15;
 
-/** The one of this moment has no candle, and so no low. */
+/** The point of this very moment has no candle, and so no low. */
 type CurvePoint = Pick<EquityPoint, "time" | "balance" | "equity" | "floating"> & { equity_low?: number };
 
 export function equitySection(data: RiskReportData): Html {
@@ -39,7 +39,7 @@ function equityChart({ equity: { points, stats }, now, currency }: RiskReportDat
     curve.flatMap(({ balance, equity }) => [balance, equity]),
     stats.min_equity ?? now.equity,
   );
-  // An account that stayed far from 0 would be a flat line over an empty chart.
+  // Drawn from 0 up, an account that stayed far above it would be a flat line over an empty chart.
   const scale = valueScale([low, high], low > high / 2 ? low - (high - low) * ROOM_BELOW : 0);
   const x = linear(curve[0].time, now.time);
   const trace = (value: (point: CurvePoint) => number) =>

@@ -94,7 +94,7 @@ function payoffNote({ wins, losses, average_win, average_loss }: Overall): strin
   return ct("rata-rata untung {win}, rugi {loss}", { win: signed(average_win), loss: signed(average_loss) });
 }
 
-/** Where there are days enough for a Sharpe ratio, only the lack of a losing day leaves this one out. */
+/** Says why there is no Sortino ratio. If there were days enough for a Sharpe ratio, only a losing day is missing. */
 function sortinoNote({ risk, losses }: Overall): string {
   if (risk.sortino !== null) return ct("hanya hari rugi yang dihitung sebagai risiko");
   return ct(risk.sharpe !== null || losses === 0 ? "belum ada hari rugi" : "belum cukup hari untuk dihitung");

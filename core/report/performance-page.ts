@@ -46,7 +46,7 @@ export function* renderPerformanceHtml(data: PerformancePageData): Steps<string>
       section("table", ct("Tabel angka"), "", folded(ct("Tampilkan semua baris"), allRows)),
     ],
   });
-  // Writing it takes a turn of its own.
+  // The caller writes this long text next: let other work run before that.
   yield;
   return text;
 }

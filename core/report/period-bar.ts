@@ -20,7 +20,7 @@ export function periodBar(row: PerformanceBucket, currency: string, label: strin
   };
 }
 
-/** Only then did the balance move by the profit alone. */
+/** Whether nothing was paid in or out, so that the balance moved by the profit alone. */
 export const withoutFlows = ({ deposits, withdrawals }: PerformanceBucket): boolean =>
   deposits === 0 && withdrawals === 0;
 

@@ -19,7 +19,7 @@ const ON_PAGES: Partial<Record<string, CorePhrase>> = {
   no_deals: "Tidak ada deal.",
 };
 
-/** A page says more of them than the window has room for. */
+/** Words a warning for a report page, which says more about some than the window has room for. */
 export function pageWarning(warning: Reason): string {
   const phrase = ON_PAGES[warning.code];
   if (!phrase) return toUser(warning);

@@ -168,7 +168,7 @@ export class AuditLog {
   /** When the account's new orders went out, or were validated in DRY_RUN, within the last `ms`; the latest first. */
   opened(account: string, ms: number): number[] {
     const since = new Date(Date.now() - ms).toISOString();
-    // Also while the disk was too full to move them into the log.
+    // While the disk is too full to move an order into the log, it stands only here.
     const times = sql<{ at: string }>(this.#db, "SELECT at FROM outgoing WHERE account = ? AND at > ? ORDER BY at DESC")
       .all(account, since)
       .map(({ at }) => Date.parse(at));
@@ -178,7 +178,7 @@ export class AuditLog {
       "SELECT at, outcome, action FROM audit WHERE account = ? ORDER BY id DESC",
     ).iterate(account);
     for (const { at, outcome, action } of rows) {
-      // Written down only at a start, it may stand behind rows that are newer.
+      // An order may be logged as "unknown" only at the next start, so that the rows behind it can be newer: read on.
       if (at <= since && outcome === "unknown") continue;
       if (at <= since) break;
       if (action === "open" && OPENED.has(outcome)) times.push(Date.parse(at));

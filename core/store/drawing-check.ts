@@ -44,7 +44,7 @@ export function fitsKind(kind: DrawingKind, points: unknown[]): boolean {
     : points.length === POINTS[kind];
 }
 
-/** Callers steer by the messages, AI callers too. */
+/** Throws a message that tells the caller, often an AI, how to mend the input. */
 export function checkDrawing(input: DrawingShape): CheckedShape {
   const { kind } = input;
   if (!isDrawingKind(kind)) throw unfit(`unknown drawing kind "${kind}"`);

@@ -33,7 +33,7 @@ function fill(file: string): void {
   });
 }
 
-/** The slowest call counts: the first one is the user's too. */
+/** The slowest call counts, the first included: users wait for that one too. */
 function slowest(calls: (() => unknown)[]): number {
   const times = calls.map((call) => {
     const started = performance.now();

@@ -33,7 +33,7 @@ export function linreg(values: Series, n: number): Series {
   const weighted = wma(values, n);
   const simple = sma2(values, n);
   const out = scratch(values.length);
-  // The line's end lies exactly here, so no sums of products are needed.
+  // The least-squares line ends exactly at this mix of the two averages, so no sums of products are needed.
   for (let i = 0; i < out.length; i++) out[i] = n > 1 ? 3 * weighted[i] - 2 * simple[i] : Number.NaN;
   return out;
 }
@@ -181,7 +181,7 @@ const stdevRun: SeriesKernel = (values, n, out, from, to, state) => {
     }
     let spread = squares - (sum * sum) / n;
     if (spread * 1000 < peak) {
-      // The sums have seen much larger numbers than what is left of them: begin again, or their last digits are noise.
+      // The sums once held much larger numbers than now, so their last digits are noise: begin again.
       base += sum / n;
       sum = squares = 0;
       for (let j = i - n + 1; j <= i; j++) {

@@ -105,7 +105,7 @@ export function trueRange(bars: Bars<Prices>): Series {
   return out;
 }
 
-/** Where series lie while a study computes: the memory of fresh ones costs more than the arithmetic on them. */
+/** The memory in which series lie while a study computes. Allocating it anew would cost more than the arithmetic. */
 let ground = new ArrayBuffer(2 ** 20);
 let used = 0;
 let lending = false;

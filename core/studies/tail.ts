@@ -21,8 +21,8 @@ interface KeptResult {
   marks: number;
 }
 
-// Room for sixteen charts, with thirty extendable studies and all twelve on closed bars each. Less would be none at all:
-// every tick asks for them in turn, so that each would have left just before it is asked for again.
+// Room for sixteen charts, with thirty extendable studies and all twelve on closed bars each. With less room nothing
+// would be kept at all: every tick asks for all of them in turn, and each would be dropped just before its next turn.
 const KEPT_MAX = 512;
 const CACHE_MAX = 192;
 
@@ -57,7 +57,7 @@ export function tailable(study: Study): Calc {
           const part = withReplay(replay, () => study.compute(new Bars(candles.slice(n - len)), inputs, env));
           return replay.k === known.slots.length && renew(known, part, n, len);
         } catch {
-          // Whatever went wrong, the full pass below does better or tells it.
+          // Whatever went wrong here, the full pass below computes the study anew or throws its error.
           return false;
         }
       });

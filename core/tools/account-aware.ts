@@ -19,9 +19,9 @@ const ACCOUNT_PARAM_ALL = ACCOUNT_PARAM.describe('Also "all"');
 type Args = Record<string, unknown>;
 
 /**
- * A client that names no account means the one that it has in mind, while the user may have made another one active. Its
- * order is then refused once; and each time while the program has made that one active by itself. At work for a scheduled
- * task it doesn't get to read the other account either: "no position there" would be taken for the truth.
+ * A client that names no account means the one on which it last worked. If its user has made another one active since,
+ * its order is refused once; if the program has, until the user accepts that. Within a scheduled task of another
+ * account even reads are refused: "no position there" would be taken for the truth.
  */
 function checkUnnamed(thread: Thread, active: TradingAccount, orders: boolean, rt: Runtime): void {
   const { book, chosen } = rt;
@@ -57,7 +57,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   }
 
   const orders = tool.does === "previews" || tool.does === "sends";
-  /** What an account holds, and what is ordered there, is told with its name. */
+  /** Answers about what an account holds, and about orders there, name the account. */
   const namesAccount = orders || tool.accounts === "all";
 
   function accountMeant(reference: string): TradingAccount {

@@ -76,15 +76,15 @@ async function checkNewMove(rt: Runtime, id: string, value: number): Promise<voi
   const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
   if (!alert || !isMove(alert)) return;
   const { broker } = rt.resolve(alert.account);
-  // An account that is away keeps nobody from changing its alerts.
+  // If the account's terminal is away, its alert can still be changed, without this check.
   const info = await broker.getSymbolInfo(alert.symbol).catch(() => undefined);
   if (info) checkMove(info, value);
 }
 
-/** A closed window keeps nobody from reading the expert's part. */
+/** If the window is closed, its part of the answer says so, and the expert's part can still be read. */
 const asPart = problemOf;
 
-/** An AI that finds no alert of the expert tells its user that there is none, while the window may watch some. */
+/** If the expert has no alert, mentions the window's, or an AI would tell its user that there are none at all. */
 async function withOthers(answer: unknown, rt: Runtime, { scope }: Record<string, unknown>): Promise<unknown> {
   if (scope === "all" || !isEmpty(answer)) return answer;
   const app = await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list).catch(asPart);

@@ -18,7 +18,7 @@ function annotationsOf({ does, grave, repeatable, ...tool }: AnyTool): ToolAnnot
   };
 }
 
-/** A shape of more characters than this is told once. */
+/** An input's shape of more characters than this is written out once, and referred to after that. */
 const LONG_SHAPE = 400;
 
 /** Marks an input whose tool's description tells its whole shape. */
@@ -34,7 +34,7 @@ function shorten(schema: Schema): void {
   if (schema.exclusiveMinimum === 0) delete schema.exclusiveMinimum;
   if (schema.minLength === 1) delete schema.minLength;
   if (schema.type === "object" && !(schema.propertyNames as Schema | undefined)?.enum) delete schema.propertyNames;
-  // The server's instructions name them.
+  // The server's instructions list the timeframes.
   if (schema.enum?.length === TIMEFRAMES.length && schema.enum[0] === TIMEFRAMES[0]) delete schema.enum;
   const [value, none] = schema.anyOf ?? [];
   if (none?.type === "null" && typeof value?.type === "string" && !value.enum) {
@@ -58,7 +58,7 @@ function shorten(schema: Schema): void {
 export function listing(tools: readonly AnyTool[]): Tool[] {
   const told = new Map<string, string>();
 
-  /** A shape that has been told stands there as a word about where. */
+  /** Writes each long shape out once. Where it comes again, a few words say where it stands. */
   function once(part: unknown, where: string): unknown {
     if (typeof part !== "object" || part === null) return part;
     if (Array.isArray(part)) return part.map((one) => once(one, where));
@@ -68,7 +68,7 @@ export function listing(tools: readonly AnyTool[]): Tool[] {
     if (before)
       return { type: "object", description: [description, `Fields: see ${before}`].filter(Boolean).join(". ") };
     if (text.length > LONG_SHAPE) told.set(text, where);
-    // No other fields, and off unless it is said: that goes without saying.
+    // Models take it for granted that there are no other fields and that options are off.
     const entries = Object.entries(part).filter(([, value]) => value !== false);
     return Object.fromEntries(entries.map(([key, value]) => [key, once(value, where)]));
   }

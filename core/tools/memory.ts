@@ -6,7 +6,7 @@ const DAY_MS = 86_400_000;
 
 const days = z.int().min(1).max(3650).optional();
 const limit = z.int().min(1).max(500).default(50);
-/** The user reads back through all of theirs. */
+/** High enough for the user to read back through all of their notes. */
 const noteLimit = z.int().min(1).max(100_000).default(50);
 const id = z.int().positive();
 

@@ -32,7 +32,7 @@ export function errorResult(error: unknown): ToolResult {
   return { content: [{ type: "text", text: errorText(error) }], isError: true, ...facts };
 }
 
-/** What a failure tells beside its words. Of a tool that sends, one that says nothing came before any order left. */
+/** What a failure tells beside its words. If a sending tool's failure names no fate, no order had left. */
 export function orderFacts({ _meta }: ToolResult, sends: boolean): OrderFacts {
   const { why, ...order } = { fate: "refused", ..._meta?.order } as const;
   return { ...(why && { why }), ...(sends && order) };

@@ -1,7 +1,7 @@
 import { isRecord } from "../../shared/is-record.ts";
 import { theCall } from "../call/call.ts";
 
-/** Fewer rows are shorter, or as short, with the names beside the values. */
+/** With fewer rows, a table is no shorter than records that repeat their field names. */
 const FEWEST_ROWS = 4;
 
 /** Whether a model reads the answer itself. What an AI's click sets off is read by the window. */

@@ -44,7 +44,7 @@ type Rights<Answer> = { unasked: "always" | "auto-orders" | "never" } & (
       accounts: "one";
       /** Which of the user's permissions an AI needs for it. */
       permission: UiPermissionKind | "none";
-      /** Only forbidden by it, not asked about: who looks after a trade can't stand still until somebody answers. */
+      /** The permission can forbid it but never has the user asked: an AI that looks after a trade can't wait. */
       neverAsks?: true;
       undo: UndoPart | "none";
       /** Decides over money or over a desk, as previews and orders do: an AI's click on it shows among its steps. */
@@ -68,7 +68,7 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   title: string;
   /** AI callers steer by these words. */
   description: string;
-  /** It is the user's own decision: why everybody else is refused. */
+  /** Set for what only the user may decide: why everybody else is refused. */
   onlyUser?: Reason;
   /** What a call of it leaves for the AI in the terminal to do. */
   task?(input: z.output<z.ZodObject<Input>>): string | undefined;

@@ -104,7 +104,7 @@ export class ClaudeModels {
 async function ask({ launch, cwd, timeoutMs }: Required<ClaudeModelsOptions>): Promise<CliModel[] | undefined> {
   mkdirSync(cwd, { recursive: true });
   const child = launch({ cwd, env: {}, args: ARGS });
-  // A program that isn't there or ends early is told by its output's end.
+  // If the program is missing or ends early, the end of its output tells it.
   child.on("error", () => {});
   child.stdin.on("error", () => {});
   child.stderr.resume();
@@ -124,7 +124,7 @@ async function ask({ launch, cwd, timeoutMs }: Required<ClaudeModelsOptions>): P
     return undefined;
   } finally {
     clearTimeout(timer);
-    // An interactive shell that is still reading its start files heeds nothing less.
+    // An interactive shell that is still reading its start files ignores any gentler signal.
     await endTree(child);
     child.stdin.end();
   }

@@ -5,7 +5,7 @@ import { claudeConfigPath, ENTRY, linkStatus } from "./claude-desktop.ts";
 import { quoteFor } from "./quoting.ts";
 import type { ShimCommand } from "./shim-command.ts";
 
-/** PowerShell, in which most users paste a command on Windows, keeps a bare one for itself. */
+/** Ends a command's options. PowerShell, which most users on Windows paste into, swallows a "--" without quotes. */
 const endOfOptions = (platform: NodeJS.Platform): string => (platform === "win32" ? '"--"' : "--");
 
 /** The words of a command line that starts the shim, and the options that name its variables. */

@@ -8,8 +8,8 @@ export interface ShimCommand {
 }
 
 /**
- * AI clients pass on little of their own environment, so the data folder is named. They start it on the user's own Node,
- * which the starter names where the program runs on another: that one must be free to be replaced while they run.
+ * AI clients pass on little of their own environment, so the data folder is named. The shim runs on the user's own
+ * Node, which the starter names if the program runs on another: that one may be replaced while clients run.
  */
 export const shimCommand = (program: string, userData: string): ShimCommand => ({
   command: process.env.ZUV_USERS_NODE || process.execPath,

@@ -62,7 +62,7 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 export class WindowOperations {
   readonly #hooks: WindowHooks;
   readonly #operators: Operators;
-  /** For what an operation needs beside itself, and its caller may not. */
+  /** For what an operation needs besides, such as to move the chart. Checks whether its caller may do that, too. */
   readonly #port: (request: AppRequest) => Promise<unknown>;
   readonly #notices: Notices;
   readonly #own: Record<string, (request: AppRequest) => unknown> = {

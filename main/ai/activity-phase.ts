@@ -53,7 +53,7 @@ const PHASES: Partial<Record<AiPhase, readonly string[]>> = {
 };
 
 const BY_NAME = new Map<string, AiPhase>();
-// The guard's tools send orders too, but they belong to the guarding.
+// 5 comes after 4 and replaces it: the guard's tools send orders too, but belong to the guarding.
 for (const phase of [4, 5, 3, 2, 1] as const) for (const tool of PHASES[phase]!) BY_NAME.set(tool, phase);
 
 /** Where in a trade's course a tool stands; looking after the window or the settings belongs nowhere. */

@@ -56,7 +56,7 @@ interface AskUserHooks {
   userData: string;
   /** How the window shows an AI's steps. */
   cursor: () => string;
-  /** Nobody who may say yes is at the window. */
+  /** Whether the window is locked, so that nobody is there who may say yes. */
   locked: () => boolean;
   /** The user let the present scheduled run operate the window. */
   scheduledAllowed: () => void;

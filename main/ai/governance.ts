@@ -51,7 +51,7 @@ export function governAi(shell: Shell): AiGovernance {
 
   let scheduledAt = 0;
   const scheduledWork = new ScheduledWork();
-  // Only tools ask, and they come with the runtime.
+  // Only tools ask for the rules, and there are no tools before the runtime.
   const rules = () => shell.services.runtime!.rules();
   const steps = new UiSteps({ rules, scheduledAt: () => scheduledAt, now });
   const askUser = makeAskUser({

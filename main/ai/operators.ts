@@ -1,6 +1,6 @@
 import type { UiSource } from "../../shared/settings.ts";
 
-/** Which AI has its hands on the window's controls. */
+/** Which AI is operating the window's controls. */
 export class Operators {
   /** One entry for each operation that runs, however long its user takes to answer a question in it. */
   #busy: { source: UiSource }[] = [];

@@ -2,7 +2,7 @@ import type { Note } from "../../shim/endpoint.ts";
 
 /** How long an AI program that tells nothing of its turns is taken to work for a prompt. */
 const UNTOLD_MS = 10 * 60_000;
-/** For one that was ended within its turn: it doesn't tell that either. */
+/** The same for a program that tells of its turns: if it is ended within one, it can't tell that. */
 const LONGEST_MS = 2 * 60 * 60_000;
 
 /** The account of the scheduled task that the AI in the terminal works for. */
@@ -17,7 +17,7 @@ export class ScheduledWork {
     this.#taken = false;
   }
 
-  /** The next prompt that the AI takes is the task's; the turn before may still have to stop. */
+  /** The first prompt that the AI takes is the task's. A "stop" before it still belongs to the turn before. */
   noted(note: Note, now: number): void {
     if (note === "prompt" && !this.#taken) {
       this.#taken = true;

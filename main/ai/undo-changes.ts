@@ -1,8 +1,8 @@
 export const same = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
 
 /**
- * What one AI changed among some records: each as it was before the AI's first change and as its last one left it. Where
- * somebody else changed a record in between, that change is where the AI began.
+ * What one AI changed among some records: each as it was before the AI's first change and as its last one left it. If
+ * somebody else changed a record in between, the AI's changes count from there.
  */
 export class Changes<Item> {
   readonly #keyOf: (item: Item) => string;

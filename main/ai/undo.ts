@@ -14,7 +14,7 @@ import { Changes } from "./undo-changes.ts";
 
 /** Changes further apart belong to different works. */
 const IDLE_MS = 300_000;
-/** Its first step in the window is no fresh start so soon after its last change, which may have been to the data. */
+/** A first step in the window this soon after the AI's last change, such as one to the data, continues its work. */
 const GOES_ON_MS = 30_000;
 const SNAPSHOT_MS = 1500;
 /** The window may have to open the chart's screen first. */
@@ -66,7 +66,7 @@ interface Work {
 
 interface Followed<T> {
   operate: () => Promise<T>;
-  /** For what may change the chart: whether it did, by the answer. */
+  /** Given for an operation that may change the chart: tells by its answer whether it did. */
   chart?: (answer: T) => boolean;
   /** It opens the chart's screen where another one is shown. */
   opensChart: boolean;
@@ -116,7 +116,7 @@ export class AiUndo {
       const { snap, alertsEnded, before } = await noted;
       try {
         const answer = await operate();
-        // The window is busy drawing the change just now, and without its answer the change could not be undone.
+        // The window gets more time to answer: it is drawing the change, which can't be undone without this snapshot.
         const left = snap && chart?.(answer) && (await this.#chartSnapshot(false, OPEN_CHART_MS));
         if (left && !isDeepStrictEqual(snap, left)) work.chart.push({ snap, left });
         return answer;
@@ -127,7 +127,8 @@ export class AiUndo {
       }
     };
     const done = followed();
-    // Two on the chart at once would each be taken for what both did. A click may set some off, so none waits for it.
+    // The next operation waits for one on the chart, or each would be taken for what both changed. It never waits for a
+    // click, which may itself set off operations.
     this.#noted = (opensChart ? done : noted).catch(() => {});
     return done;
   }

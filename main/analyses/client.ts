@@ -108,7 +108,7 @@ export class AnalysisClient {
   setName = (credential: string, name: string) =>
     this.#call(authorSchema, "/analyses/me", { method: "PUT", credential, body: { name } });
 
-  /** One whose answer was lost may have been published: a second try could publish it twice. */
+  /** Never tried again: if the answer was lost, the analysis may have been published already. */
   create = (credential: string, body: NewAnalysis) =>
     this.#call(analysisSchema, "/analyses", { method: "POST", credential, body }).catch((error) => {
       if (error.code !== "TIMEOUT") throw error;

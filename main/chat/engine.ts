@@ -50,7 +50,7 @@ export class ChatEngine {
     try {
       turn.stop();
     } finally {
-      // Also when what it has said and cost can't be written down.
+      // The answer ends for its user even if what it has said and cost can't be written down.
       this.#done(conv, t("Dihentikan."));
     }
   }

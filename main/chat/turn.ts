@@ -27,7 +27,7 @@ const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
 const MAX_TOOL_RESULT = 60_000;
 const MAX_TITLE = 48;
-/** In a row. */
+/** How many replies in a row may break off and be asked for again. */
 const MAX_BROKEN = 2;
 
 export interface TurnHooks {
@@ -140,7 +140,7 @@ export class ChatTurn {
         } else if (!this.#brokeOff(error) || ++broken > MAX_BROKEN) throw error;
         continue;
       }
-      // What it had said was kept when it was stopped.
+      // What the reply had said was stored when it was stopped.
       if (this.stopped) return undefined;
 
       const uses = reply.content.filter((block) => block.type === "tool_use");
@@ -253,7 +253,7 @@ export class ChatTurn {
   }
 }
 
-/** Other services have one price for whatever they read. */
+/** Other services charge one price for all that they read, cached or not. */
 const priceOf = (provider: ProviderInUse | undefined): ModelPrice | undefined =>
   provider && {
     input: provider.priceIn,

@@ -25,7 +25,7 @@ export function attributed(call: CallTool, { called, log }: ClickHooks) {
 
   return async (name: unknown, args: unknown, told?: unknown): Promise<IpcResult> => {
     if (!told || typeof name !== "string" || !CHANGING_TOOLS.has(name)) return call(name, args);
-    // One that can't be read is still not the user's.
+    // Fails for an actor that can't be read: such a call isn't the user's either.
     const { source, session, granted } = AI_ACTOR.parse(told);
     const by = { kind: "ai", client: source, session, click: { granted } } as const;
     const answer = await inNameOf(by, () => call(name, args));

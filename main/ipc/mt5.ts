@@ -22,7 +22,7 @@ const UNREAD = { algo: null, keepOnSwitch: null, webRequest: null, push: null, m
 /** Restarting MetaTrader 5, and those of its settings that the expert depends on. */
 export function registerMt5Ipc(ipc: Ipc, { log, rehearsal, system = mt5System }: Mt5IpcContext): void {
   const supported = system.platform === "darwin" || system.platform === "win32";
-  /** Those that ran when any did: a closed one can still be found and started. */
+  /** The terminals of the last look that found any, so that one can still be started after it was closed. */
   let remembered: Mt5Instance[] = [];
 
   async function look(): Promise<Mt5Instance[]> {

@@ -47,7 +47,7 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
     const agent = AI_CLIS.find((one) => one === name);
     if (typeof id !== "number" || !agent) return failed("bad request");
     return attempt(async () => {
-      // Only then is it known which service the AI works with.
+      // Which service the AI works with is known only once all services have started.
       await context.started;
       const started = terminal.start(id, agent, typeof prompt === "string" ? prompt : undefined);
       if (!started) throw new Error(t("Sesi terminal ini sudah ditutup. Buka tab baru."));

@@ -66,7 +66,7 @@ export async function serveClient(
   const seatTools = seat && new Set(seat.tools);
   const thread: Thread = { task: source === "terminal" ? hooks.terminalTask : undefined };
 
-  /** Whoever listens can't disturb the client's call. */
+  /** A listener that fails must not fail the client's call. */
   function tell(listener: () => void): void {
     try {
       listener();
@@ -82,7 +82,7 @@ export async function serveClient(
 
   async function call(tool: string, handler: ToolCall, ...[input, extra]: Parameters<ToolCall>): Promise<ToolResult> {
     if (seat && !seat.holds()) return errorResult(TURN_OVER);
-    // It came with the last bytes of a client that was shut out.
+    // The last bytes from a client that was shut out may still hold a call.
     if (socket.destroyed) return errorResult("This connection has ended.");
     const args = seat ? { ...input, account: seat.account } : input;
     const result = await handler(args, extra);
@@ -128,7 +128,7 @@ export async function serveClient(
     await nextTurn();
     socket.end();
   });
-  // Each answer that is still to be read waits for that with a listener.
+  // Every answer that the client hasn't read yet adds a listener.
   socket.setMaxListeners(0);
   // A client that doesn't read is not listened to either: its answers would all pile up in this process.
   socket.on("data", () => {

@@ -13,7 +13,7 @@ export function beatWhileAtWork({ _meta, sendNotification }: ToolExtra): () => v
   const timer = setInterval(() => {
     progress += BEAT_S;
     const params = { progressToken, progress, message: `at work for ${progress} s` };
-    // A client that has left needs none.
+    // A client that has left needs no sign of life.
     sendNotification({ method: "notifications/progress", params }).catch(() => {});
   }, BEAT_S * 1000);
   return () => clearInterval(timer);

@@ -52,8 +52,8 @@ export class McpHost {
   }
 
   /**
-   * Ends the connections of the outside client with this name, and serves it no more until it is let in. "unsure": there
-   * was none, but another that is connected may be the one, under a name that isn't known.
+   * Ends the connections of the outside client with this name, and serves it no more until it is let in. "unsure": none
+   * has this name, but one whose name isn't known is connected and may be the one.
    */
   shutOut(name: string): "ended" | "unsure" | "none" {
     this.#shutOut.add(name);

@@ -43,9 +43,9 @@ export class SlipOffers {
 
   /** Told of every finished call of an AI client. */
   called({ tool, args, ok, text, fate, spent, why }: CallReport): void {
-    // Of any token: the slip of an earlier offer may wait behind the last one for what came of its order.
+    // The outcome of every token is passed on: the slip of an earlier offer may still be waiting for its own.
     const token = args.confirm_token;
-    // One that is still open was not that AI's to send, and goes on waiting for its user.
+    // If the token is still open after a refusal, the AI may not send this order, which goes on waiting for its user.
     if (tool !== "confirm_trade" || typeof token !== "string" || (!ok && this.#hooks.isOpen(token))) return;
     const answer = ok ? { ok, data: JSON.parse(text) as ConfirmResult } : { ok, error: text, fate, spent, why };
     this.#hooks.push("onSlipAnswered", token, answer);

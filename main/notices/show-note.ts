@@ -8,7 +8,7 @@ interface NotesHooks {
   window: Pick<MainWindow, "ready" | "focus">;
   /** Notes from before the first window wait for it. */
   shown: Promise<unknown>;
-  /** A locked window tells nothing to who passes by. */
+  /** Whether the window is locked, and notes must not show their text to people who pass by. */
   hidden: () => boolean;
   /** Nobody sees the screen: notes are only logged. */
   unseen: boolean;

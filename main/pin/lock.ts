@@ -77,7 +77,7 @@ export class PinLock {
 
   get granted(): boolean {
     const left = this.#grantUntil - this.#hooks.now();
-    // After the clock was set back it would count for hours.
+    // A grant that seems longer than a whole one was left by a clock that was set back, and doesn't count.
     return !this.isSet || (left > 0 && left <= GRANT_MS);
   }
 
@@ -189,7 +189,7 @@ export class PinLock {
     return { ok: true };
   }
 
-  /** No hold is longer than the last of the ladder: where one seems to be, the clock was set back, and the owner waits. */
+  /** A hold that seems longer than the longest was left by a clock that was set back, and doesn't count. */
   #held(): PinResult | undefined {
     const held = this.#file.holdUntil - this.#hooks.now();
     return held > 0 && held <= HOLDS_S.at(-1)! * 1000 ? { ok: false, error: "held", held } : undefined;

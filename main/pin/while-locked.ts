@@ -39,10 +39,10 @@ const ALERT_TOOLS: ReadonlySet<unknown> = new Set([
 const opensAlertCase = (name: unknown, args: unknown) =>
   name === "open_team_case" && isRecord(args) && args.origin === "alert";
 
-/** Closes that go out one after the other follow each other more quickly than this. */
+/** Closes that follow each other within this time belong to one run. */
 const NEXT_TRADE_MS = 2000;
 
-/** The window asks for it again by itself once it is open. */
+/** Refuses a request for now: the window asks again by itself once it is unlocked. */
 class LockedError extends Error {
   override readonly name = LOCKED;
 
@@ -74,7 +74,7 @@ export class WhileLocked {
   async tool(name: unknown, args: unknown, call: () => Promise<IpcResult>): Promise<IpcResult> {
     const isTrading = this.#tradesUnderWay > 0 || this.#now() - this.#lastTradeAt < NEXT_TRADE_MS;
     if (this.#lock.isLocked && !isTrading && !ALERT_TOOLS.has(name) && !opensAlertCase(name, args)) {
-      // Done later it would meet another market.
+      // A change is refused for good: done after the unlocking, it would meet another market.
       if (CHANGING_TOOLS.has(String(name))) return failed(new Refusal([because("locked")]));
       throw new LockedError();
     }

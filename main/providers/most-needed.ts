@@ -12,8 +12,8 @@ const OPERATES_WINDOW = /(^|_)ui(_|$)/;
 const HALTS = /^(pause|cancel|stop)_/;
 
 /**
- * What a chat needs most comes first; the end is what the person does as well by hand. Whatever halts a thing outlasts
- * whatever starts it, so a model is never left able to start what it can't stop.
+ * What a chat needs most comes first; last comes what the user does as easily without an AI. Tools that stop something
+ * are kept longer than those that start it, so a model can always stop what it can start.
  */
 const NEEDS = ["core", "clients", "orders", "reads", "writes", "deletes", "decides", "window", "others"] as const;
 

@@ -40,7 +40,7 @@ export class ExtraContent {
     if (extra !== undefined) this.#add(call, { extra });
   }
 
-  /** The reasoning belongs to a whole answer; its first call stands for it. Without a call nobody wants it back. */
+  /** Keeps an answer's reasoning under its first tool call. Without a call no service wants the reasoning back. */
   keepReasoning(firstCall: string | undefined, reasoning: Json[]): void {
     if (firstCall && reasoning.length > 0) this.#add(firstCall, { reasoning });
   }

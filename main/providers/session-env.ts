@@ -4,7 +4,7 @@ type Service = Record<"baseURL" | "key" | "model" | "fastModel", string>;
 export const providerEnv = ({ baseURL, key, model, fastModel }: Service): Record<string, string> => ({
   ANTHROPIC_BASE_URL: baseURL,
   ANTHROPIC_AUTH_TOKEN: key,
-  // One that the user has in the environment would win.
+  // Emptied, since a key in the user's own environment would be taken instead of ours.
   ANTHROPIC_API_KEY: "",
   ANTHROPIC_MODEL: model,
   ANTHROPIC_DEFAULT_HAIKU_MODEL: fastModel,

@@ -32,7 +32,7 @@ export interface SessionEnd {
 /** One run of the AI program. Whichever way it goes, it ends once, and its seat and its children end with it. */
 export class DeskSession {
   readonly started: number;
-  /** Its desk watches the clock. The time in which it waited for its start is not taken from it. */
+  /** When its desk ends it. The time that it waited for its start doesn't count. */
   deadline: number;
   readonly output = new SessionOutput();
   /** Never rejects. */
@@ -90,7 +90,7 @@ export class DeskSession {
 
   #listen(child: ChildProcessWithoutNullStreams, transcript: string): void {
     child.on("error", (error: NodeJS.ErrnoException) => this.#finish(null, `${error.code} ${error.message}`));
-    // What it left behind would run on, and keep its output open.
+    // The processes that the session left behind would run on, and keep its output open.
     child.on("exit", () => endGroup(child));
     child.on("close", (code) => this.#finish(code));
     // A program that ends without reading its brief is judged by its end.

@@ -11,7 +11,7 @@ import { outcome, type TaskRow } from "./outcome.ts";
 const WAIT_MS = 60_000;
 const NO_AI_MS = 10 * 60_000;
 const MAX_NOTE = 300;
-/** Every clock is set back by a little now and then; a run of that time has been made. */
+/** A clock that was set back by less than this was only corrected: runs that were made in that time aren't repeated. */
 const SMALL_STEP_MS = 60 * 60_000;
 
 export interface TaskHooks {
@@ -233,7 +233,7 @@ export class TaskRunner {
     if (next !== undefined) store.patch(id, { due: next, data: { ...row.data, schedule: moved } });
   }
 
-  /** After the clock was set back: no task waits longer than its schedule says. */
+  /** After the clock was set back, brings the next run forward, so that no task waits longer than its schedule says. */
   #followClock(row: TaskRow): void {
     const { store, now } = this.#hooks;
     const schedule = taskSchedule(row);

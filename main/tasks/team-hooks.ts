@@ -15,7 +15,7 @@ export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNu
 
   async skipWhy(account, { symbol }, skip) {
     const { key, broker } = rt.resolve(account ?? undefined);
-    // While it is gone for a moment nothing would seem closed, nor open.
+    // Wait for a terminal that is gone for a moment: without it no market would seem closed, and no position open.
     if (!broker.ready) await lineBack(broker);
     const onSymbol = (entries: { symbol: string }[]) => entries.some((entry) => entry.symbol === symbol);
     if (skip.closed && (await closedSymbols(broker, [symbol]).catch(() => [])).length > 0) {

@@ -32,7 +32,7 @@ export function startTasks(shell: Program, terminal: TerminalHost): void {
 function makeRunner({ services, started, ai, push, showNote, log }: Program, terminal: TerminalHost): TaskRunner {
   const rt = services.runtime!;
   const tools = services.tools!;
-  // Before that it isn't known which service an AI works with.
+  // Whether all services have started. Before that it isn't known which one an AI works with.
   let ready = false;
   void started.then(() => {
     ready = true;
@@ -61,7 +61,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
     async play(account, name, maker) {
       const broker = rt.accounts.get(account ?? rt.active ?? "")?.broker;
       const needsNames = namedSymbols(rt.routines.get(name)?.steps ?? []).length > 0;
-      // It runs once, also when the terminal is gone for a moment, or not yet there after the program's start.
+      // A run isn't repeated: wait for a terminal that is gone for a moment, or not yet there after the start.
       if (needsNames && broker?.ready === false) await lineBack(broker);
       return begin(uiSourceOf(maker) ? callerNamed(maker) : PROGRAM, () =>
         tools.call("run_routine", { name, account: account ?? undefined }),

@@ -60,7 +60,7 @@ export class TeamCoordinator {
   #queued = false;
   #stopped = false;
 
-  /** Ends what the last run left before an order. Made before anybody can open a case or send one. */
+  /** Ends the cases that the last run left without an order, before anybody can open a case or send an order. */
   constructor(options: TeamCoordinatorOptions) {
     this.#options = options;
     this.#sessions = new RoleSessions(options);
@@ -129,7 +129,7 @@ export class TeamCoordinator {
       this.#cases.set(one.id, followed);
       if (one.status !== "risk_review") followed.checked = false;
       this.#safely(one, () => this.#announce(one, followed));
-      // Also while it is being stepped: an order that has not left yet doesn't leave any more.
+      // Asked even while the case is being stepped, so that an order that has not left yet is held back.
       const why = beforeOrder(one) && held(one.account);
       if (why) this.#safely(one, () => this.#move(one.id, end("cancelled", why)));
       else void this.#stepOnce(one, followed);
@@ -208,7 +208,7 @@ export class TeamCoordinator {
     } catch (error) {
       const after = team.need(id);
       if (after.status !== "approved" || after.hand.sending) throw error;
-      // The next pass is another call, at the prices of after the sleep.
+      // If the computer slept while the order was prepared, the next pass tries again, at the prices of then.
       if (sleptSince()) return;
       this.#move(id, end("failed", t("Order tidak terkirim: {why}", { why: userWords(error) }).slice(0, 380)));
     }

@@ -12,7 +12,7 @@ import { brief, SYSTEM_PROMPT } from "./briefs.ts";
 import { modelFor } from "./models.ts";
 import { transcripts } from "./session-logs.ts";
 
-/** In which a session whose turn is over can end by itself, and tell what it used. */
+/** How long a session whose turn is over may take to end by itself and tell what it used. */
 const GRACE_MS = 8000;
 const TRANSCRIPT_DAYS = 30;
 
@@ -116,7 +116,7 @@ export class RoleSessions {
     for (const [session, since] of this.#retired) if (now - since >= GRACE_MS) session.kill("turn over");
   }
 
-  /** Their ends only book what they used. */
+  /** Ends every session. Their ends only book what they used. */
   stop(): Promise<void> {
     this.#current.clear();
     return this.#options.sessions.stop("stopped");

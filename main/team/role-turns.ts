@@ -91,7 +91,7 @@ function givenUp(role: TeamRole, text: string): Move {
   return skipChallenge(`${text} ${t("Peluang diteruskan ke manajer risiko tanpa keberatan.")}`);
 }
 
-/** A second session would fail as the first did. */
+/** What becomes of a case if its role's second session would fail as the first did. */
 function hopeless(role: TeamRole, why: string): Move {
   if (role === "reviewer") return skipReview(t("Ulasan tidak dibuat: {why}", { why }));
   return role === "challenger" ? skipChallenge(t("Penentang dilewati: {why}", { why })) : end("failed", why);

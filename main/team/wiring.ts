@@ -32,7 +32,7 @@ export const teamHooks = (shell: Shell) =>
     onTeamChanged() {
       shell.services.team?.poke();
       shell.teamPush();
-      // That board also shows the cases that a watch handed over.
+      // The watches' board also shows the cases that a watch handed over.
       shell.watchPush();
     },
   }) satisfies Partial<RuntimeHooks>;
@@ -57,7 +57,7 @@ export function startTeam(shell: Program): TeamCoordinator {
     log,
   };
   const coordinator = asProgram(() => new TeamCoordinator(options));
-  // Before that a session would find no door, and it isn't known which service it works with.
+  // Until all services have started, a session finds no door, and it isn't known which AI service it works with.
   shell.started.then(() => shell.startupError === undefined && coordinator.start()).catch(log);
   // The board tells the limits, and whether the team may send.
   shell.on("settings", shell.teamPush);

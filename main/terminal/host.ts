@@ -125,7 +125,7 @@ export class TerminalHost {
     try {
       this.#sessions.get(id)?.pty.resize(clampCols(cols), clampRows(rows));
     } catch {
-      // Its shell ends at this moment.
+      // The session's shell is just ending.
     }
   }
 
@@ -283,7 +283,7 @@ export class TerminalHost {
     return session;
   }
 
-  /** A task that comes again and again would otherwise leave an AI program behind each time. Their tabs stay. */
+  /** Ends what scheduled tasks left idle: a repeating one would add an AI program each time. Their tabs stay. */
   #endLeftSessions(): void {
     for (const session of this.#sessions.values()) {
       if (!session.own && Date.now() - session.printedAt > LEFT_MS) session.end();

@@ -6,8 +6,8 @@ import type { Front } from "./session.ts";
 const AI_PROCESS = new RegExp(`^(${[...AI_CLIS, "node", "bun"].join("|")})\\b`, "i");
 
 /**
- * The AI program that a shell started since then, also through scripts and starters. Not those: a batch file outlives
- * its program to ask whether it is to end. Nor what the AI started in its turn, which may outlive it.
+ * The AI program that a shell started after `since`, also through scripts and starters. Not the starter: a batch file
+ * outlives its program to ask whether to end. Nor what the AI program itself started, which may outlive it.
  */
 function aiProcess(processes: WindowsProcess[], shell: number, since: number): WindowsProcess | undefined {
   const below = (id: number): WindowsProcess[] =>

@@ -44,9 +44,9 @@ function boardWatch(watches: WatchStore, watch: Watch, findings: WatchFinding[],
   };
 }
 
-/** An order's levels may have been changed since it was sent, by the AI or by hand. */
+/** An order's levels may have been changed since it was sent, by the AI or the user. */
 function levelsNow({ side, size, sl: planned }: WatchFinding, { price, sl, tp }: TicketLevels) {
-  // Sent without stop and target, it keeps those of its idea.
+  // An order that was sent without stop and target is shown with those of its idea.
   if (!size) return { entry: price };
   const left =
     sl > 0 ? Math.max(0, side === "buy" ? price - sl : sl - price) / Math.abs(size.entry - planned) : Number.NaN;

@@ -6,7 +6,7 @@ import type { ToolHost } from "../tool-host.ts";
 
 const openedCase = z.object({ id: z.number(), simulated: z.boolean().catch(false) });
 
-/** By the team's own tool, so that all of its limits hold. */
+/** Opens a case for a finding with the team's own tool, so that all of the team's limits hold. */
 export const watchHandOver =
   (tools: () => Pick<ToolHost, "call"> | undefined): TeamHandOver =>
   async (asked) => {

@@ -16,7 +16,7 @@ export class IdleMarket {
   readonly #reads: MarketReads;
   /** Each watch's bids at its last round: a slow drift over skipped rounds adds up. */
   readonly #lastPrices = new Map<number, Map<string, number>>();
-  /** Its bids at the last look, whose round may not have got a seat. */
+  /** Each watch's bids at the last look, after which its round may not have begun. */
   readonly #seen = new Map<number, Map<string, number>>();
 
   constructor(reads: MarketReads) {

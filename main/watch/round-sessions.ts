@@ -39,7 +39,7 @@ interface WatchSession {
 const appClosed = () => t("Aplikasi ditutup saat putaran ini berjalan.");
 const noReport = () => t("Sesi AI berakhir tanpa melaporkan hasil.");
 
-/** What its last words name holds over the time running out. */
+/** Why a session failed. A reason in its last words counts for more than that its time ran out. */
 function watchFailure({ kind, reason }: SessionFailure, killed: string | undefined): string {
   if (killed === "app closing") return appClosed();
   if (kind === "old") return t("Versi Claude Code di komputer ini terlalu lama untuk Pantau. Perbarui Claude Code.");

@@ -76,7 +76,7 @@ export class WatchRunner {
     this.#options.onChanged();
   }
 
-  /** Whatever its schedule, its switch, the market and the usage limit say. Answers why not, if it didn't start. */
+  /** Starts a round whatever its schedule, its switch, the market and the usage limit say. Answers why, if it can't. */
   runNow(id: number): string | undefined {
     const { watches, reaches, held, onChanged } = this.#options;
     if (!this.#timer) return t("Pantau belum siap.");
@@ -126,7 +126,7 @@ export class WatchRunner {
     const { watches, now } = this.#options;
     if (!this.#mayRun(due)) return;
     const idle = await this.#idle.whySkip(due, watches.tickets.openOf(due.id).length > 0);
-    // The look took time.
+    // Read again: the watch may have changed during the look at its market.
     const watch = watches.get(due.id);
     if (!watch || watch.next_at !== due.next_at || !this.#mayRun(watch)) return;
     if (idle) return this.#pass(watch, idle);

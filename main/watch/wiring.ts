@@ -47,7 +47,7 @@ export function startWatches(shell: Program): WatchRunner {
     now: Date.now,
     log,
   });
-  // Before that a session would find no door.
+  // Until all services have started, a session would find no door.
   shell.started.then(() => shell.startupError === undefined && !quit.begun && runner.start()).catch(log);
   // The board tells the mode and what a new watch starts with.
   shell.on("settings", shell.watchPush);

@@ -65,7 +65,7 @@ export function returnRatios(days: readonly LedgerDay[]): { sharpe: number | nul
   };
 }
 
-/** Once there has been a return, a working day without deals is one of 0. */
+/** The returns day by day. After the first one, a working day without deals has a return of 0. */
 function dailyReturns(days: readonly LedgerDay[]): number[] {
   const returns: number[] = [];
   days.forEach(({ day, ret }, i) => {

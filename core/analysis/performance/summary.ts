@@ -36,7 +36,7 @@ export function* performanceSteps(history: readonly Deal[], period: Period, part
     credit: sum(ordered, (deal) => (isCredit(deal) && !inPart(deal.time) ? deal.profit : 0)),
   };
   yield;
-  // What a position cost to open may lie before the part.
+  // Taken from the whole history: a trade of this part may have paid its opening costs before the part began.
   const trades = (yield* tradesOfOrdered(ordered)).filter(({ close_time }) => inPart(close_time));
   const { days, averageCapital } = dailyLedger(deals, trades, opening);
   yield;

@@ -12,7 +12,7 @@ const MONTHS = [
   ...(["Juli", "Agustus", "September", "Oktober", "November", "Desember"] as const),
 ];
 
-/** By hand, since a table of ten years has fifty thousand figures and `Intl` takes several times as long. */
+/** Without `Intl`, which takes several times as long: a table of ten years has fifty thousand figures. */
 function digitsOf(value: number, decimals: number): string {
   const [thousands, point] = coreLang() === "en" ? ",." : ".,";
   const plain = round(Math.abs(value), decimals).toFixed(decimals);
@@ -24,7 +24,7 @@ function digitsOf(value: number, decimals: number): string {
 
 const isKnown = (value: Figure): value is number => Number.isFinite(value);
 
-/** None for what is written as 0. */
+/** The sign of a value as it is written: none for one that rounds to 0. */
 export function signOf(value: number, decimals: number, plus: boolean): string {
   if (Math.abs(value) * 10 ** decimals < 0.5) return "";
   if (value < 0) return "−";
@@ -80,7 +80,7 @@ export function minutes(count: Figure): string {
 
 type Part = string | false | null | undefined;
 
-/** Those of the parts that are there. */
+/** Joins the parts that aren't empty. */
 export const joined = (separator: string, ...parts: Part[]): string => parts.filter(Boolean).join(separator);
 export const sentences = (...parts: Part[]): string => joined(" ", ...parts);
 

@@ -36,7 +36,7 @@ export const extent = (values: readonly number[], start = values[0]): [number, n
   values.reduce((a, b) => Math.max(a, b), start),
 ];
 
-/** Reaches to `base`; where that is 0, a height is an amount. */
+/** The scale always reaches to `base`. With a base of 0, a column's height stands for its amount. */
 export function valueScale(values: readonly number[], base = 0): ValueScale {
   const steps = ticks(...extent(values, base), 6);
   return { ticks: steps, y: linear(steps[steps.length - 1], steps[0]) };

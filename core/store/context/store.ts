@@ -240,7 +240,7 @@ export class ContextStore {
     return this.attachment(id) !== undefined && this.#remove(id, "strategy_files WHERE id");
   }
 
-  /** Null without one, which equals no row's account. */
+  /** Null without an account: in SQL it equals no row's. */
   get #account(): string | null {
     return this.#scope() ?? null;
   }

@@ -47,7 +47,7 @@ export const vixfix: Study = {
     for (let i = 0; i < bg.length; i++) {
       upper[i] += times * deviation[i];
       const high = wvf[i] >= upper[i] || (i >= look - 1 && wvf[i] >= top[i] * share);
-      // Where nothing has moved, 0 is as high as it gets: no sign of fear.
+      // In a market that hasn't moved, 0 is the highest value and no sign of fear.
       bg[i] = high && wvf[i] > 0 ? "up" : null;
       if (i > 0 && bg[i] && !bg[i - 1]) events.push({ i, key: "spike" });
     }

@@ -31,7 +31,7 @@ export const wavetrend: Study = {
     const usual = ema2(distance, n);
     const share = scratch(bars.length);
     for (let i = 0; i < share.length; i++) {
-      // In a flat market both are what rounding leaves of nothing: their ratio would be a signal out of thin air.
+      // In a flat market both values are rounding errors, and their ratio would be a false signal.
       const flat = usual[i] <= Math.abs(price[i]) * 1e-12;
       share[i] = flat ? Number.NaN : (price[i] - average[i]) / (0.015 * usual[i]);
     }

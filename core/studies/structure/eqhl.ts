@@ -69,7 +69,7 @@ function equalLevels(bars: Bars, wing: number, times: number): EqualLevel[] {
   for (const swing of swingsOf(bars, wing)) {
     const over = swing.high;
     const earlier = over ? highs : lows;
-    // Without a yardstick yet, only the very same price is equal.
+    // While there is no average true range yet, only the very same price counts as equal.
     const tolerance = times * atr[swing.i] || 0;
     for (const { i: i1, price } of earlier.slice(-6).reverse()) {
       if (Math.abs(price - swing.price) > tolerance) continue;

@@ -47,7 +47,7 @@ export const fvg: Study = {
         filled.push({ ...box(gap), i2: t, faded: true });
         return true;
       });
-      // Without a yardstick yet, every gap is wide enough.
+      // While there is no average true range yet, every gap is wide enough.
       const least = times * atr[t] || 0;
       if (low[t] > high[t - 2] && low[t] - high[t - 2] >= least) {
         watch.add({ i: t - 1, top: low[t], bottom: high[t - 2], over: false, at: high[t - 2] });

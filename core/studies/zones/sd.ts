@@ -47,7 +47,7 @@ function basesOf(bars: Bars, times: number): Zone[] {
     let i = t;
     let top = Number.NEGATIVE_INFINITY;
     let bottom = Number.POSITIVE_INFINITY;
-    // A range of 0 has no body under its half.
+    // A candle without a range doesn't count as narrow: its body of 0 isn't below half of 0.
     while (i > Math.max(0, t - 3) && body(i - 1) < 0.5 * range(i - 1)) {
       i--;
       top = Math.max(top, high[i]);

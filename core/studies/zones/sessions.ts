@@ -35,7 +35,7 @@ export const sessions: Study = {
     const plots = { high: nul(bars.length), low: nul(bars.length) };
     if (!withinDays(times)) return { plots };
 
-    // `N` would make at least 1 of it.
+    // Not `N`, which answers at least 1: an offset may be 0 or negative.
     const ahead = inputs.tz === "manual" ? Math.round(F(inputs, "off")) : sessionOffsetHours(env);
     const offset = (Math.round(ahead * 4) / 4) * HOUR;
     const events: StudyEvent[] = [];

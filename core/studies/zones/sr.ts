@@ -60,7 +60,7 @@ export const sr: Study = {
     const middles = clusters.map(middle);
     const above = middles.filter((at) => at > price);
     const below = middles.filter((at) => at <= price);
-    // Levels that are known only now: no earlier bar had them.
+    // Only the last bar gets the levels: on earlier bars they weren't known yet.
     if (above.length > 0) res[n - 1] = Math.min(...above);
     if (below.length > 0) sup[n - 1] = Math.max(...below);
     return { plots: { res, sup }, draw: { boxes } };

@@ -50,7 +50,7 @@ export async function buildEquity(broker: Broker, days = 0) {
     digits,
     valuePerPoint,
     balanceDrawdown: { amount: max_drawdown, pct: max_drawdown_pct },
-    /** The curve ends with the last candle; deals may have come since, as a deposit at the weekend does. */
+    /** The balance after all deals. The curve ends with the last candle, and a weekend's deposit comes after that. */
     rebuiltBalance: end_balance,
     ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint, from))),
   };

@@ -42,7 +42,7 @@ export async function loadPerformance(broker: HistoryReader, period: Period, day
   };
 }
 
-/** Only the whole history has a balance to be held against. */
+/** `balance`: the account's, given only with the whole history, since a part can't be checked against it. */
 function warningsOf(perf: PerformanceSummary, balance: number | undefined): Reason[] {
   const warnings: Reason[] = [];
   if (balance === undefined) warnings.push(because("history_partial"));

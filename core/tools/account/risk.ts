@@ -36,7 +36,7 @@ export const riskTools = [
       const symbol = await resolveSymbol(broker, text);
       const holdings = await readHoldings(broker);
       const infos = await infosFor(broker, holdings.positions, symbol);
-      // Every move would seem to cost nothing, and the account to survive them all.
+      // Without a tick value every move would seem to cost nothing, and the account to survive them all.
       if (!(moneyPerPrice(infos.get(symbol)!) > 0))
         throw refuse("no_tick_value", { symbol, what: "what a move costs" });
       return stressFor(symbol, holdings, infos, moves);

@@ -36,7 +36,7 @@ function shownTask(row: AutomationOf<"task">) {
   return { ...what, next_run: nextRunOf(row), runs, last_run, last_result, created_by, routine };
 }
 
-/** Newest first. What still waits is there however old it is: else it would go on with nobody able to see or stop it. */
+/** Newest first. Those that still wait are listed however old they are, so that somebody can see and stop them. */
 function listed<K extends "conditional" | "task">(
   { automations }: Runtime,
   kind: K,

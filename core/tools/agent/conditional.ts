@@ -40,7 +40,7 @@ function senseless(
   }
   const buys = side === "BUY";
   const atMarket = type === "market";
-  // Against the way that the price has come, nobody knows where a market order is filled.
+  // A market order against the move that sets it off may fill far from the level: its stops can't be checked.
   if (atMarket && condition.endsWith("above") !== buys) return undefined;
   const [losing, winning] = buys ? ["below", "above"] : ["above", "below"];
   const [when, where] = atMarket
@@ -91,7 +91,7 @@ export const conditionalTools = [
 
       const onClose = type.startsWith("close");
       const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];
-      // The terminal may still load them: counted from nothing, a candle of yesterday would send the order at once.
+      // The terminal may still be loading the candles. Without the last one, yesterday's could send the order at once.
       if (onClose && candles.length < 2) {
         throw refuse("short_history", {
           found: `MT5 has no ${timeframe} candles of ${symbol} yet; try again in a moment`,
@@ -111,7 +111,7 @@ export const conditionalTools = [
       const row = data.runner ? await handToExpert(rt, added) : added;
       return {
         id: row.id,
-        // "pending", unless it has come true before the expert's answer was here.
+        // "pending", unless the condition came true before the expert had answered.
         status: row.status,
         error: row.data.error,
         fate: row.data.fate,

@@ -80,7 +80,7 @@ function waitingTask(rt: Runtime, id: number): TaskRow {
   throw refuse("task_over", { number: id, status: row.status });
 }
 
-/** A run that was asked for at once and never came is not asked for any more when the task gets another time. */
+/** When a task gets another time, a run that was asked for at once and hasn't begun is dropped. */
 const NOT_FORCED = { forced: false, forced_by: undefined };
 
 function resume(rt: Runtime, row: TaskRow): void {
@@ -178,7 +178,7 @@ export const updateTaskTools = [
       } else if (!rt.automations.claim(id, "pending", "paused")) {
         throw refuse("task_already_paused", { number: id });
       }
-      // Routines and cases run with their maker's rights: when an AI set the time or set it going again, not the user's.
+      // Routines and cases run with their maker's rights. An AI that sets their time or resumes them becomes the maker.
       const { routine, team } = row.data;
       if (source && (routine !== undefined || team) && (asked || paused === false)) rt.automations.setMaker(id, source);
       const changed = taskOf(rt, id);

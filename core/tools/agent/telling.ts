@@ -117,7 +117,7 @@ export const tellingTools = [
         ];
       }
       const look = to_price ? { kind: "rect", width: 2 } : { kind: "hline", width: 3 };
-      // It never counts among the user's own drawings, whoever asked for it.
+      // A highlight never counts as the user's own drawing, even when the user's window asked for it.
       const source = drawingSource() === "user" ? "ai-mcp" : drawingSource();
       const drawing = rt.drawings.add({ symbol, ...look, points, text: label, color, source });
       const due = Date.now() + seconds * 1000;

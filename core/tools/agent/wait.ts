@@ -14,7 +14,7 @@ import { price } from "../trade/inputs.ts";
 const WAIT_KINDS = ["alert", "position_opened", "position_closed", "auto_stop"] as const;
 type WaitKind = (typeof WAIT_KINDS)[number];
 
-/** Clients that give up on a call after a minute must still get the answer, or they take the wait for broken. */
+/** Some clients give up on a call after a minute, and would take a longer wait for a broken tool. */
 const DEFAULT_TIMEOUT_S = 50;
 const POLL_MS = 250;
 const SHORTEST_SLEEP_MS = 50;
@@ -67,7 +67,7 @@ export const waitTools = [
     async run({ timeout_seconds, kinds = [...WAIT_KINDS], symbol: text, price_above, price_below }, rt, { signal }) {
       const hasLevel = price_above !== undefined || price_below !== undefined;
       if (hasLevel && !text?.trim()) throw unfit("price_above / price_below need a symbol");
-      // Before the first wait: what happens while the symbol is looked up has happened during the call.
+      // Noted before the first `await`, so that what happens while the symbol is looked up counts as new.
       let mark = rt.events.lastId();
       const start = steadyNow();
       const waited = () => (steadyNow() - start) / 1000;
@@ -100,7 +100,7 @@ export const waitTools = [
       for (;;) {
         const leftMs = (timeout_seconds - waited()) * 1000;
         const seen = await look().catch((error) => {
-          // A caller who had to begin again would miss what happens until then.
+          // If the line breaks, keep waiting: a caller who had to call again would miss what happens until then.
           if (leftMs > 0 && (error instanceof NoAnswerError || !account.broker.ready)) return undefined;
           throw error;
         });

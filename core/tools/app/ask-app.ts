@@ -7,7 +7,7 @@ export function requireApp({ hooks: { app } }: Runtime) {
   return app;
 }
 
-/** Whether the caller may, and how long the window may take, is decided behind this door. */
+/** Asks the window. The program's hook decides whether the caller may, and how long the window may take. */
 export const askApp = async (rt: Runtime, request: AppRequest): Promise<unknown> => requireApp(rt)(request);
 
 /** The rights of a tool that looks at the window. */

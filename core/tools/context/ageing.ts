@@ -6,7 +6,7 @@ import type { ContextNote, PriceMark } from "../../store/context/records.ts";
 
 const RECHECK_AFTER_HOURS = 1;
 
-/** A symbol without a price is left out: no note fails for want of one, nor waits for a terminal that hangs. */
+/** Leaves out symbols without a price, and stops at a terminal that hangs: notes must be readable without prices. */
 export async function currentPrices(broker: Broker, symbols: readonly string[]): Promise<PriceMark[]> {
   const marks: PriceMark[] = [];
   for (const text of symbols) {

@@ -40,7 +40,7 @@ export const calendarTools = [
         : given.map((code) => code.toUpperCase());
       const asked = { from: now - hours_back * 3600, to: now + hours_ahead * 3600, currencies };
       const found = await broker.getCalendar({ ...asked, minImportance: min_importance });
-      // Nothing of high importance isn't nothing: a moderate release moves the price as well.
+      // If no release of this importance is found, count the lesser ones for an AI: they move the price as well.
       const isQuiet = found.length === 0 && min_importance !== "low" && byAi();
       const lesser = isQuiet ? (await broker.getCalendar({ ...asked, minImportance: "low" })).length : 0;
       const cut = found.length > limit;

@@ -59,7 +59,7 @@ export const gridBacktestTools = [
     title: "Replay a price grid on this broker's candles",
     description:
       "Replays a grid on this broker's candles: one limit order of volume lots at every step between lower and upper (a BUY is filled when price falls onto a level, a SELL when it rises onto one), each closed take away in profit, after which its level waits again. No stop loss. Results are in the account currency: cycles, realised profit in total and per year, the worst floating loss and when, the most positions open at once, the lowest equity from capital, hold times (median, 95th percentile, longest), the share of time price closed outside the grid, what is still open at the end, and a swap estimate. Reads up to 50,000 candles (H1: about eight years). A candle does not tell whether its low or its high came first, so there are two runs, low_first and high_first: the truth lies between them. A candle that opens past a level (a gap) fills or closes at the open. Margin, commission and a widening spread are not modelled.",
-    // With attach_to_strategy, and only then.
+    // It writes only with attach_to_strategy.
     does: "writes",
     accounts: "one",
     permission: "none",
@@ -98,7 +98,7 @@ export const gridBacktestTools = [
       const { capital = balance, spread = round(info.spread * info.point, info.digits) } = given;
       const grid = { side, upper, lower, step, volume, take };
       const spec = { ...grid, spread, capital, moneyPerPrice, swapPerLotNight: swap ?? 0 };
-      // A grid that can't be is refused before fifty pages are read for it.
+      // Refuses an impossible grid before fifty pages of candles are read for it.
       const levels = gridLevels(spec).length;
 
       const candles = await backtestCandles(broker, symbol, timeframe, count, "grid backtest");

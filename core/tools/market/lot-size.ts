@@ -47,7 +47,7 @@ export const lotSizeTools = [
 
       const usd = (volume: number) => round((lossPerLot * volume) / units);
       const exactLots = (risk_usd * units) / lossPerLot;
-      // The risk is given in whole cents: a size whose loss is told as this very amount is within it.
+      // The risk is given in whole cents, so a size whose loss rounds to exactly this amount is within it.
       const withinCent = ((risk_usd + HALF_A_CENT) * units) / lossPerLot;
       const nearest = floorToStep(Math.min(withinCent, info.volume_max), info.volume_step);
       const stepped = usd(nearest) <= risk_usd ? nearest : floorToStep(exactLots, info.volume_step);
@@ -79,7 +79,7 @@ export const lotSizeTools = [
   }),
 ];
 
-/** A distance holds over a price, but a price on the winning side shows that its caller has something wrong. */
+/** A given distance counts for more than a price, but a price on the winning side is a mistake and refused. */
 function stopDistance(side: Side, entry: number, price: number | undefined, given: number | undefined): number {
   const distance = given ?? Math.abs(entry - (price ?? entry));
   if (distance === 0) throw refuse("no_stop");

@@ -9,7 +9,7 @@ import { CHANGE_NOTE, pickSymbols, SCAN_PARALLEL, selectionInput } from "./pick-
 import { previousDay } from "./read-candles.ts";
 import { orErrorRow, pool } from "./rows.ts";
 
-/** What an expert that can't quote many symbols at once takes two requests for. */
+/** One symbol's quote, in two requests, from an expert that can't quote many symbols at once. */
 function quoteOf(broker: Broker, symbol: string, withChange: boolean): Promise<QuoteRow> {
   return orErrorRow({ symbol }, async () => {
     const [{ bid, ask, spread, digits }, yesterday] = await Promise.all([

@@ -87,7 +87,7 @@ export const accountReads = [
     },
     async run({ symbol, min_profit }, rt) {
       const positions = (await ofSymbol(rt, rt.account().broker.getPositions(), symbol)).filter(
-        // A position whose profit can't be read is open all the same.
+        // Without `min_profit`, a position whose profit can't be read is listed too.
         ({ profit }) => min_profit === undefined || profit >= min_profit,
       );
       return {

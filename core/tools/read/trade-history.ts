@@ -50,7 +50,7 @@ export const tradeHistoryTools = [
       const nets = new Map((await inTurns(closedTradeSteps(longer))).map(({ ticket, net }) => [ticket, net]));
       const all = await broker.getHistory(days, include_balance_ops);
       const deals = symbol ? all.filter((deal) => deal.symbol === symbol) : all;
-      // By their type, since a terminal books a deposit as an entry. They are listed, and count as no trade.
+      // Balance operations are told by their type, as a terminal books a deposit as an entry. They count as no trade.
       const listed = deals
         .filter((deal) => isClosing(deal) || (include_balance_ops && !isTrade(deal)))
         .map((deal) => ({ ...deal, net: nets.get(deal.ticket) ?? dealNet(deal) }));

@@ -7,7 +7,7 @@ import { ownName } from "../symbol-text.ts";
 
 /** A step is the very request that the tool for it makes, so an AI can do no more by a routine than without one. */
 
-/** Worked out on the chart's own candles. */
+/** Stands for the chart's own candles where a study could be computed on another study. */
 const OWN = "chart";
 
 const studiesShown = z.object({
@@ -37,7 +37,7 @@ async function showChart(rt: Runtime, step: StepOf<"chart">, playedFor: string |
 const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
 
 async function showStudy(rt: Runtime, { type, inputs, computed_on }: StepOf<"indicator">): Promise<string> {
-  // Reading the chart never opens its screen.
+  // If the chart can't be read because another screen is shown, open its own.
   const answer = await ask(rt, { op: "indicators" }).catch(async () => {
     await ask(rt, { op: "open_screen", screen: "pasar" });
     return ask(rt, { op: "indicators" });

@@ -32,7 +32,7 @@ async function requireOffered(rt: Runtime, symbols: readonly string[]): Promise<
   if (unknown.length > 0) throw refuse("not_offered", { symbols: unknown.join(", "), advice: "Nothing was played." });
 }
 
-/** A window that is closed or slow ends no play by that alone. */
+/** Tells the window how far the play is. If the window is closed or slow, the play goes on. */
 async function tell(rt: Runtime, { name, steps }: Routine, news: Omit<RoutineProgress, "op" | "name" | "of">) {
   const progress: RoutineProgress = { op: "routine_progress", name, of: steps.length, ...news };
   const answer = await rt.hooks.app?.(progress).catch(() => undefined);
@@ -48,7 +48,7 @@ async function mayStep(rt: Runtime, routine: Routine, step: { at: number; text: 
   }
 }
 
-/** They are the same on every account. */
+/** Steps that do the same whichever account is on the screen. */
 const OF_NO_ACCOUNT = ["look", "ask_ai"];
 
 /** Plays the steps in their order, up to the first that fails. With `symbol` it is played for that one. */

@@ -45,7 +45,7 @@ export function scheduleView({ automations, accounts }: Runtime, name: string) {
 export const readRoutineSchedule = (rt: Runtime, asked: NonNullable<z.output<typeof routineSchedule>>) =>
   firstRun(rt, "kind" in asked ? { schedule: asked, repeat: "once" } : asked);
 
-/** A task plays with its maker's rights, and these go with the steps: an AI's must not come by the user's. */
+/** Whoever saves a routine's steps becomes its task's maker: an AI's steps must not run with the user's rights. */
 export function takeOverSchedule({ automations }: Runtime, name: string): void {
   const task = scheduleOf(automations, name);
   if (task) automations.setMaker(task.id, author());

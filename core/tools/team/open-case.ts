@@ -58,7 +58,7 @@ export const openCase = defineTool({
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, ...when }, rt) {
     const mode = askedMode(wanted, byAi());
     const { key, broker } = rt.account();
-    // Nobody would open it again for a terminal that is gone for a moment.
+    // An alert, a task or a watch asks only once, so wait for a terminal that is gone for a moment.
     if (origin && !broker.ready) await lineBack(broker);
     const blocked = rt.hooks.teamBlocked();
     if (blocked) throw refuse("team_held", { why: blocked });

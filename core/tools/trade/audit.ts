@@ -14,7 +14,7 @@ export const auditTools = [
     run({ limit }, rt) {
       const rows = rt.audit.recent(limit);
       if (!byAi()) return rows;
-      // Who reads an open token could send what the user is still looking at.
+      // Hides the tokens that are still open: whoever reads one could send the order that the user is still looking at.
       return rows.map((row) => (row.token !== null && rt.canConfirm(row.token) ? { ...row, token: null } : row));
     },
   }),

@@ -22,7 +22,7 @@ import { defineTool } from "../tool.ts";
 
 const MAX_ACTIONS = 20;
 
-/** With the broker's own names. A first filter, as for actions: the desk checks again when it acts. */
+/** Checks the findings, and gives them the broker's own symbol names. The desk checks again when it acts. */
 async function checkedFindings(broker: Broker, { config }: Watch, findings: Finding[]): Promise<Finding[]> {
   const kept: Finding[] = [];
   for (const [index, found] of findings.entries()) {

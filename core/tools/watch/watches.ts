@@ -58,7 +58,7 @@ async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
   return [...own];
 }
 
-/** A watch that is on trades without asking: only its user switches it on, changes it or deletes it. */
+/** A watch that is switched on trades without asking, so only its user switches it on, changes or deletes it. */
 export const watchTools = [
   defineTool({
     name: "list_watches",
