@@ -42,19 +42,19 @@ interface ApplicationEvents {
 /** A forced quit has this long to stop everything in order. */
 const FORCED_LIMIT = 10_000;
 
-/** Known to scripts/run.mjs, too. */
+/** The exit code that tells scripts/run.mjs to start the program again. */
 const RESTART_CODE = 75;
 
 const LOCK_LIMIT = 10_000;
 const LONGEST_CALL = 100_000;
 
-/** Of a folder that was there before. */
+/** Takes other users' rights away from a folder that was there before. */
 function closeToOthers(folder: string): void {
   if (process.platform === "win32" || (statSync(folder).mode & 0o077) === 0) return;
   try {
     chmodSync(folder, 0o700);
   } catch {
-    // Some disks know no rights, and hold data all the same.
+    // Some disks have no access rights; the folder is used all the same.
   }
 }
 
@@ -99,7 +99,7 @@ export class Application extends EventEmitter<ApplicationEvents> {
     throw new Error(`The data folder ${this.userData} can't be locked.`);
   }
 
-  /** Everyone has agreed to the quit; the windows close. */
+  /** True once everyone has agreed to the quit and the windows close. */
   get ending(): boolean {
     return this.#ending;
   }
@@ -143,7 +143,7 @@ export class Application extends EventEmitter<ApplicationEvents> {
     await Promise.allSettled([...this.#closers].map((close) => close()));
     this.emit("will-quit");
     this.#server?.close();
-    // What is given here counts, be it nothing: a failed start must not end as a success.
+    // `exit(undefined)` would overwrite `process.exitCode`, and end a failed start as a success.
     process.exit(this.#restart && !this.#forced ? startAgain() : process.exitCode);
   }
 
@@ -152,12 +152,12 @@ export class Application extends EventEmitter<ApplicationEvents> {
       const { args, folder } = JSON.parse(text);
       if (Array.isArray(args)) this.emit("second-instance", args.map(String), String(folder));
     } catch {
-      // Not one of our starts.
+      // The text came from something else than a second start.
     }
   }
 }
 
-/** Answers the exit code. A starting program that waits for our end reads in it that it is to start us anew. */
+/** Answers the exit code: RESTART_CODE where a starting program waits for our end, to start us again. */
 function startAgain(): number {
   if (process.connected) return RESTART_CODE;
   const args = [...process.execArgv, ...process.argv.slice(1)];

@@ -12,7 +12,7 @@ interface BrowserOptions {
   title: string;
   /** The browser's own folder for this window. */
   profile: string;
-  /** The program that a setting names; otherwise one is looked for. */
+  /** The browser that a setting names; without it, one is looked for. */
   program?: string;
   width: number;
   height: number;
@@ -78,7 +78,7 @@ function removeForeignLock(profile: string): void {
   try {
     owner = readlinkSync(lock);
   } catch {
-    // No browser left one, as always on Windows.
+    // There is no lock, as always on Windows.
     return;
   }
   if (owner.slice(0, owner.lastIndexOf("-")) !== hostname()) rmSync(lock, { force: true });
@@ -148,7 +148,7 @@ export class BrowserProcess {
       const tell = (why: string) => reject(new Error(`The browser ${program} did not start: ${why}`));
       child.once("error", (error) => tell(error.message));
       child.once("exit", (code) => {
-        // It handed its window over to the other one, or could not.
+        // Another browser runs on the folder: ours handed its window over to that one, or could not.
         if (code === 0 || code === PROFILE_IN_USE)
           tell(`another one already runs on the folder ${options.profile}. End that one first.`);
         else tell(`it ended with code ${code}. ${said.trim()}`);
@@ -162,7 +162,7 @@ export class BrowserProcess {
     try {
       await Promise.race([browser.#attach(), failed]);
     } catch (error) {
-      // Calls cut off by the browser's end say less than why it ended, which is known a moment later.
+      // If the browser ended, its exit says more than the call that failed with it, and comes a moment later.
       const why = await Promise.race([failed.catch((reason) => reason), wait(500, error)]);
       void endTree(child);
       throw why;
@@ -193,7 +193,7 @@ export class BrowserProcess {
             .then(() => session.send("Target.setAutoAttach", autoAttach))
             .then(() => resolve(), reject);
         } else if (targetInfo.type === "page") {
-          // No second page: its opener hangs until it runs, so let it run and close it then.
+          // A second page is not wanted, but its opener hangs until it runs: let it run, then close it.
           go().catch(() => {});
           this.pipe.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
         } else {

@@ -75,7 +75,7 @@ end run`;
 export async function askWhereToSave({ title, folder, name, kind }: SaveQuestion): Promise<string | undefined> {
   const ending = `.${kind.extension}`;
   const filter = `*${ending}`;
-  // The dialog asked before it answered an existing file, but never about the name with the ending added.
+  // The dialog has asked before it answers an existing file's name, but not about that name with the ending added.
   const withEnding = (path: string) => (path.toLowerCase().endsWith(ending) ? path : freePath(path + ending));
   if (process.platform === "win32") {
     const env = { SAVE_TITLE: title, SAVE_FOLDER: folder, SAVE_NAME: name, SAVE_FILTER: `${kind.name}|${filter}` };

@@ -4,7 +4,7 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { powershell, windowsProgram } from "./system-program.ts";
 
-/** Windows and Linux let the user move these; what their own question answers holds. */
+/** Windows and Linux let the user move these folders, so the system is asked where they are. */
 const NAMES = {
   documents: { windows: "Personal", linux: "DOCUMENTS", usual: "Documents" },
   pictures: { windows: "My Pictures", linux: "PICTURES", usual: "Pictures" },
@@ -29,7 +29,7 @@ export function userFolder(which: keyof typeof NAMES): string {
     )?.[1];
     const folder = value?.replace(/%([^%]+)%/g, (all, name) => process.env[name] ?? all);
     if (folder && existsSync(folder)) return folder;
-    // reg.exe answers in an old code page, which breaks many a name. This one is exact, and takes ten times as long.
+    // reg.exe answers in an old code page, which breaks many names. PowerShell is exact, but takes ten times as long.
     const exact = asked(...powershell(`[Environment]::GetFolderPath('${windows.replace(" ", "")}')`));
     if (exact.trim()) return exact.trim();
   }

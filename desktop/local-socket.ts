@@ -14,7 +14,7 @@ function shortWay(address: string): { path: string; remove: () => void } {
   const name = basename(address);
   const parent = fits(join(tmpdir(), "way-XXXXXX", "to", name)) ? tmpdir() : "/tmp";
   const own = mkdtempSync(join(parent, "way-"));
-  // Whatever the mask of the moment has left of it.
+  // The process's file mask may have taken some of the owner's rights.
   chmodSync(own, 0o700);
   symlinkSync(resolve(dirname(address)), join(own, "to"));
   return { path: join(own, "to", name), remove: () => rmSync(own, { recursive: true, force: true }) };
@@ -37,7 +37,7 @@ export function listenAt(server: Server, address: string): void {
 export function connectTo(address: string): Socket {
   const { path, remove } = shortWay(address);
   try {
-    // The path is read within this call.
+    // `connect` reads the path at once, so the link can be removed right after it.
     return connect(path);
   } finally {
     remove();

@@ -94,7 +94,7 @@ function run([png, tooltip]) {
   app.run;
 }`;
 
-/** The menu as ASCII lines: a character never falls apart between two readings. */
+/** The menu as lines of ASCII, so that no character can be split between two reads. */
 export function writeMenu(entries: (MenuEntry | "separator")[], clicks: (() => void)[]): string {
   const plain = (entry: MenuEntry | "separator"): unknown => {
     if (entry === "separator") return entry;

@@ -46,7 +46,7 @@ function showBox(box: MessageBox): Promise<number> {
   add(dialog, "h1", box.message).className = box.kind;
   if (box.detail) add(dialog, "p", box.detail);
   const row = add(dialog, "div");
-  // What the page does with keys and clicks of its own stays out of the question.
+  // The page's own shortcuts and click handlers must not hear what is pressed in the box.
   for (const kind of ["keydown", "keyup", "click"])
     host.addEventListener(kind, (event: Dom) => event.stopPropagation());
 

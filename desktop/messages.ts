@@ -15,9 +15,11 @@ interface MessagesOptions {
    * nothing of the main process, and its api is frozen.
    */
   api: string;
-  /** Asked anew each time the window loads its page, which waits for a promise; the page has the answer at once. */
+  /**
+   * Called each time the window loads its page, which waits for a promise; the page's scripts have the value at once.
+   */
   start: () => unknown;
-  /** A page begins to load, also by itself; the one before it is gone, and has asked for nothing more. */
+  /** Called when a page begins to load, also when it reloads by itself. The page before it sends nothing more. */
   begins?: () => void;
   log?: (...parts: unknown[]) => void;
 }
@@ -55,7 +57,7 @@ export class Messages {
     this.#listeners.set(channel, listener);
   }
 
-  /** Dropped while there is no page. */
+  /** Sends values to the page; without a page they are dropped. */
   push(channel: string, ...values: unknown[]): void {
     if (this.#page) this.#write(this.#page, ["push", 0, channel, values]);
   }

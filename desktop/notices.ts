@@ -19,7 +19,7 @@ export function showNotice(window: Window, { title, body, onClick }: Notice): vo
   })`;
   window.run(script, KEPT).then(
     (end) => end === "clicked" && onClick?.(),
-    // The page was loaded anew, or the program ends.
+    // The page was loaded anew or the program ends: the notice can't be clicked any more.
     () => {},
   );
 }

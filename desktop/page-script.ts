@@ -44,7 +44,7 @@ function preparePage(setup: PageSetup, buildApi: (transport: Transport, start: u
     let start = 0;
     while (text.length - start > setup.piece) {
       let end = start + setup.piece;
-      // Half a character would not survive the way.
+      // Cut between two characters: half a surrogate pair would be lost on the way.
       if ((text.charCodeAt(end - 1) & 0xfc00) === 0xd800) end -= 1;
       post(`+${text.slice(start, end)}`);
       start = end;

@@ -25,7 +25,7 @@ interface Waiting {
 const TIME_LIMIT = 10_000;
 
 interface PipeOptions {
-  /** Told each time that a call of the start has waited this long once more. */
+  /** While the window starts: called after every further time limit that a call has waited; `ms` is its whole wait. */
   slow?: (ms: number) => void;
 }
 
@@ -60,7 +60,7 @@ export class Pipe {
       const timer = setInterval(() => {
         waited += timeLimit;
         if (this.starting) {
-          // Of all that wait, one tells.
+          // Only the oldest of the waiting calls reports.
           if (this.#waiting.keys().next().value === id) this.#slow?.(waited);
           return;
         }

@@ -19,7 +19,7 @@ const WINDOWS_LIST = powershell(
     "([DateTimeOffset]$_.CreationDate).ToUnixTimeMilliseconds(), $_.Name }",
 );
 
-/** Windows gives the id of an ended process to a new one, whose children its orphans then seem to be: those get none. */
+/** Windows reuses ids, so a new process may seem to be the parent of an ended one's children: those get none. */
 function readWindowsList(output: string): WindowsProcess[] {
   const rows = [...output.matchAll(/^\uFEFF?(\d+) (\d+) (\d+) (.+)$/gm)].map(([, id, parent, started, name]) => ({
     id: Number(id),
@@ -40,7 +40,7 @@ export async function windowsProcesses(): Promise<WindowsProcess[]> {
   return processes;
 }
 
-/** Those that only wait to be buried don't count. On Windows this holds everything up for as long as it takes. */
+/** Without zombies. On Windows this blocks the program until the list is there. */
 export function runningProcesses(): RunningProcess[] {
   const ask = (program: string, args: string[]) => execFileSync(program, args, { encoding: "utf8", windowsHide: true });
   if (process.platform === "win32") return readWindowsList(ask(...WINDOWS_LIST));

@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 
-/** A locked key store asks its user first; without an answer by now there is none for this run. */
+/** A locked key store first asks the user. Without an answer in this time, this run has no key store. */
 const ANSWER_LIMIT = 60_000;
 
 const FORMAT = 1;

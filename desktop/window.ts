@@ -70,11 +70,11 @@ interface WindowEvents {
   unresponsive: [];
   responsive: [];
   minimized: [];
-  /** The key was pressed by which a Mac ends a program. */
+  /** The user pressed the key by which programs are ended on a Mac. */
   quit: [];
 }
 
-/** A script gets only https addresses out of the window; the user's own press also http and mailto. */
+/** A script can open only https addresses outside the window; the user's own press also http and mailto. */
 function handOut(address: string, pressed: boolean): void {
   if (address.startsWith("https://") || (pressed && address.startsWith("http://"))) void openLink(address);
   else if (pressed && address.startsWith("mailto:")) void openMail(address);
@@ -90,7 +90,7 @@ export class Window extends EventEmitter<WindowEvents> {
   #closed = false;
   /** What became of the page: a crashed or hung one takes no orders, but can be led to load anew. */
   #health: "well" | "hung" | "crashed" = "well";
-  /** The page loads anew: the question that this raises doesn't mean that the user closes the window. */
+  /** The page is loading anew: the browser's question about leaving it doesn't mean that the user closes the window. */
   #leaving = false;
   #minimized = false;
   #fullSpeed = false;
@@ -140,7 +140,7 @@ export class Window extends EventEmitter<WindowEvents> {
       await this.#prepare(browser);
       browser.pipe.starting = false;
     } catch (error) {
-      // Its browser would keep the next one out of its folder.
+      // Left running, this browser would keep the next one out of the profile folder.
       if (this.#browser === browser) {
         this.#browser = undefined;
         await browser.end();
@@ -159,7 +159,7 @@ export class Window extends EventEmitter<WindowEvents> {
     page.on("Page.frameRequestedNavigation", ({ frameId }) => {
       if (frameId === target) this.#leaving = true;
     });
-    // The browser's own "Reload", in the menu of the title bar, requests nothing.
+    // The browser's own "Reload", in the menu of the title bar, comes without a navigation request.
     page.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
       if (frameId === target && navigationType.startsWith("reload")) this.#leaving = true;
     });
@@ -177,7 +177,7 @@ export class Window extends EventEmitter<WindowEvents> {
       this.emit("lost", status, errorCode);
     });
     pipe.on("Target.targetDestroyed", ({ targetId }) => {
-      // A browser without a window may run on: unseen, and on macOS.
+      // Unseen, and on macOS, a browser runs on after its window has closed.
       if (targetId === target) void browser.end();
     });
     await pipe.send("Browser.setDownloadBehavior", { behavior: "deny" });
@@ -234,7 +234,7 @@ export class Window extends EventEmitter<WindowEvents> {
   async setState(state: WindowState): Promise<void> {
     const present = await this.state();
     if (present === state) return;
-    // The browser refuses to go from one special state straight to another, but for this one way.
+    // The browser changes directly between two special states only from maximised to minimised.
     const straight = present === "normal" || (present === "maximized" && state === "minimized");
     if (!straight) await this.#setBounds({ windowState: "normal" });
     if (state !== "normal") await this.#setBounds({ windowState: state });
@@ -273,7 +273,7 @@ export class Window extends EventEmitter<WindowEvents> {
     const [x, y, width, height] = [area.x, area.y, area.width, area.height].map((side) => side * size.zoom);
     const clip = { x, y, width, height, scale };
     const shot = () => this.page.send("Page.captureScreenshot", { format, quality, clip });
-    // While minimised every other call is never answered, so a second one follows at once.
+    // In a minimised window every other screenshot call is never answered, so a second one follows at once.
     const shots = [shot()];
     if (this.#minimized) {
       await new Promise((resolve) => setTimeout(resolve, 60));
@@ -396,7 +396,7 @@ export class Window extends EventEmitter<WindowEvents> {
 
   #ended(browser: BrowserProcess, code: number | null, signal: string | null): void {
     this.#options.messages.disconnect(browser.page);
-    // Given up: whoever opened it has been told why.
+    // The window's start had failed and given this browser up; its caller has the reason.
     if (this.#browser !== browser) return;
     this.#endPulse?.();
     clearTimeout(this.#resized);
@@ -405,7 +405,7 @@ export class Window extends EventEmitter<WindowEvents> {
     this.#loading = true;
     const fault = !this.#closing && code !== 0;
     if (fault) this.emit("lost", signal ?? "the browser ended", code ?? -1);
-    // Somebody has begun to bring it back.
+    // A listener of "lost" has already begun to reload the window.
     if (this.#starting !== undefined) return;
     this.#closed = true;
     this.emit("closed", fault);

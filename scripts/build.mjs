@@ -47,7 +47,7 @@ async function buildAll() {
   await viteBuild({
     configFile: false,
     logLevel: "warn",
-    // Packages in one piece load in two thirds of the time. These bring binaries, which stay where they are.
+    // Bundled packages load in two thirds of the time. Those that bring binaries stay outside the bundle.
     ssr: { noExternal: true, external: ["better-sqlite3", "@napi-rs/keyring", "@lydell/node-pty"] },
     build: {
       ssr: true,

@@ -28,7 +28,7 @@ const isMissing = (folder) =>
 
 /** Answers whether it went well. */
 async function installFolder(folder) {
-  // An install that is killed half-way must not pass for the one before it.
+  // If npm is killed half-way, the stamp of the install before must not stand for this one.
   rmSync(stampFile(folder), { force: true });
   // On Windows npm is a script, which only a shell starts; elsewhere the shell makes way for npm, which signals then reach.
   const command = process.platform === "win32" ? NPM : `exec ${NPM}`;
@@ -41,7 +41,7 @@ async function installFolder(folder) {
 export async function install() {
   const missing = () => (isNewEnough ? ["."] : [".", OWN_NODE]).filter(isMissing);
   if (missing().length === 0) return;
-  // Under an older one npm leaves out packages that the build needs.
+  // Under an older Node, npm leaves out packages that the build needs.
   if (!isAtLeast(20, 20)) throw new Error(`Zuvara needs Node.js 20.20 or newer; this is ${process.versions.node}.`);
   console.log("Installing packages …");
   const started = performance.now();

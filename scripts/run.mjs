@@ -9,7 +9,7 @@ const DEMO_PORT = 9190;
 /** The first of the simulated terminals. */
 const DEMO_ACCOUNT = "Zuvara-Demo:50012345";
 
-/** The program ends with it to be started again. */
+/** The exit code with which the program asks to be started again. */
 const RESTART_CODE = 75;
 
 /** Ends with the program's own exit code; a signal to this process ends the program, and nothing stays behind. */

@@ -3,9 +3,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { nodeForProgram } from "./install.mjs";
 
-/** Before all tests of a run, however Vitest was started. What it answers comes after them. */
+/** Runs before all tests, however Vitest was started; the function that it answers runs after them. */
 export function setup() {
-  // Their processes start on this.
+  // Tests start their processes with this Node.
   process.execPath = nodeForProgram();
   // The folders that tests make lie in this one.
   const folder = mkdtempSync(join(tmpdir(), "zuv-tests-"));

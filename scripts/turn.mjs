@@ -18,7 +18,7 @@ async function takeTurn() {
   for (;;) {
     const server = createServer((socket) => socket.destroy());
     const error = await new Promise((done) => server.once("error", done).listen(DOOR, () => done(undefined)));
-    // A disk that can't hold sockets has no turns.
+    // Where the disk can't hold sockets, nobody waits for a turn.
     if (error?.code !== "EADDRINUSE") return server;
     if (await isHeld()) await wait(200);
     else rmSync(DOOR, { force: true });

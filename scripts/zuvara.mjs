@@ -24,7 +24,7 @@ if (!command) {
   process.exit(2);
 }
 
-/** The same command on another Node; what is for the user's own one, `main/ai-clients/shim-command.ts` says. */
+/** Runs the same command on another Node. `main/ai-clients/shim-command.ts` says what ZUV_USERS_NODE is for. */
 const goOnWith = (node) =>
   runChild(node, process.argv.slice(1), {
     stdio: ["inherit", "inherit", "inherit", "ipc"],
@@ -32,12 +32,12 @@ const goOnWith = (node) =>
   });
 
 const end = () => process.kill(process.pid, "SIGTERM");
-// The process that went on with this one was killed outright.
+// If the process that started this one is killed outright, end too.
 if (process.connected) {
   process.on("disconnect", end);
   process.channel.unref();
 }
-// A signal to npm may end npm and its shell and reach nobody below them.
+// A signal to npm may end only npm and its shell, so watch for the parent's end.
 if (process.env.npm_lifecycle_event) {
   const parent = process.ppid;
   const watch = setInterval(() => {

@@ -18,7 +18,7 @@ export interface ClaudeLinkView {
   /** AI clients connected right now. */
   clients: number;
   others: AiClientLink[];
-  /** After it was disconnected: one of the AI clients that still work may be the desktop one. */
+  /** Set after the desktop AI client was disconnected, when one of the clients still connected may be that one. */
   mayBeConnected?: boolean;
 }
 

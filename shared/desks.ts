@@ -80,7 +80,7 @@ export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at" | 
   today: Counts<"asked" | "skipped" | "entries" | "tokens" | "cost_usd">;
   /** Its tickets that are not closed. */
   open: number;
-  /** Those of the board's findings that are its own and wait for the user. */
+  /** How many of the board's findings come from this watch and wait for the user. */
   waiting: number;
   running: boolean;
 }

@@ -19,12 +19,12 @@ export interface ConfirmResult<Reply = Record<string, unknown>> {
   account?: string;
   /** False when the request was only validated. */
   executed: boolean;
-  /** In LIVE. Of several orders: unknown when that of one is, else sent when one was. */
+  /** Only in LIVE. Of several orders: "unknown" if one is unknown, else "sent" if one was sent. */
   fate?: OrderFate;
   note?: string;
-  /** The order went through all the same. */
+  /** Why the audit log could not be written. The order went through all the same. */
   audit_error?: string;
-  /** Of `audit_error`. */
+  /** The reasons of `audit_error`. */
   why?: readonly Reason[];
   result: Reply;
 }

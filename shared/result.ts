@@ -37,7 +37,7 @@ export class OrderError extends Error {
   }
 }
 
-/** Of an order whose confirmation threw this: only the gate knows of one that left, and it says so. */
+/** The fate of an order whose confirmation threw this. The gate marks one that may have left; any other was refused. */
 export const fateOf = (error: unknown): Exclude<OrderFate, "sent"> =>
   (error instanceof OrderError && error.facts.fate) || "refused";
 
@@ -46,7 +46,7 @@ export function problemOf(error: unknown): Problem {
   return { error: errorText(error), ...(why && { why }) };
 }
 
-/** Tells what was thrown, or words of our own, as such an answer. */
+/** Makes a failed answer from what was thrown, or from a text. */
 export const failed = (error: unknown): Failure => ({
   ok: false,
   error: errorText(error),

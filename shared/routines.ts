@@ -59,7 +59,7 @@ export type RoutineProgress = {
   done?: true;
 };
 
-/** The window's answer to that: whether its user pressed stop, or has a hand at work that the next step would disturb. */
+/** The window's answer to that: whether its user pressed stop, or is doing what the next step would disturb. */
 export const routineProgressAnswer = z.object({ stop: z.boolean(), busy: z.boolean().optional() });
 
 const inCapitals = <Shown extends { timeframe?: string }>(shown: Shown): Shown =>

@@ -86,7 +86,7 @@ export interface AppStatus {
   aiPause: Pick<AiPause, "by" | "reason" | "at"> | null;
   accounts: AccountView[];
   activeAccount: string | null;
-  /** The user's own choice. Another one is active until they accept it, when that was the first terminal to come back. */
+  /** The account that the user chose. When another one's terminal came back first, that one is active meanwhile. */
   chosenAccount: string | null;
   maxAccounts: number;
   dataDir: string;

@@ -111,7 +111,7 @@ const execution = z.object({
 });
 export type TeamExecution = z.infer<typeof execution>;
 
-/** What the desk notes before it acts at the broker, so that it knows its own hand from the user's after a kill. */
+/** What the desk notes before it acts at the broker, so that after a kill it can tell its own doing from the user's. */
 const hand = z.object({
   /** The order is on its way, or was, and nobody knows yet what became of it. */
   sending: z

@@ -41,7 +41,7 @@ async function joinClient(): Promise<string | undefined> {
   } catch {
     return "Aplikasi Zuvara tidak sedang terbuka.";
   }
-  // An error also closes the connection, and is judged there.
+  // An error also closes the connection; the "close" listener handles it.
   socket.on("error", () => {});
   socket.write(`${HELLO} ${key}${caller()}\n`);
   if ((await firstLine(socket, HANDSHAKE_MS)) !== "OK") {

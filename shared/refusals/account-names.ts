@@ -2,7 +2,7 @@ import { wording } from "./wording.ts";
 
 /** Which account is meant, and what it is called. */
 export const ACCOUNT_NAME_REASONS = {
-  /** `what` belongs to an account, so there is nowhere to keep it. */
+  /** `what`: the thing that was to be kept, where it belongs to an account. */
   no_account: wording<{ what?: string }>({
     ai: ({ what }) => (what ? `no account is connected yet: ${what} belongs to an account` : "no account is connected"),
     id: "Belum ada akun yang terhubung. Buka MT5 dengan EA ZUV terpasang di chart.",

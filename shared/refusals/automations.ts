@@ -19,7 +19,7 @@ export const AUTOMATION_REASONS = {
     en: "A schedule by candles needs MT5 connected, to read the broker's clock.",
   }),
 
-  /** `maybe`: it never answered, so that it may hold the order all the same. */
+  /** `maybe`: the expert never answered, so it may hold the order all the same. */
   conditional_untaken: wording<{ why: readonly Reason[]; maybe: boolean }>({
     ai: ({ why, maybe }, say) =>
       `the EA did not take the conditional order (${why.map(say).join("; ")}); nothing was set${maybe ? ". Should the EA hold it all the same, it is removed as soon as MT5 answers again and may be sent until then: check get_positions / get_pending_orders before setting it again" : ""}`,

@@ -119,7 +119,7 @@ export const CONFIRMING_REASONS = {
     id: "{failed} dari {total} tidak berhasil. Periksa tab Posisi sebelum melakukan hal lain.",
     en: "{failed} of {total} did not go through. Check the Positions tab before doing anything else.",
   }),
-  /** A step without an answer is not among those that did not go through: whoever believed that would send it again. */
+  /** Steps without an answer don't count as failed, or an AI would send them again. */
   steps_unsure: wording<{ unsure: number; total: number; failed: number }>({
     ai: ({ unsure, total, failed }) =>
       `${unsure} of ${total} MAY have gone through${failed ? `, and ${failed} did not` : ""}. Check get_positions and get_pending_orders before doing anything else.`,

@@ -100,7 +100,7 @@ const WATCH_REASONS = {
     id: "Akun pantauan ini tidak terhubung ke MT5.",
     en: "The account of this watch is not connected to MT5.",
   }),
-  /** `why` is made for the user already: it stands on a finding that the watch sends by itself. */
+  /** `why` is in the user's words already: it stands on a finding that the watch sends by itself. */
   finding_refused: wording<{ why: string }>({ ai: "{why}", id: "{why}", en: "{why}" }),
 
   // A finding's prices

@@ -125,7 +125,7 @@ export const EXPERT_REASONS = {
 export interface Unknown {
   /** The whole sentence, as it came. */
   words: string;
-  /** Its name, where the sentence gives one. */
+  /** The name of what was asked for, where the sentence gives it. */
   what?: string;
 }
 

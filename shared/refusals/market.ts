@@ -2,7 +2,7 @@ import { wording } from "./wording.ts";
 
 /** What MT5 and the broker's figures don't tell. */
 export const MARKET_REASONS = {
-  /** Of a call that sends nothing, so an AI may simply repeat it. `failure` is the line's. */
+  /** For a call that sends no order: an AI may simply repeat it. `failure` is what the terminal's line reported. */
   read_unanswered: wording<{ failure: string }>({
     ai: ({ failure }) => `${failure}. Nothing was sent: try again in a few seconds.`,
     id: "MT5 tidak menjawab tepat waktu. Tidak ada yang dikirim; coba lagi sebentar lagi.",

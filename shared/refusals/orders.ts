@@ -202,7 +202,7 @@ export const ORDER_REASONS = {
     kinds?: readonly string[];
     symbol?: string;
     side?: Side;
-    /** Entries of others, which the limits keep from being changed. */
+    /** How many entries were left out because they are others', which the limits protect. */
     others: number;
   }>({
     ai: ({ action, kinds, side, symbol = "every symbol", others }) => {

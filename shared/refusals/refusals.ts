@@ -55,7 +55,7 @@ export const because = <C extends Code>(code: C, ...[facts = {} as FactsOf<C>]: 
 /** How each code is said. */
 export const WORDINGS: Readonly<Record<string, Wording<never>>> = REASONS;
 
-/** One from a later version of the program has no words here. */
+/** The words for a reason; none for one of a later version of the program. */
 const wordsOf = ({ code }: Reason): Wording<object> | undefined =>
   Object.hasOwn(WORDINGS, code) ? (WORDINGS[code] as Wording<object>) : undefined;
 
@@ -82,7 +82,7 @@ export class Refusal extends OrderError {
   }
 }
 
-/** Why something failed; of what nobody has given a code, its own words. */
+/** Why something failed; its own words, where it came without a code. */
 export const reasonsOf = (error: unknown): readonly Reason[] =>
   (error instanceof OrderError && error.facts.why) || [because("as_it_came", { words: errorText(error) })];
 

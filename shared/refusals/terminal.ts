@@ -56,7 +56,7 @@ export const LINE_REASONS = {
     ai: "Bridge timeout: the EA did not answer '{by}', so '{command}' was not sent",
     ...busy,
   }),
-  /** Also in the expert's own words. */
+  /** The `ai` text is also the expert's own sentence, letter for letter. */
   broker_absent: wording({
     ai: "MT5 is not connected to the broker's server",
     id: "MT5 tidak terhubung ke server broker.",
@@ -64,7 +64,7 @@ export const LINE_REASONS = {
   }),
 };
 
-/** What comes over that line, and can't be. */
+/** Answers from the terminal that can't be right. */
 export const ANSWER_REASONS = {
   answer_unreadable: wording<{ command: string; text: string }>({
     ai: "Invalid JSON from bridge for '{command}': {text}",

@@ -2,7 +2,7 @@ import { wording } from "./wording.ts";
 
 /** What can't be had of the program's window, or of the desktop around it. */
 export const WINDOW_REASONS = {
-  /** `what` of it was asked for. */
+  /** `what`: the part of the window that was asked for. */
   window_closed: wording<{ what?: string }>({
     ai: ({ what }) =>
       what
@@ -26,7 +26,7 @@ export const WINDOW_REASONS = {
     id: "Gambar jendela kosong: mungkin tertutup jendela lain atau di luar layar. Coba lagi.",
     en: "The window's picture is empty: it may be covered or off screen. Try again.",
   }),
-  /** By the system's own opener, which says in `problem` what went wrong. */
+  /** The system's own opener failed, and says why in `problem`. */
   not_opened: wording<{ target: string; problem: string }>({
     ai: ({ problem }) => problem,
     id: ({ target }) => `Sistem tidak bisa membuka ${target}. Mungkin sudah dipindahkan atau dihapus.`,

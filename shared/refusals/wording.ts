@@ -11,8 +11,8 @@ export interface Reason {
 type Say = (reason: Reason) => string;
 
 /**
- * A text with the facts' names in braces, or what makes it of them. A list is written out: names with commas, and reasons
- * in their reader's words.
+ * A text with the facts' names in braces, or a function that makes the text of the facts. A fact that is a list is
+ * written out: names with commas, and reasons in their reader's words.
  */
 type Text<Facts> = string | ((facts: Facts, say: Say) => string);
 
@@ -41,7 +41,7 @@ export function accountName(key: string): string {
 interface Reader {
   say: Say;
   plain(value: number): string;
-  /** Between two reasons. */
+  /** What stands between two reasons. */
   joint: string;
 }
 
@@ -60,6 +60,6 @@ function made<Facts extends object>(text: Text<Facts>, facts: Facts, reader: Rea
 export const aiText = <Facts extends object>({ ai }: Wording<Facts>, facts: Facts, say: Say): string =>
   made(ai, facts, { say, plain: String, joint: "; " });
 
-/** Its texts are whole sentences, so those that one holds follow each other. */
+/** The user's texts are whole sentences, so reasons within a reason follow each other with a blank. */
 export const userText = <Facts extends object>(words: Wording<Facts>, facts: Facts, say: Say): string =>
   made(words[getLang()], facts, { say, plain: number, joint: " " });

@@ -32,7 +32,7 @@ export class SimulatedService {
         else response.destroy();
       }
     });
-    // On a busy machine a question could meet the end of an idle connection.
+    // Idle connections stay open: on a busy machine, a request could come just as one is closed.
     this.#server.keepAliveTimeout = 0;
   }
 

@@ -138,7 +138,7 @@ function indicatorSeries({ market, expert }: Terminal, params: Params) {
   const count = givenNumber(params, "count") ?? 200;
   const name = needText(params, "name");
   const timeframe = needText(params, "tf");
-  // enough earlier bars for averages that never quite forget
+  // extra bars before the wanted ones, since exponential averages depend on all earlier prices
   const bars = candles(instrument, market.clock, timeframe, count + 600);
   if (!bars) throw new Error(`unknown timeframe: ${timeframe}`);
   if (inputs.some((input) => input < 0 || input > bars.length)) throw new Error(`cannot create indicator: ${name}`);

@@ -95,7 +95,7 @@ export class Matching {
       const worst = [...this.#account.positions.values()].reduce((a, b) => (b.profit < a.profit ? b : a));
       this.#account.close(worst, worst.volume, worst.price_current, "SO");
     }
-    // the broker forgives what a jump of the price took beyond the last cent
+    // the broker makes up for a loss beyond the balance, as a jump of the price can bring
     if (this.#account.balance < 0) this.#account.book("CORRECTION", cents(-this.#account.balance), "negative balance");
   }
 }

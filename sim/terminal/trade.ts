@@ -173,7 +173,7 @@ function cancel(desk: Desk, params: Params, dry: boolean): TradeReply {
   return { order: order.ticket, comment: "Done", retcode: 10009 };
 }
 
-/** Kept by the expert, so the broker has no say in it. */
+/** Break-even and trailing are kept by the expert, so the broker has no say in them. */
 function auto(desk: Desk, params: Params, dry: boolean): TradeReply {
   const { ticket, symbol } = findPosition(desk, params);
   const [be_trigger, be_offset, trail] = ["be_trigger", "be_offset", "trail"].map((n) => givenNumber(params, n) ?? 0);

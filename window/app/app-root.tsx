@@ -69,7 +69,7 @@ function useFirstRun(): [boolean, () => void] {
   const done = useSetting("onboardingDone", true);
   const [wanted, setWanted] = useState<boolean>();
   useWindowEvent("zuv:onboarding", () => setWanted(true));
-  // Only its own buttons end it, whatever becomes of the setting.
+  // Once shown, only the dialog's own buttons end it, even if the setting changes.
   if (wanted === undefined && !done) setWanted(true);
   return [wanted === true, useCallback(() => setWanted(false), [])];
 }

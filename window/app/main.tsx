@@ -25,7 +25,7 @@ if (location.hash.startsWith("#/cetak-panduan")) {
   (await import("../help/print/root.tsx")).showPrintableGuide(root, asked);
 } else {
   await openStorage(windowApi);
-  // The first picture shows the screen too; if its code fails, the screen itself says so.
+  // Waits for the screen's code, so that the first frame shows the screen. If that fails, the screen itself says so.
   await loadView(SCREENS[routeFromHash()].load).catch(() => {});
 
   createRoot(root).render(

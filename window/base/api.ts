@@ -10,7 +10,7 @@ type Ask = (...args: unknown[]) => Promise<unknown>;
 const isFailure = (answer: unknown): answer is Failure =>
   isRecord(answer) && answer.ok === false && typeof answer.error === "string";
 
-/** Every failure comes in its reader's words, so that screens show `error` as it is. What steers by it reads `why`. */
+/** Every failure comes in its reader's words: screens show `error` as it is, and code that decides reads `why`. */
 const inWords =
   (ask: Ask): Ask =>
   async (...args) => {

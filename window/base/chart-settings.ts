@@ -19,7 +19,7 @@ const AXIS = { plus: on, tz: z.enum(["server", "local"]).catch("server"), breaks
 
 const chartSettingsRecord = fields({
   palette: keyOf(CANDLE_PALETTES).catch("tema"),
-  /** Stored settings and templates hold it; hollow bodies come from the chart kind alone. */
+  /** Only kept because stored settings and templates hold it: hollow bodies come from the chart kind alone. */
   hollowUp: off,
   body: on,
   borders: on,

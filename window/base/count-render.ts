@@ -1,4 +1,4 @@
-/** Adds one to a count that whoever inspects the window from outside has put on the page; else does nothing. */
+/** Counts a render, if somebody who inspects the window has put `__zuvRenders` on the page. */
 export function countRender(name: "market" | "chart" | "study" | "row"): void {
   const counts = (globalThis as { __zuvRenders?: Record<string, number> }).__zuvRenders;
   if (counts) counts[name] = (counts[name] ?? 0) + 1;

@@ -5,8 +5,8 @@ import type { Problem } from "../../shared/result.ts";
 import { machineText } from "./machine-texts.ts";
 
 /*
- * What went wrong, in the reader's words. They are made of the reasons that came along; a text without any is another
- * system's, or was written for the reader already.
+ * What went wrong, in the reader's words. They are made of the reasons that came along. A text without reasons comes
+ * from another system, or was written for the reader already.
  */
 
 /** A sentence or more for each reason. */
@@ -16,10 +16,10 @@ function sentences({ error, why = [] }: Partial<Problem>): string[] {
   return text ? [machineText(text) ?? text] : [];
 }
 
-/** Within a line. */
+/** All on one line. */
 export const problemLine = (problem: Partial<Problem>): string => sentences(problem).join(" ");
 
-/** Under a heading that says already that it can't be done. */
+/** To stand under a heading that already says that it can't be done. */
 export function problemList(problem: Partial<Problem>): string {
   const said = sentences(problem);
   return said.length > 1 ? said.map((sentence) => `• ${sentence}`).join("\n") : said.join("");

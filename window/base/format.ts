@@ -39,7 +39,7 @@ export const formatWithUnit = (value: Figure, unit: string, decimals = 2): strin
 /** Money and lots. */
 export const formatAmount = (value: Figure): string => formatNumber(value, 2);
 
-/** Two decimals, or all that a smaller lot has; not those that adding lots up leaves behind. */
+/** Two decimals, or as many as a smaller lot has, without the rounding errors of adding lots up. */
 export const lotText = (lot: number): string => formatNumber(lot, Math.max(2, decimalsOf(Number(lot.toFixed(8)))));
 
 /** Digits for a field, with the reader's decimal sign in place of the point. */

@@ -39,7 +39,7 @@ const VALUE_FAULTS: readonly [RegExp, Phrase][] = [
   [/^(?:Too big|Too small|Invalid (?:input|option|string))(?::|$)/, "{field}: nilainya tidak bisa dipakai."],
 ];
 
-/** What people type into the order forms, by the names that it has there. */
+/** Arguments that people fill in, by the names that the order forms give them. */
 const FIELDS: Record<string, Phrase | "Lot" | undefined> = {
   volume: "Lot",
   expires_in_minutes: "Hapus otomatis setelah",
@@ -54,7 +54,7 @@ function valueFault(field: string, message: string): string | undefined {
   return undefined;
 }
 
-/** A tool's: a line "message at field" for each value. A message that a schema words itself stays as it is. */
+/** A tool's refusal: a line "message at field" for each value. A message that a schema words itself stays as it is. */
 function toolRefusal(text: string): string | undefined {
   const lines = /^(?:MCP error -32602: )?Input validation error: Invalid arguments for tool \w+: (.*)$/s.exec(
     text,
@@ -65,7 +65,7 @@ function toolRefusal(text: string): string | undefined {
   );
 }
 
-/** The settings': "field: message", joined with "; ". */
+/** A refusal of settings: "field: message", joined with "; ". */
 function settingsRefusal(text: string): string | undefined {
   const faults = text.split("; ").map((issue) => {
     const [, field, message] = /^([\w.]+): (.*)$/.exec(issue) ?? [];

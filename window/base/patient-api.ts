@@ -21,7 +21,7 @@ export function patient(api: WindowApi): WindowApi {
         resolve();
       };
       const stop = api.onPin(look);
-      // It may have been opened a moment ago.
+      // The lock may have been opened just before `onPin` began to listen.
       void api.pinState().then(look);
     });
     return opened;

@@ -36,7 +36,7 @@ function focused(): HTMLElement {
   return target;
 }
 
-/** A key can do nothing that a click could not: every control that it may operate from its target has its say. */
+/** The controls that the key may operate from its target. The zone of each must allow it, as it must for a click. */
 function operatedBy(key: UiKey, target: HTMLElement): Element[] {
   if (key === "Escape") return [target];
   if (key === "Enter") {
@@ -55,9 +55,9 @@ function operatedBy(key: UiKey, target: HTMLElement): Element[] {
   return next ? [target, next] : [target];
 }
 
-/** Answers whether the key was left to do what it does by itself. */
+/** Answers false when the page has handled the key itself, so that the browser's own effect must not follow. */
 function dispatchKey(target: HTMLElement, key: UiKey): boolean {
-  // The window's shortcuts belong to no control, and so to no zone: they are the user's.
+  // The window's shortcuts belong to no control, so no zone can allow them to an AI: they are the user's.
   const keepFromShortcuts = (event: Event) => event.stopPropagation();
   const init = { key, code: key, bubbles: true, cancelable: true };
   document.addEventListener("keydown", keepFromShortcuts);
@@ -89,7 +89,7 @@ export function uiKey(request: WindowRequest) {
   if (!key) throw new Error(`only these keys: ${UI_KEYS.join(", ")}`);
   const { ref } = fieldsOf(request, { ref: UI_FIELDS.ui_key.ref });
   const el = ref ? resolveRef(ref) : focused();
-  // Even what is the user's alone may be closed, unless the user is at one of its controls.
+  // Escape may close even a layer that is the user's alone, unless the focus is on one of its controls.
   const onlyCloses = key === "Escape" && !ref && !roleOf(el) && aiZoneOf(el).zone === "deny";
   return performUiAction(request, {
     el,

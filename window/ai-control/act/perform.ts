@@ -24,10 +24,10 @@ export type OwnFields = Pick<UiActionAnswer, "typed" | "next" | "invalid" | "key
 
 export interface UiAction {
   el: HTMLElement;
-  /** How refusals name it. */
+  /** What refusals call the control. */
   ref: string;
   action: UiActionAnswer["action"];
-  /** In the bar while it is done, and in the question whether it may be. */
+  /** `line` stands in the bar while the action is done, `sentence` in the question whether it may be. */
   line: string;
   sentence: string;
   /** The controls whose zones decide, where that isn't just `el`: a key may operate others through it. */
@@ -50,7 +50,7 @@ function checkUsable({ el, ref }: UiAction): void {
 function examine(action: UiAction) {
   const demands = (action.operates?.() ?? [action.el]).map(demandOf);
   checkUsable(action);
-  // A price in a control's name runs on while the control stays what it was.
+  // Without figures: a price in a control's name may change while the control stays the same.
   const words = roleOf(action.el) && accessibleName(action.el).replace(/[\d\s.,+−-]/g, "");
   return { demands, meaning: JSON.stringify([uiGeneration(), demands, words]) };
 }
@@ -82,7 +82,7 @@ async function perform(
   try {
     await checkUiPermission(demands, request, sentence);
     await glide;
-    // Who has begun to type meanwhile would go on in the AI's field.
+    // If the user has begun to type meanwhile, the keys would go into the AI's field.
     await waitUserIdle();
     checkStillWanted();
     checkWanted();
@@ -95,7 +95,7 @@ async function perform(
   }
 
   const before = controlsNow();
-  // Afterwards it may have left the page, and with that its zone and its label.
+  // Read before the action, which may remove the control from the page.
   const [kind, nameBefore] = [actionKindOf(el), accessibleName(el)];
   const granted = demands.findLast((demand) => demand.kind)?.kind;
   pressCursor();

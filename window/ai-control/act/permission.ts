@@ -8,7 +8,7 @@ import type { WindowRequest } from "../op.ts";
 /** What it takes to operate a control. */
 interface Demand {
   kind: string | undefined;
-  /** A confirm zone: no permission speaks for one without a kind. */
+  /** In a confirm zone. Without a `kind` no permission covers the control, so the user is asked. */
   asks: boolean;
 }
 
@@ -20,8 +20,8 @@ export function demandOf(element: Element): Demand {
 }
 
 /**
- * Comes back when all of it is allowed. The main process has decided for each kind of control, and sends that along as
- * `perms`; what it says nothing of is refused. That comes before any question, and a kind is asked about once.
+ * Returns when all demands are allowed. The main process has decided for each kind of control, and sends that along as
+ * `perms`; a kind missing there is refused. Refusals come before any question, and a kind is asked about once.
  */
 export async function checkUiPermission(demands: Demand[], { perms }: WindowRequest, sentence: string): Promise<void> {
   const questions = new Set<string>();

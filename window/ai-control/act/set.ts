@@ -16,7 +16,7 @@ const TEXT_FIELD_TYPES = new Set([
 const isTextField = (element: Element): element is HTMLInputElement | HTMLTextAreaElement =>
   element instanceof HTMLTextAreaElement || (element instanceof HTMLInputElement && TEXT_FIELD_TYPES.has(element.type));
 
-/** Past the setter that React puts on the element itself: through that one it would not notice a change. */
+/** Uses the prototype's setter: through the one that React puts on the element, React would not notice the change. */
 export function enterValue(field: HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement, value: string): void {
   Reflect.set(Object.getPrototypeOf(field), "value", value, field);
   for (const name of ["input", "change"]) field.dispatchEvent(new Event(name, { bubbles: true }));
@@ -46,7 +46,7 @@ export function uiSet(request: WindowRequest) {
   return performUiAction(request, {
     ...setting,
     line: withValue(actionText(el, t("Mengisi")), value),
-    // By itself the word is a heading of the help.
+    // With the name inside the text: "Isi" alone is translated as a heading of the help.
     sentence: withValue(t("Isi {name}", { name: shownName(el) }), value),
     run() {
       el.focus();

@@ -15,12 +15,12 @@ export function settleDom(): Promise<void> {
     let quiet = setTimeout(end, FIRST_QUIET_MS);
     const longest = setTimeout(end, LONGEST_MS);
     const changes = new MutationObserver((records) => {
-      // The cursor's own press is no answer of the page.
+      // Changes of the AI's own cursor don't count.
       if (records.every(({ target }) => target instanceof Element && target.closest("[data-ai-overlay]"))) return;
       clearTimeout(quiet);
       quiet = setTimeout(end, QUIET_MS);
     });
-    // Another language loads the page anew, and the answer has to be out before that.
+    // A change of language loads the page anew, and the answer has to be out before that.
     addEventListener("beforeunload", end);
     changes.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
   });

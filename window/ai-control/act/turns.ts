@@ -4,7 +4,7 @@ import { guideNow } from "../guide/state.ts";
 import type { WindowRequest } from "../op.ts";
 import { until } from "../waits.ts";
 
-/** A little less than the main process waits for an action: one that it has called unanswered must never be done. */
+/** A little less than the main process waits for an action: one that it has given up on must never be done. */
 const IN_TIME_MS = 70_000;
 
 interface Turn {

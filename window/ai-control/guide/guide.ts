@@ -12,18 +12,18 @@ const STOP_HOLD_MS = 20_000;
 const UNDO_OFFER_MS = 30_000;
 const LONGEST_LABEL = 24;
 
-/** It outlasts a reload, which an AI can bring about by changing the language. */
+/** Kept over a reload, since an AI can bring one about by changing the language. */
 const userStoppedAt = stored("zuv.ai.stopped", z.number(), 0, { session: true });
 
-// Never under an open question: its answer starts the count again.
+// The guide doesn't end while a question is open: the answer starts the count again.
 const idle = countdown(() => guideNow().ask || stopGuide(false));
 
 const undoOffer = countdown(() => endUndoOffer());
 
-/** Its outcome is to be read too. */
+/** Prolongs the undo offer, so that the user can also read how an undo went. */
 export const keepUndoOffer = (): void => undoOffer.start(UNDO_OFFER_MS);
 
-/** Whoever stops an AI may want what it did undone. */
+/** A user who stops an AI may want to undo what it did. */
 export function offerUndo(request: WindowRequest): void {
   setGuide({ stopped: nameOf(request) });
   keepUndoOffer();
@@ -61,8 +61,8 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
 }
 
 /**
- * For whoever waited after showing the guide. Nothing is pointed at, asked or done once it has ended: it would happen
- * unseen, and after a switch of accounts it would happen to another account than was meant.
+ * To be called after every wait that follows showing the guide. Once the guide has ended, nothing may be pointed at,
+ * asked or done: it would happen unseen, or on another account than was meant.
  */
 export function checkStillWanted(): void {
   if (userJustStopped()) throw refuse("user_stopped_action");

@@ -13,7 +13,7 @@ const LONGEST_LINE = 120;
 const LONGEST_SENTENCE = 160;
 /** The main process keeps its questions short, but for the words of a task, which are read before the yes. */
 const LONGEST_QUESTION = 1200;
-/** Time enough to come back and let the AI go on. */
+/** How long the user has to come back and let a held AI go on. */
 const HOLD_IDLE_MS = 120_000;
 
 const NOTE = { line: z.string().optional(), undo: z.boolean().optional(), hold: z.string().optional() };
@@ -26,7 +26,7 @@ export const GUIDE_OPS: Ops = {
 
   ui_note(request) {
     if (userJustStopped()) {
-      // The change was still on its way when the user stopped the AI.
+      // The AI was stopped while this change was still on its way.
       if (request.undo === true) offerUndo(request);
       return { shown: false };
     }

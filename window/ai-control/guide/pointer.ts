@@ -6,7 +6,7 @@ const NO_NOTE = { text: "", step: undefined, of: undefined };
 
 const highlight = countdown(clearHighlight);
 
-/** How long the cursor takes to a target; no time where nobody would see it go, or wants to. */
+/** How long the cursor takes to a target: 0 where nobody would see it move, or the user wants no motion. */
 export const glideMs = (cursor: CursorMotion): number =>
   document.hidden || matchMedia("(prefers-reduced-motion: reduce)").matches ? 0 : CURSOR_DELAY_MS[cursor];
 
@@ -26,5 +26,5 @@ export function clearHighlight(): void {
   if (guideNow().target) setGuide({ ...NO_NOTE, target: undefined });
 }
 
-/** Unless the next target comes first. */
+/** Clears the highlight after a time, unless the next target comes first. */
 export const clearHighlightAfter = highlight.start;

@@ -7,7 +7,7 @@ const USER_IDLE_MS = 1500;
 const BUSY_WAIT_MS = 8000;
 
 let userActedAt = Number.NEGATIVE_INFINITY;
-/** What is dragged may rest for a while before it is dropped. */
+/** Whether the user holds a button down: something dragged may rest for a while before it is dropped. */
 let pressed = false;
 
 function noteAct({ isTrusted, target, type }: Event): void {
@@ -17,7 +17,7 @@ function noteAct({ isTrusted, target, type }: Event): void {
   pressed ||= type === "pointerdown";
 }
 
-/** Also by the first move without a button: outside of the window a release isn't told. */
+/** The first move without a button counts as a release, too: a release outside the window isn't told. */
 function noteRelease({ isTrusted, buttons }: PointerEvent): void {
   if (!isTrusted || !pressed || buttons !== 0) return;
   userActedAt = Date.now();

@@ -9,9 +9,9 @@ import { until as comesTrue, wait } from "../waits.ts";
 import { onUserClick } from "./user-click.ts";
 
 const USUAL_WAIT_S = 10;
-/** Reading the page's text lays the page out. */
+/** Not more often, since reading the page's text makes the browser lay it out. */
 const LOOK_EVERY_MS = 120;
-/** The answer tells of the screen that the click led to. */
+/** Time for the screen that the click leads to, since the answer describes it. */
 const AFTER_CLICK_MS = 150;
 
 type Outcome = Pick<UiWaitAnswer, "met" | "clicked" | "hint">;

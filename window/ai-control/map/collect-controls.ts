@@ -78,7 +78,7 @@ export function collectControls(root: Element, includeStructure = false): Collec
       if (hasSize(box)) items.push({ element, role, structural: !controlRole, offscreen: isOffscreen(element, box) });
     }
     if (controlRole && !MAY_HOLD_CONTROLS.includes(element.localName)) return;
-    // What is folded away still has boxes when one asks for them.
+    // A closed <details> still reports boxes for what it hides.
     const folded = element instanceof HTMLDetailsElement && !element.open;
     for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
       if (!folded || child.localName === "summary") visit(child);

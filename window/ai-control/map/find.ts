@@ -31,7 +31,7 @@ export function uiFind({ query, role, limit }: WindowRequest): UiMapAnswer {
   const { root } = mapRoot();
   const matches = collectControls(root, true).flatMap((item) => {
     if (role && item.role !== role) return [];
-    // What the window tells of an AI's work holds the very words that the AI looks for.
+    // The window's own words about an AI's work hold the very words that the AI looks for.
     const name = item.element.closest("[data-ai-echo]") ? "" : accessibleName(item.element, labels).toLowerCase();
     const haystack = `${name} ${item.element.title.toLowerCase()}`;
     if (!words.every((word) => haystack.includes(word)) || isHardDeny(item.element)) return [];

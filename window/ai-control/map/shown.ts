@@ -1,6 +1,6 @@
 import { mapRoot } from "./dialogs.ts";
 
-/** Not what lies behind the lock. */
+/** Whether the element is drawn and not behind the lock. */
 export const isShown = (element: Element): boolean =>
   element.getClientRects().length > 0 && !element.closest("[inert]");
 

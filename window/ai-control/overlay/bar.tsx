@@ -21,7 +21,7 @@ async function undoText(): Promise<string> {
     : t("Dikembalikan seperti sebelum AI");
 }
 
-/** Where the call fails the AI meets its limit again, and the bar says so again. */
+/** If the call fails, the AI meets its limit again, and the bar says so again. */
 const resume = () => windowApi.tool("ui:resume").then(resumeGuide, resumeGuide);
 
 function UndoButton({ onDone }: { onDone(result: string): void }) {
@@ -93,7 +93,7 @@ export function StoppedAiBar({ ai }: { ai: string }) {
     keepUndoOffer();
   };
   return (
-    // It comes under the hand that has just pressed the stop.
+    // This bar appears under the pointer that has just pressed the stop.
     <WorkBar className="ai-bar" tone="waiting" data-ai-overlay {...SINGLE_PRESS}>
       <b>
         <WorkDot /> {t("{ai} berhenti", { ai })}

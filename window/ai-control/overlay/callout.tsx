@@ -16,7 +16,7 @@ export const stepText = ({ step, of }: AiGuideState) => step && of && t("Langkah
 export function AiCallout({ state, box }: { state: AiGuideState; box: Box }) {
   const note = useRef<HTMLDivElement>(null);
   const [height, setHeight] = useState(CALLOUT_HEIGHT);
-  // A long note takes more room, and a short one stays close.
+  // The callout is placed by the note's real height, so that a short note stays close to its target.
   useLayoutEffect(() => setHeight(note.current?.offsetHeight ?? CALLOUT_HEIGHT), []);
   const sellAndBuy = document.querySelector("[data-keep-free]")?.getBoundingClientRect();
   const { side, x, y } = aiCalloutPlacement(box, height, sellAndBuy);

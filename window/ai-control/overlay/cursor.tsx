@@ -35,7 +35,7 @@ function Arrow({ aim: { from, point, box }, glide, state }: WayProps & { state: 
   const [clickAtStart] = useState(state.click);
   const pressed = state.click !== clickAtStart;
   useLayoutEffect(() => {
-    // Without an end of its own the glide ends wherever the target has gone by then.
+    // The animation has no end keyframe, so it ends wherever the target is by then.
     const start = { translate: `${from.x}px ${from.y}px`, offset: 0 };
     const way = cursor.current?.animate([start], { duration: glide, easing: GLIDE_EASING });
     return () => way?.cancel();

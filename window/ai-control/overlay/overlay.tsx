@@ -22,7 +22,7 @@ function Shown({ state }: { state: AiGuideState }) {
   useEffect(stopOnEscape, []);
   useEffect(() => target && onUserClick(target, () => clearHighlightAfter(AFTER_CLICK_MS)), [target]);
   useEffect(() => {
-    // Behind the lock nobody could watch or stop it.
+    // Behind the lock nobody could watch or stop the AI.
     if (locked) stopGuide(false);
   }, [locked]);
   return (

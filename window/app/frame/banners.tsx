@@ -53,7 +53,7 @@ export function UpdateBanner() {
   );
 }
 
-/** What the user makes in the window would be gone after its end. */
+/** Warns that changes made in the window would be lost when it closes. */
 export function StorageBanner() {
   const trouble = keepingTrouble.use();
   if (!trouble) return null;

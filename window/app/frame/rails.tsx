@@ -101,7 +101,7 @@ function EaStatus() {
   );
 }
 
-/** What a screen has to say before it is opened. */
+/** The texts of the badges on the menu's entries. */
 function useBadges(route: ScreenRoute): Partial<Record<ScreenRoute, string>> {
   const update = useUpdateState();
   const unseen = useUnseenAlerts();
@@ -181,7 +181,7 @@ function RightRailNav({ route }: { route?: ScreenRoute }) {
   );
 }
 
-/** The market screen puts it into its own body, with buttons of its own. Before there is anything to lead to, there is no rail. */
+/** The market screen draws the rail itself, within its own body, and adds buttons to it. */
 export function RightRail({ route, children }: { route: ScreenRoute; children?: ReactNode }) {
   const onPasar = route === "pasar";
   return (

@@ -22,7 +22,7 @@ import { usePinState } from "../../pin/state.ts";
 import { TeamCasesBanner } from "./team-cases-banner.tsx";
 import "./top-bar.css";
 
-/** A change of today's result so long after a close is the close's. */
+/** A change of today's result within this time after a close is taken for the close's. */
 const AFTER_CLOSE_MS = 20_000;
 const FLASH_MS = 900;
 

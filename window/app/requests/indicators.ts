@@ -66,7 +66,7 @@ async function add(screen: MarketScreenHandle, request: WindowRequest) {
   return { added: indicatorAnswer(placed(screen, added.uid)), on_chart: screen.studies().length };
 }
 
-/** One that no chart can have would hide the study for good. */
+/** A timeframe that no chart can have is refused: it would hide the study for good. */
 function timeframeId(text: string): string {
   const id = parseTimeframe(text)?.id;
   if (!id) throw unfit(`unknown timeframe "${text}"; use for example M15, H1, H4, D1`);

@@ -94,7 +94,7 @@ async function openScreen(request: WindowRequest) {
   else {
     location.hash = screen === "pengaturan" && tab ? `/pengaturan/${tab}` : `/${screen}`;
     await wait(SCREEN_OPENS_MS);
-    // It may be printed next, and figures over a long history take their time.
+    // The AI may print the screen next, and figures over a long history take their time.
     await until(() => !document.querySelector("#content [data-loading]"), FIGURES_COME_MS);
   }
   return screenState();

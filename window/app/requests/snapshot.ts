@@ -4,7 +4,7 @@ import { fieldsOf, type Ops } from "../../ai-control/op.ts";
 import { ensureMarketScreen, marketScreen, mayControl } from "../../market/handles/reach.ts";
 import type { MarketSnapshot } from "../../market/handles/snapshot.ts";
 
-/** Nearly all that the main process waits: a screen that opened just after this gave up would be changed beyond undo. */
+/** A little less than the main process waits. If the screen opened after that, its change could not be undone. */
 const SLOW_OPENING_MS = 9000;
 
 /** The main process hands back what it was given here, unread. */

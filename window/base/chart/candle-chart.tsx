@@ -18,7 +18,7 @@ interface ShapesProps extends Required<Pick<ChartLayer, "id" | "shapes">> {
   view: ChartView;
 }
 
-/** Those that the canvas paints while the chart moves sit out the frames, and stay unseen until it stops painting them. */
+/** Shapes that the canvas paints while the chart moves skip its frames, and stay hidden until the canvas stops. */
 function Shapes({ view: { scene }, id, shapes }: ShapesProps) {
   const painted = scene.usePart(({ standIns }) => standIns.includes(id));
   const resting = scene.usePart(({ standIns, asleep, geo }) => (asleep && standIns.includes(id) ? undefined : geo));

@@ -14,10 +14,10 @@ export const benches = [
         const time = `${new Date(Date.UTC(2024, 0, 1, 0, i)).toISOString().slice(0, 19)}Z`;
         return { time, open, high: open + 1.25, low: open - 1.25, close: open + 0.5, tick_volume: 60, spread: 12 };
       });
-      // As they come from the main process.
+      // Copied, as candles from the main process are.
       const candles = structuredClone(made);
       const info = parseTimeframe("M7")!;
-      // Else the collector's first look at the candles just made is timed too, and takes several times as long.
+      // Otherwise the first garbage collection of the new candles is timed too, and takes several times as long.
       collectGarbage();
       const started = performance.now();
       const bars = resampleCandles(candles, info);

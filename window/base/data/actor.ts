@@ -13,12 +13,12 @@ export type Actor = AiActor | undefined;
 const USER_EVENTS = ["pointerdown", "pointerup", "keydown", "click"];
 
 let touchedLast: Actor;
-/** While code runs that goes on with an earlier touch. */
+/** The actor of an earlier touch, while code runs that goes on from it. */
 let carried: { actor: Actor } | undefined;
 
 export const actorNow = (): Actor => (carried ? carried.actor : touchedLast);
 
-/** For what `work` does before its first wait, and all that goes on from the calls that it makes. */
+/** Runs `work` as that actor: its part before the first wait, and all that goes on from the calls that it makes. */
 export function asActor<T>(actor: Actor, work: () => T): T {
   const before = carried;
   carried = { actor };

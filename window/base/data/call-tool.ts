@@ -3,7 +3,7 @@ import { asSameActor } from "./actor.ts";
 import { refreshTool } from "./questions.ts";
 import { type ToolName, type ToolThat, typedCalls } from "./tools.ts";
 
-/** A run of orders goes first: what it changed is read once, when it rests. */
+/** After a run of orders, what they changed is read once, this long after the last. */
 const REST_MS = 100;
 
 type Changed = readonly ToolThat<{ does: "reads" }>[];
@@ -18,7 +18,7 @@ const TRADING: Changed = [
   "list_grids",
 ];
 
-/** The answers that a call makes old. A tool that sends can't be missing here; one that writes may be added. */
+/** The answers that a call of each tool makes outdated. Every tool that sends must be here; one that writes may be. */
 const CHANGES: Record<ToolThat<{ does: "sends" }>, Changed> & Partial<Record<ToolName, Changed>> = {
   confirm_trade: TRADING,
   quick_order: TRADING,

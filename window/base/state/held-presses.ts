@@ -1,11 +1,11 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { type Failure, failed } from "../../../shared/result.ts";
 
-/** What the presses on a screen are for. When another takes its place, the hand may still mean the one before. */
+/** What a press acts on. Right after a change, the user's press may still be meant for the one before. */
 type Place = "account" | "chart";
 
 const NEW_MS = 2500;
-/** Nobody reads faster why a press was held. */
+/** The least time in which anybody can read why a press was held. */
 const READ_MS = 1000;
 
 const heldUntil: Record<Place, number> = { account: 0, chart: 0 };
@@ -30,8 +30,8 @@ export function isPressHeld(place: Place): boolean {
   return true;
 }
 
-// While the new account's figures are on their way, the clicks of a burst meet disabled buttons, or none; and while the
-// window is busy they wait, so that what counts is when they were made.
+// Presses on disabled buttons, or on none, count too: a burst of clicks goes on while the new account's figures load.
+// What counts is when a press was made, since a busy window hears of it late.
 globalThis.document?.addEventListener(
   "pointerdown",
   ({ timeStamp }) => {

@@ -48,7 +48,9 @@ function put(key: string, text: string): void {
   }
 }
 
-/** Removed first, since the browser skips a text that it believes to be there. The count goes in last: it vouches for all. */
+/**
+ * Removes each text first, since the browser skips one that it believes to be there. The count, last, vouches for all.
+ */
 function fillStorage(all: ReadonlyMap<string, string>): void {
   localStorage.removeItem(COUNT_KEY);
   for (const [key, text] of all) {
@@ -101,7 +103,7 @@ async function copyChanges(): Promise<boolean> {
   const changes = keys.map((key) => [key, texts?.get(key) ?? null]);
   const answer = await folder.keepTexts({ ...Object.fromEntries(changes), [COUNT_KEY]: String(count) }).catch(failed);
   if (answer.ok) {
-    // What the browser could not write meanwhile, it never tries again.
+    // The browser never retries the writes that failed while the disk refused them.
     if (texts && keepingTrouble.get() === "disk") fillStorage(texts);
   } else {
     for (const key of keys) uncopied.add(key);

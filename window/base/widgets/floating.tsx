@@ -57,7 +57,7 @@ export function Floating(props: FloatingProps) {
     onOpenChange: onClose,
     placement,
     strategy: "fixed",
-    // A transform would hold the dialogs that open from inside it.
+    // With a transform, dialogs that open from inside would be placed within this element.
     transform: false,
     middleware: [offset(gap), flip(EDGE), shift({ ...EDGE, crossAxis: x !== undefined }), WITHIN_WINDOW],
     whileElementsMounted: autoUpdate,

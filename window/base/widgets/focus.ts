@@ -35,7 +35,7 @@ export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: ()
     if (!element) return;
     const before = document.activeElement as HTMLElement | null;
     if (!element.contains(before)) {
-      // One that comes back with its screen puts no button under a key that is meant for what was done meanwhile.
+      // A dialog that comes back with its screen focuses no button: the next key may be meant for something else.
       const first = isBack.current ? null : element.querySelector<HTMLElement>("[data-autofocus]");
       (first ?? element).focus();
     }

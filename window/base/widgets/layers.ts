@@ -45,7 +45,7 @@ function open(layer: Layer): () => void {
       if (!element.contains(layer.element) && !layer.element.contains(element)) close();
     }
   }
-  // React opens children before their parent.
+  // React opens children before their parent, so the parent goes below them.
   const inner = stack.findIndex(({ element }) => layer.element.contains(element) && element !== layer.element);
   stack.splice(inner < 0 ? stack.length : inner, 0, layer);
   document.addEventListener("keydown", onEscape);

@@ -34,7 +34,7 @@ export function Modal({ titleId, onClose, light, urgent, step, ai = AI_DENY, cla
     // biome-ignore lint/a11y/noStaticElementInteractions: keys have Escape
     <div
       className="dialog-back"
-      // Not the second half of the double click that opened it.
+      // The second half of the double click that opened the sheet must not close it.
       onMouseDown={(event) => light && event.detail < 2 && event.target === event.currentTarget && onClose?.()}
     >
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role can be modal */}

@@ -19,7 +19,7 @@ globalThis.document?.addEventListener(
  */
 export const SINGLE_PRESS = {
   onClickCapture(event: MouseEvent): void {
-    // Who began to press before the button could be pressed has done nothing yet, and goes on until it works.
+    // Presses while the button was still disabled did nothing, so they don't count as the first of a double click.
     if (event.detail > 1 + idlePresses) event.stopPropagation();
   },
   onKeyDown: pressOnce,

@@ -26,7 +26,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
   const { label, tabs, value, onChange, ids, vertical, autoFocus, ai, children } = props;
   const own = useId();
   const { tab: id, panel } = ids ?? { tab: own, panel: `${own}-panel` };
-  // A panel may be opened from elsewhere; the row stays within reach.
+  // If the open panel has no tab in this row, the first tab stays within the keyboard's reach.
   const at = Math.max(
     0,
     tabs.findIndex((tab) => tab.id === value),

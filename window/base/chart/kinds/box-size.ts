@@ -22,8 +22,8 @@ export function defaultBoxSize(candles: readonly Candle[], digits: number): numb
 const OUTGROWN = 1.5;
 
 /**
- * The box that suits a chart as it goes on. With `defaultBoxSize` alone more than every other candle would bring another
- * box, and with it a whole chart of other bricks. `of` names the candles; others get a box of their own at once.
+ * The box that suits a chart as it goes on. `defaultBoxSize` alone would change at more than every other candle, and
+ * with it every brick of the chart. `of` names the candles: when it changes, their own box is taken at once.
  */
 export function steadyBoxSize() {
   let held = { of: "", box: 0 };

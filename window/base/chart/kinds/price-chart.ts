@@ -10,7 +10,7 @@ import { pushFormingBrick, renko } from "./renko.ts";
 
 const RULES: Record<PriceChartKindId, BarRule> = { renko, linebreak: lineBreak, kagi, pnf: pointFigure, range };
 
-/** Bars built in front of those that are kept: within them, a start in mid-history falls in step. */
+/** Extra bars built before those that are kept, so that these are the same wherever in the history the start lies. */
 const RUN_IN = 100;
 
 type Options = Required<PriceChartOptions>;
@@ -30,7 +30,7 @@ function firstNeeded({ leastBars }: BarRule, candles: readonly Candle[], end: nu
   return first;
 }
 
-/** Has the candles before `end` taken: by `going`, which stands at candle `from`, or else by a new collector. */
+/** Feeds the candles before `end` to `going`, which has had those before `from`, or else to a new collector. */
 function collect(
   kind: PriceChartKindId,
   candles: readonly Candle[],
@@ -60,7 +60,7 @@ function withLive(kind: PriceChartKindId, closed: BarCollector, live: Candle, op
   if (fork.last && (kind === "range" || (kind === "linebreak" && fork.bars.length > shared))) fork.last.forming = true;
 
   const bars = closed.bars.concat(fork.bars.slice(shared).slice(-MAX_BARS_A_MOVE));
-  // Bricks and lines never change once they stand, and stay the same records.
+  // Renko bricks and line-break lines never change once they stand, so they stay the same records.
   if (shared > 0 && kind !== "renko" && kind !== "linebreak") bars[closed.bars.length - 1] = fork.bars[shared - 1];
   return bars;
 }

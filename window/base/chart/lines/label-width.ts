@@ -1,7 +1,7 @@
 const MARGINS = 16;
 const WIDTHS_MAX = 1000;
 let ruler: OffscreenCanvasRenderingContext2D | undefined;
-/** Lines that lie close together each ask for the widths of all the others. */
+/** Kept, since lines that lie close together each ask for the widths of all the others. */
 const widths = new Map<string, number>();
 
 function measure(label: string): number {
@@ -13,7 +13,7 @@ function measure(label: string): number {
   return Math.ceil(ruler.measureText(label.replace(/\d/g, "0")).width);
 }
 
-/** Of a line's painted label. Every digit counts alike, so that what stands beside a profit stands still. */
+/** The width of a line's painted label. All digits count alike, so that nothing beside a running profit moves. */
 export function textWidth(label: string): number {
   if (widths.size >= WIDTHS_MAX) widths.clear();
   const width = widths.get(label) ?? measure(label);

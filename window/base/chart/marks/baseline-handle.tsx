@@ -12,7 +12,7 @@ import { baselineShare, baselineY } from "./baseline.ts";
 const KEY_STEP = 0.02;
 
 interface HandleProps {
-  /** As the chart has it. */
+  /** The chart's own `baseline`. */
   baseline?: number;
   onBaseline: (share: number) => void;
 }

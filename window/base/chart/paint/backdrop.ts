@@ -60,7 +60,7 @@ export function paintTimeLabels(
 export function paintTimeLines(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): void {
   const { breaks = [], lockX, ratio, top, plotH } = frame;
   withPen(ctx, ratio, { color: theme.muted, alpha: 0.45, dash: [1, 4] }, () => {
-    // Breaks that stand closer than their own dots are no lines any more.
+    // Of breaks closer together than their own dots, only the first is drawn.
     let before = Number.NEGATIVE_INFINITY;
     for (const x of breaks) {
       if (x - before < 5) continue;

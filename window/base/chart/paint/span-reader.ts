@@ -46,7 +46,7 @@ export class SpanReader {
     }
     this.least = least;
     this.most = most;
-    // A line leaves so wide a column at its last block's middle: the bar itself lies far off in memory.
+    // For a line's end in so wide a column, the last block's middle will do: reading the bar itself would be slow.
     const middle = (blocks[2 * to - 2] + blocks[2 * to - 1]) / 2;
     this.latest = Number.isNaN(middle) ? most : middle;
     return least <= most;

@@ -47,7 +47,7 @@ function strokeStrand(ctx: Canvas, points: readonly Point[], aside: number, lean
     const before = points[Math.max(0, k - 1)];
     const after = points[Math.min(points.length - 1, k + 1)];
     if (bottom - top > 1) {
-      // The bars of this column went up and down in it.
+      // The column's bars went up and down within it: one upright stroke covers them all.
       const falls = lean > 0 || before.y <= after.y;
       ctx.lineTo(x + aside - lean, falls ? top : bottom);
       ctx.lineTo(x + aside, falls ? bottom : top);

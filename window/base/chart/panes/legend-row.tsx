@@ -35,7 +35,7 @@ export function RowButton({ text, of, icon, pressed, ...rest }: RowButtonProps) 
 type ButtonsProps = PanePlace &
   Pick<StudyView, "uid" | "name" | "pane" | "hidden" | "collapsed"> & { onStudy: OnStudy };
 
-// Apart from the values, which change with every bar that the crosshair passes.
+// Kept apart from the row's values, which change with every bar that the crosshair passes.
 const StudyButtons = memo(({ uid, name, pane, hidden, collapsed, first, last, maxed, onStudy }: ButtonsProps) => {
   const button = (action: StudyAction, text: string, icon: IconName, state?: Partial<RowButtonProps>) => (
     <RowButton text={text} of={name} icon={icon} onClick={() => onStudy(uid, action)} {...state} />
@@ -72,7 +72,7 @@ interface RowProps extends PanePlace {
 
 export function StudyLegendRow({ s, at, top, onStudy, ...place }: RowProps) {
   const { uid, name, pane, hidden, collapsed, error } = s;
-  // A plot that is hidden by default is there for its figure.
+  // Plots that are hidden by default are there for their figure.
   const plots = error || hidden || (pane && collapsed) ? [] : s.plots.filter((plot) => plot.show || plot.hide);
   return (
     <div className="study-row" style={top === undefined ? undefined : { position: "absolute", top }}>

@@ -69,7 +69,7 @@ export function MainLegend({ view }: { view: ChartView }) {
         </span>
       )}
       {shows.volume && <Figure name="Vol" meaning="Tick volume" value={formatNumber(candle.tick_volume, 0)} />}
-      {/* It keeps its room: were it to wrap only under the crosshair, the rows below would jump from the pointer. */}
+      {/* Hidden, but with its room kept: if the row wrapped only under the crosshair, the rows below would jump. */}
       <span className="muted" style={{ visibility: onCandle ? undefined : "hidden" }}>
         {time}
       </span>

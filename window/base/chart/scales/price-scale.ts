@@ -91,7 +91,7 @@ export function priceScale(wanted: ScaleSpec): PriceScale {
   const hi = wanted.hi > lo ? wanted.hi : lo + 1;
   const spec = { ...wanted, lo, hi };
 
-  // Heights are even in what `flat` gives.
+  // `flat` turns prices into values that grow evenly with the height.
   const flat = log ? (price: number) => Math.log(Math.max(price, 1e-9)) : (price: number) => price;
   const unflat = log ? Math.exp : (value: number) => value;
   const atTop = flat(invert ? lo : hi);

@@ -63,7 +63,7 @@ export function timeTicks(plot: Plot): TimeTick[] {
   const sameDay = last > first && shownAt(first).slice(0, 10) === shownAt(last).slice(0, 10);
   const years = shownAt(first).slice(0, 4) !== shownAt(last).slice(0, 4);
   const options = { sameDay, years, mdy: props.look?.mdy, h12: props.look?.h12 };
-  // A step too narrow for two labels would keep every other one, and which ones would flicker while scrolling.
+  // With a narrower step every other label would be left out, and which ones would change while scrolling.
   const step = Math.max(1, Math.ceil((LABEL_W + LABEL_GAP) / win.slot));
 
   const ticks: TimeTick[] = [];
@@ -74,7 +74,7 @@ export function timeTicks(plot: Plot): TimeTick[] {
     if (x < 0 || x > layout.plotW) continue;
     const anchor = x < EDGE_PX ? "left" : x > layout.plotW - EDGE_PX ? "right" : "center";
     const left = x - { left: 0, center: LABEL_W / 2, right: LABEL_W }[anchor];
-    // At either edge it is the label that was pushed inwards that gives way, so the others keep their rhythm.
+    // Near an edge, the label that was pushed inwards gives way, so that the others keep their rhythm.
     const crowdsNext = anchor === "right" && win.x(labelled[k + 1] ?? bar - step) + LABEL_W / 2 + LABEL_GAP > left;
     if (crowdsNext || left + LABEL_W + LABEL_GAP > taken + 1e-6) continue;
     taken = left;

@@ -36,7 +36,7 @@ interface RowProps {
 
 function Row({ info: { id, label }, current, custom, starred, onChoose }: RowProps) {
   const remove = (event: MouseEvent) => {
-    // This button goes, and the keyboard stays in its group.
+    // The pressed button is about to go: keep the focus in its group.
     event.currentTarget.closest("section")?.querySelector("button")?.focus();
     deleteCustomTimeframe(id);
   };

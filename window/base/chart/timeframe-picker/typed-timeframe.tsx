@@ -44,7 +44,7 @@ export function TypedTimeframe({ onChange }: { onChange(id: string): void }) {
 
   return (
     <>
-      {/* There before the first key, or that one wouldn't be read out. */}
+      {/* Always there: an element that came with the first key wouldn't be read out. */}
       <span className="unseen" role="status">
         {text && `${text}: ${meaning(text)}`}
       </span>

@@ -7,7 +7,7 @@ const PARSED_MAX = 20_000;
 const WEEK = 7 * DAY_SECONDS;
 /** The first Saturday noon of unix time. */
 const SATURDAY_NOON = 2.5 * DAY_SECONDS;
-/** One of them may be longer by a holiday. */
+/** More than one, since a holiday may make one of them longer. */
 const WEEKENDS_SEEN = 4;
 
 // Times are read when they are asked for, never for a whole list: a search touches a handful of 50,000.
@@ -62,7 +62,7 @@ interface TradingWeek {
 
 const ALWAYS_OPEN: TradingWeek = { opened: 0, open: WEEK };
 
-/** Told by the shortest of the newest weekends among the candles; where the last one is amid a weekend, there are none. */
+/** Judged by the shortest of the newest weekends. A last candle within a weekend means that the market never closes. */
 function tradingWeek(first: number, last: number, spacing: number, gapAt: (time: number) => [number, number]) {
   let week = ALWAYS_OPEN;
   if (spacing > DAY_SECONDS) return week;
@@ -72,7 +72,7 @@ function tradingWeek(first: number, last: number, spacing: number, gapAt: (time:
     const open = WEEK - Math.max(0, opened - before - lengthOf(before, spacing));
     if (seen === 0 || open > week.open) week = { opened, open };
   }
-  // The weeks before may all have closed early.
+  // If this week is longer than `week.open` already, the weeks before it may all have closed early.
   const lasted = ((last - week.opened) % WEEK) + lengthOf(last, spacing);
   if (lasted <= week.open) return week;
   return lasted < (week.open + WEEK) / 2 ? { ...week, open: lasted } : ALWAYS_OPEN;

@@ -32,7 +32,7 @@ export class Camera {
     const before = this.bars;
     let { offset } = this.viewport;
     if (!followsNewest(this.viewport) && sameSymbol && bars.spacing === before.spacing) {
-      // By a bar in view: the newest may be a brick that was only forming, and the price takes it back at any time.
+      // Goes by a bar in view, not the newest: that one may be a forming brick, which can vanish at any time.
       const seen = Math.max(0, Math.floor(before.n - offset) - 1);
       const moved = bars.barOf(before.timeOfIndex(seen)) - seen;
       offset = Math.max(1, offset + bars.n - before.n - moved);

@@ -6,7 +6,7 @@ import { type ChartTheme, chartThemeFromStyle } from "../paint/theme.ts";
 import type { Plot } from "./plot.ts";
 
 const DARK_SCHEME = "(prefers-color-scheme: dark)";
-/** What the canvas has beyond its box is cut off by the box. */
+/** How far the canvas may reach beyond its box, which cuts it off. */
 const SPARE_PX = 128;
 
 function isDarkPanel(color: string): boolean {
@@ -74,7 +74,7 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
   scheme.addEventListener("change", forgetColors);
   document.fonts.addEventListener("loadingdone", forgetColors);
 
-  /** What was counted before and no longer is reads 0. */
+  /** A count that was told before and is missing now reads 0. */
   function report(counts: Map<string, number>): void {
     for (const name of new Set([...Object.keys(canvas.dataset), ...counts.keys()])) {
       const count = `${counts.get(name) ?? 0}`;
@@ -82,7 +82,7 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
     }
   }
 
-  /** A new store costs more than a paint, so one that is being resized is taken with room to spare, and kept. */
+  /** A new pixel store costs more than a paint, so a resized canvas takes one with room to spare, and keeps it. */
   function resize(width: number, height: number, ratio: number): void {
     const needed = [Math.round(width * ratio), Math.round(height * ratio)];
     const held = [canvas.width, canvas.height];
@@ -92,7 +92,7 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
       return spare >= 0 && spare <= 2 * SPARE_PX * ratio ? held[side] : pixels + Math.round(SPARE_PX * ratio);
     });
     if (across === held[0] && down === held[1] && ratio === last?.ratio) {
-      // The painter clears only its own frame.
+      // The painter clears only its own frame, so the rest is cleared here.
       if (width < last.width || height < last.height) context.clearRect(0, 0, across, down);
     } else {
       Object.assign(canvas, { width: across, height: down });

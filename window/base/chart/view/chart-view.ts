@@ -21,7 +21,7 @@ import { PAD_RIGHT } from "./viewport.ts";
 /** Under the cell of a grid of sixteen: a chart larger than its box would lose both axes. */
 const LEAST_SIZE = { width: 160, height: 120 };
 const UNMEASURED_SIZE = { width: 800, height: 420 };
-/** One gesture often follows on another. Under a still hand the shapes don't wake before this. */
+/** How long the shapes sleep on after a gesture while the hand is still: another gesture often follows. */
 const NEXT_GESTURE_MS = 200;
 const HANDOVER_MS = 30;
 
@@ -32,9 +32,9 @@ export interface Scene extends Plot {
   cross: Cross | null;
   /** A drag, a fling or a turn of the wheel is under way. */
   moving: boolean;
-  /** The layers whose shapes the canvas shows meanwhile, and for a moment after it. */
+  /** The layers whose shapes the canvas paints while the chart moves, and for a moment after it. */
   standIns: readonly string[];
-  /** Those shapes don't follow the geometry. */
+  /** The shapes of those layers don't follow the geometry. */
   asleep: boolean;
   /** From where to where the last price's tag covers the axis. */
   lastTag?: [number, number];
@@ -46,7 +46,7 @@ const symbolOf = ({ title }: CandleChartProps) => title.split(" ")[0];
 
 const paintingsOf = ({ layers = NO_LAYERS }: CandleChartProps) => layers.flatMap(({ painting = [] }) => painting);
 
-/** Callbacks and the layers' shapes are not on the canvas, and may be new at every render. */
+/** Callbacks and the layers' shapes don't count: they are not on the canvas, and may be new at every render. */
 function paintsAlike(a: CandleChartProps, b: CandleChartProps): boolean {
   const before: Record<string, unknown> = { ...a };
   const after: Record<string, unknown> = { ...b };
@@ -181,7 +181,10 @@ export class ChartView {
     this.#paint(performance.now());
   }
 
-  /** A chart with too few candles to show what was left to it hands that on, unless it was moved itself. */
+  /**
+   * Leaves the viewport to the next chart of this place, unless it was only taken over: then the old one stays, since
+   * this chart may have too few candles to show all of it.
+   */
   #keepPlace(): void {
     const [{ place }, { viewport }] = [this.#inputs, this.camera];
     if (place && (!place.left || viewport !== this.#resumed)) place.left = viewport;
@@ -195,9 +198,9 @@ export class ChartView {
   }
 
   /**
-   * When the chart has come to rest where it was last painted, three things are due, and each is a frame's work: the
-   * handles wake, the shapes wake, the canvas stops showing them. This does the next of the first two, and answers
-   * whether there was one. The hand calls it too, by letting go and by moving on, so its next press finds both awake.
+   * Once the chart rests where it was last painted, three steps follow, each in a frame of its own: the handles wake,
+   * the shapes wake, and the canvas stops showing the shapes. This does the next of the first two, and answers whether
+   * there was one. It is also called when the hand lets go or moves on, so that its next press finds both awake.
    */
   #wake(): boolean {
     const { moving, asleep, geo } = this.#scene.get();
@@ -211,7 +214,7 @@ export class ChartView {
   #paint(now: number): void {
     if (!this.#mounted) return;
     const { canvas, reports } = this.#mounted;
-    // Asked before the glide, whose last step brings one more frame for the layers to wake in.
+    // Asked before the glide's step: after its last one, another frame must come in which the layers wake.
     const moving = this.hands.moving || this.camera.gliding;
     this.camera.glide(now, this.#scene.get().layout.plotW);
     const plot = this.#plot();

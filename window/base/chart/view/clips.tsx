@@ -9,7 +9,7 @@ function besideLastTag({ layout: { width, height, plotW }, lastTag: [from, to] =
 
 const hole = ({ x, y, width, height }: Area) => `M${x} ${y}h${width}v${height}H${x}Z`;
 
-/** While the canvas shows the shapes of a chart that moves, it paints over them itself. */
+/** The plot without the texts that layers keep clear; none while the canvas paints the shapes under those texts. */
 function besideTexts({ layout: { plotW, plotBottom }, clear = [], asleep }: Scene) {
   return asleep ? undefined : `M0 0H${plotW}V${plotBottom}H0Z${clear.map(hole).join("")}`;
 }

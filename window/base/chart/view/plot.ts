@@ -65,7 +65,7 @@ function autoRange({ look, bid }: CandleChartProps, fitted: PriceRange | null, a
   return padded(range, look?.padTop ?? PAD_PERCENT, look?.padBottom ?? PAD_PERCENT, log);
 }
 
-/** A quote renews only the forming bar, in the list of last time: whoever reads it goes by its entries. */
+/** On a quote only the forming bar is renewed, within the same list: readers must compare its entries, not the list. */
 function liveHeikinAshi(): (candles: readonly Candle[]) => readonly Candle[] {
   let source: readonly Candle[] = [];
   let bars: Candle[] = [];

@@ -1,4 +1,4 @@
-/** Works only when an argument is another than last time; else it answers the very same record again. */
+/** Calls `work` only when an argument has changed; else it answers the very same record again. */
 export function remembered<Args extends unknown[], Result>(work: (...args: Args) => Result): (...args: Args) => Result {
   let last: { args: Args; result: Result } | undefined;
   return (...args) => {

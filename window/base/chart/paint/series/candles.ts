@@ -72,7 +72,7 @@ export function paintCandles(ctx: Canvas, frame: ChartFrame, item: CandlesItem, 
 
     for (const { x, bar } of side.bars) {
       const width = widthOf(bar.tick_volume);
-      // It would hide behind its wick.
+      // A body as thin as its wick, and of the same colour, would not be seen.
       if (width === hair && look.wick !== false && colors.body === colors.wick && filled && !bar.forming) continue;
       const [open, close] = [snap(y(bar.open), ratio), snap(y(bar.close), ratio)];
       const height = Math.max(hair, Math.abs(open - close));

@@ -20,7 +20,7 @@ function pointsOf(frame: ChartFrame, item: CandlesItem, price: "close" | "high" 
 
 const stroke = (ctx: Canvas, frame: ChartFrame, points: readonly Point[], color: string, width = WIDTH) =>
   withPen(ctx, frame.ratio, { color }, () =>
-    // The price's own line is worth a whole stroke for as long as its corners can be told apart.
+    // A whole stroke costs more, but the price's own line is worth it while its corners can be told apart.
     frame.slot >= WIDTH ? strokeWhole(ctx, points, width) : strokePoints(ctx, frame, points, width),
   );
 

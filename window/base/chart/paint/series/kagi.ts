@@ -22,7 +22,7 @@ export function paintKagi(ctx: Canvas, frame: ChartFrame, item: CandlesItem, the
     };
     ctx.fillStyle = thick ? upColor(look, theme) : downColor(look, theme);
     lines.forEach(({ x, bar }, k) => {
-      // Several lines in one column are no line any more, only its span.
+      // Several lines share this column: only the span of them all is drawn.
       if (bar.thick === undefined) {
         if (bar.close >= bar.open === thick) segment(x, x, bar.low, bar.high);
         return;

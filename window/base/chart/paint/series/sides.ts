@@ -6,7 +6,7 @@ export const upColor = (look: ChartLook, theme: ChartTheme): string => look.up |
 
 export const downColor = (look: ChartLook, theme: ChartTheme): string => look.down || theme.down;
 
-/** Of the kinds that know no up and down. */
+/** The colour of the chart kinds that have no up and down. */
 export const lineColor = (theme: ChartTheme): string => theme.draw[0] || theme.ink;
 
 /** The bars by their colour, so that each colour is set once. */
