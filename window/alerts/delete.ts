@@ -5,14 +5,14 @@ import type { PriceAlert } from "./records.ts";
 import { removeAlert, returnAlert } from "./store.ts";
 import { notStoredText } from "./words.ts";
 
-/** At one press; it can be put back for some seconds. Answers whether the change was stored. */
+/** Deletes without a question, and offers to put the alert back. Answers whether the change was stored. */
 export async function deleteAlert(alert: PriceAlert): Promise<boolean> {
   const stored = await removeAlert(alert.id);
   if (stored) {
     const back = async () => {
       if (!(await returnAlert(alert))) throw new Error(notStoredText());
     };
-    // Only the user sets one that puts the team to work.
+    // If the alert puts the team to work, only the user may put it back.
     const ai = alert.notify.team === undefined ? aiConfirm("alert") : AI_DENY;
     offerTakeBack({ text: alert.line ? t("Alert garis dihapus.") : t("Alert dihapus."), back, ai });
   }

@@ -18,7 +18,7 @@ export interface AlertReading {
   level?: number;
   /** When the bar read opened; none from bid to bid. */
   stamp?: number;
-  /** When the newest bar opened, where that is over too: none follows it before the market opens. */
+  /** When the newest bar opened, if that bar is over too: while the market is closed, none follows it. */
   over?: number;
 }
 

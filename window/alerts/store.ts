@@ -42,8 +42,8 @@ function takenBack(changed: readonly PriceAlert[], before: readonly PriceAlert[]
 }
 
 /**
- * Answers whether the list outlasts the window. One that doesn't is not kept either: an alert that is gone after the next
- * start must not look set until then.
+ * Answers whether the list could be stored for good. If not, the change is taken back: an alert that would be gone
+ * after the next start must not look set until then.
  */
 export async function savePriceAlerts(list: PriceAlert[]): Promise<boolean> {
   const before = priceAlerts.get();
@@ -63,7 +63,7 @@ export async function patchAlert(id: string, fields: Partial<PriceAlert>): Promi
   const before = list.find((alert) => alert.id === id);
   if (!before) return false;
   const alert = { ...before, ...fields };
-  // What happened while it was off is over.
+  // If the alert was off, what happened meanwhile doesn't count.
   if (before.state !== "active" && alert.state === "active" && isHappening(alert.op)) alert.lastStamp = undefined;
   return savePriceAlerts(list.map((one) => (one === before ? alert : one)));
 }
@@ -89,7 +89,7 @@ export function followReturnedLine({ was, is }: { was: number; is: number }): vo
 
 const hasHomelessTeam = ({ notify, account }: PriceAlert) => notify.team !== undefined && account === undefined;
 
-/** Old alerts that put the team to work were made on the only account that there is: one that comes later isn't meant. */
+/** Gives old team alerts this account, the only one that there is: an account that comes later isn't meant. */
 export function settleTeamAlerts(account: string): void {
   const list = priceAlerts.get();
   if (!list.some(hasHomelessTeam)) return;

@@ -26,7 +26,7 @@ export function conditionDigits({ source }: Pick<AlertCondition, "source">, digi
   return def ? studyDigits(def, digits) : digits;
 }
 
-/** Such a condition never holds. Scripts are not judged: they are known only while a screen lists them. */
+/** Whether the condition's study doesn't exist. Scripts aren't judged: they are known only while a screen lists any. */
 export const namesUnknownStudy = ({ source }: AlertCondition): boolean =>
   source !== undefined && !isScriptStudy(source.type) && !findStudy(source.type);
 

@@ -15,7 +15,7 @@ interface Found {
 /** By the accounts whose alerts are watched now. */
 const watching = store<ReadonlyMap<string | undefined, Found>>(new Map());
 
-/** On whose prices it is watched. */
+/** The account on whose prices the alert is watched. */
 export const accountOf = ({ account }: PriceAlert): string | undefined => account ?? currentAccountKey();
 
 export const startWatching = (account: string | undefined): void =>
@@ -24,7 +24,7 @@ export const startWatching = (account: string | undefined): void =>
 export const stopWatching = (account: string | undefined): void =>
   watching.set(new Map([...watching.get()].filter(([key]) => key !== account)));
 
-/** A pass may end after its account has gone. */
+/** Does nothing for an account that has gone: its last pass may end later. */
 export function noteFound(account: string | undefined, found: Found): void {
   if (watching.get().has(account)) watching.set(new Map([...watching.get(), [account, found]]));
 }

@@ -50,8 +50,8 @@ export class CloseDesk {
   }
 
   /**
-   * Closing all always shows its dialog: without the question it is where the run can be stopped. A press that is held
-   * asks too, and the dialog says why.
+   * Closing all always shows its dialog, where the run can be stopped even if there was no question. A press that is
+   * held asks too, and the dialog says why.
    */
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;

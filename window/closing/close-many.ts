@@ -50,7 +50,7 @@ interface Skipped {
   reason: string;
 }
 
-/** Until then positions close one by one: the expert can't close several together. */
+/** Until this time positions close one by one, since the expert can't close several together. */
 let pausedUntil = 0;
 
 /** Closes several positions with one request. None when they have to be closed one by one. */
@@ -73,7 +73,7 @@ export async function closeManyTogether(
 
   const { executed, result, audit_error, why } = answer.data;
   const skipped: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
-  // A reply without the list doesn't mean that nothing was sent: then all of them are watched.
+  // If the reply has no list, positions may still have been sent: all of them are watched.
   const sent: Sent[] = Array.isArray(result.sent) ? result.sent : tickets.map((ticket) => ({ ticket }));
   const { rows, left } = executed ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
   const notes = skippedNotes([...skipped, ...(await leftOut(positions, [...sent, ...skipped], run, outside))]);
@@ -84,7 +84,7 @@ export async function closeManyTogether(
   return { rows, validated: executed ? 0 : sent.length, notes };
 }
 
-/** Those that the preview had already left out. One that met its stop or target since the list was read is no stranger's. */
+/** The positions that the preview left out: closed meanwhile, as by their stop or target, or somebody else's. */
 async function leftOut(
   positions: readonly ListedPosition[],
   told: readonly { ticket: number }[],

@@ -57,7 +57,7 @@ export function CloseReceipts() {
           key={record.id}
           record={record}
           old={record !== shown.at(-1)}
-          // Those are the active account's; another's closes may end while its user looks at this one.
+          // These figures are the active account's; another account's closes may end while that one is on the screen.
           {...(record.account === account && { deals: trades?.deals, today: trades?.profit.today.net, offset })}
         />
       ))}

@@ -38,7 +38,7 @@ export function GridCard(props: GridCardProps) {
   const [problem] = [...(view?.problems ?? []), ...gridLimitProblems(plan, view, { entriesLeft })];
   const [first, last] = [view?.legs[0], view?.legs.at(-1)];
 
-  // Each digit of "100" is a count of its own, whose rounded step would shift the range a little more.
+  // While a count is typed, the range is held: each digit of "100" is a count too, whose rounded step would shift it.
   const [held, setHeld] = useState<[number, number]>();
   const respace = (orders: number) => {
     if (!first || !last) return;

@@ -127,7 +127,6 @@ function gridRequest(plan: GridFormState, symbol: string, quote: GridQuote): Gri
 
 export interface GridPlanView {
   legs: GridLeg[];
-  /** In the guard's words. */
   /** In the reader's words. */
   problems: string[];
   volume: number;

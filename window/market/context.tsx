@@ -10,7 +10,7 @@ import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles
 import { suffixOf, withoutSuffix } from "../symbols/base-name.ts";
 import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
 
-/** What the screen shows. Bid, ask, positions and candles are not in it, so that they draw only those who show them. */
+/** What the screen shows, without bid, ask, positions and candles: a tick draws only the parts that show those. */
 export interface Market {
   /** As it was chosen; also its key in `quoteStore`. */
   symbol: string;
@@ -68,7 +68,7 @@ const later = () => {};
 function useSteadyCandles(symbol: string, plan: TimeframeInfo, connected: boolean): ChartCandles {
   const chart = useChartCandles({ symbol, plan, connected });
   const { candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore } = chart;
-  // A page that nobody can answer would pass for the end of the history.
+  // Without a connection a page stays empty, and would pass for the end of the history.
   const needHistory = connected ? chart.needHistory : later;
   return useMemo(
     () => ({ candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory }),
@@ -98,7 +98,7 @@ export function MarketProvider({ children }: { children: ReactNode }) {
   const current = quote.of === symbol;
   const facts = (current && !quote.stale && quote.data) || undefined;
   const brokerSymbol = facts?.symbol ?? (candles.candles.stale ? undefined : candles.candles.data?.symbol);
-  // Never those of the symbol before: a stop typed for this one would be rounded by them.
+  // Never the digits of the symbol before: a stop typed for this one would be rounded by them.
   const digits = facts?.digits ?? digitsOfCandles(candles.candles) ?? quote.data?.digits ?? 2;
   const quoteError = current ? quote.error : null;
   const { tickHint } = quote;

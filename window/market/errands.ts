@@ -29,7 +29,7 @@ function useNewsNotices(): void {
   }, [events, wanted, allowed]);
 }
 
-/** Whoever comes to a symbol that they hold wants to see those positions first. */
+/** If the user has positions on the symbol when the screen opens, the panel shows the positions first. */
 function useFirstTab(): void {
   const { brokerSymbol } = useMarket();
   const positions = usePositions();

@@ -31,7 +31,7 @@ function fading<T>(ms: number) {
 export const note = fading<Note>(NOTE_MS);
 export const quickMessage = fading<QuickMessage>(QUICK_MS);
 
-// Good news has been read by the time that something else is done; left there, it would outlast the note behind it.
+// A new note ends a message of success: that has been read by then, and would outlast the note behind it.
 note.subscribe(() => {
   if (note.get() && !quickMessage.get()?.bad) quickMessage.set(null);
 });

@@ -12,7 +12,7 @@ function KeptCandlesNote() {
   const { symbol, plan } = useMarket();
   const { candles, candlesKept } = useMarketCandles();
   if (!candlesKept || !candles.error) return null;
-  // It stands between two sentences.
+  // The error stands between two sentences, so it must end like one.
   const error = candles.error.replace(/[^.!?]$/, "$&.");
   return (
     <p className="warn" role="status">

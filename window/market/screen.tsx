@@ -28,7 +28,7 @@ import "./screen.css";
 function WhileConnected({ children }: { children: ReactNode }) {
   if (!useIsGone()) return children;
   return (
-    // The terminal stays: an AI may be at work in it.
+    // The terminal stays while the connection is gone: an AI may be at work in it.
     <div className="mk-body">
       <TerminalPlace side="left" />
       <div className="mk-chart">

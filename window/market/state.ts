@@ -19,7 +19,7 @@ export const chosenTimeframe = stored(
 
 export const setSymbol = (symbol: string): void => void chosenSymbol.set(symbol);
 
-/** What is no timeframe changes nothing. */
+/** A text that is no timeframe changes nothing. */
 export function setTimeframe(text: string): void {
   const plan = parseTimeframe(text);
   if (plan) chosenTimeframe.set(plan.id);
@@ -50,13 +50,13 @@ export function showPanelTab(id: PanelTabId): void {
   panelOpen.set(true);
 }
 
-/** The frame and the panels have stepped back. */
+/** The chart is shown alone, without the frame and the panels. */
 export const chartOnly = screenStore(false);
 
 /** The side for which entry zones are looked for. */
 export const zoneSide = screenStore<"BUY" | "SELL">("BUY");
 
-/** While it holds, positions aren't read again: many are being closed, and the closing reads them itself. */
+/** While true, positions aren't read again: many are being closed, and the closing reads them itself. */
 export const positionsHeld = screenStore(false);
 
 export const gotoRequest = screenStore<GotoRequest | null>(null);
@@ -69,7 +69,7 @@ let forget: ReturnType<typeof setTimeout> | undefined;
 export function goTo(request: Omit<GotoRequest, "key">): void {
   lastGotoKey = Math.max(Date.now(), lastGotoKey + 1);
   gotoRequest.set({ ...request, key: lastGotoKey });
-  // A chart that takes over later, after a change of layout, must not follow it again.
+  // The request is soon forgotten, or a chart that takes over after a change of layout would follow it again.
   clearTimeout(forget);
   forget = setTimeout(gotoRequest.set, GOTO_LASTS_MS, null);
 }

@@ -23,13 +23,13 @@ export function LevelsForm({ levels, digits, focus, onPreview, onClose }: Levels
   useEffect(() => {
     const opener = document.activeElement as HTMLElement | null;
     return () => {
-      // The keyboard goes on where it was, unless the person has moved on.
+      // The focus goes back to where it was, unless the person has moved on.
       if (document.activeElement === document.body) opener?.focus();
     };
   }, []);
   const focused = useRef<LevelName>(undefined);
   useEffect(() => {
-    // Not again when the form comes back with its screen: the person may be typing elsewhere by then.
+    // When the form comes back with its screen it doesn't take the focus again: the person may be typing elsewhere.
     if (focused.current === focus) return;
     focused.current = focus;
     const field = form.current?.elements.namedItem(focus) as HTMLInputElement | null;

@@ -49,7 +49,7 @@ const viewState = fields({
   of: z.enum(["all", "limit", "stop"]).catch("all"),
   sort: keyOf(POSITION_SORTERS).catch("plDesc"),
   osort: keyOf(ORDER_SORT_LABELS).catch("near"),
-  /** Both the same: both sides. */
+  /** If `buy` and `sell` are equal, both sides are shown. */
   buy: z.boolean().catch(false),
   sell: z.boolean().catch(false),
   /** Only what the program may manage. */

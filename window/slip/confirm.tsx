@@ -18,7 +18,7 @@ export function confirmLabel({ mode, legs }: SlipPreview, account: string | unde
 
 function consequence({ mode }: SlipPreview, account: AccountView | undefined): string {
   if (mode !== "LIVE") return t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.");
-  // A warning of real money that is not true here would teach to overlook it where it is.
+  // On a demo account nothing warns of real money: users would learn to overlook the warning where it is true.
   return account && accountKind(account) === "demo"
     ? t("Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.")
     : t("Menekan tombol di bawah mengirim order sungguhan ke broker dengan uang asli.");

@@ -148,17 +148,17 @@ export class SlipSession {
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
   }
 
-  /** Of the orders that are being sent, the rest was told to stay. */
+  /** The user has stopped the bundle: its orders that haven't gone out stay unsent. */
   get isStopped(): boolean {
     return this.#isStopped;
   }
 
-  /** Put away until it can tell what came of the orders. */
+  /** Hidden until it can tell what came of the orders. */
   get isAway(): boolean {
     return this.#isAway && this.#phase.at === "confirming";
   }
 
-  /** Leaves unsent what of a bundle hasn't gone. */
+  /** Keeps back the orders of a bundle that haven't gone out yet. */
   async stop(): Promise<void> {
     const phase = this.#phase;
     if (phase.at !== "confirming" || this.#isStopped) return;
@@ -194,12 +194,12 @@ export class SlipSession {
   answered(token: string, answer: IpcResult<ConfirmResult>): void {
     const preview = this.request.preview as SlipPreview | undefined;
     if (preview?.confirm_token !== token) return;
-    // One who came too late as well knows nothing of the order.
+    // If this client came too late as well, its answer tells nothing of the order.
     if (!answer.ok && answer.spent && (this.#elsewhere || this.#isLate)) return;
     this.#elsewhere = answer;
     const { at } = this.#phase;
     if (at !== "ready" && at !== "rejected" && !this.#isLate) return;
-    // Of two clients, the one that came too late is answered first.
+    // The client that came too late may be answered first: the answer of the one that sent the order replaces it.
     this.#isLate ||= !answer.ok && answer.spent === true;
     this.#end(preview, answer);
   }

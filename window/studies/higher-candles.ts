@@ -41,7 +41,7 @@ async function renewed(entry: HtfCandlesEntry, ask: AskPage): Promise<readonly C
   let candles = held.slice(0, Math.max(0, joint)).concat(newest);
   while (newest.length === CANDLE_PAGE && candles.length < count && !entry.ended) {
     const oldest = candles[0].time;
-    // By time: a new candle shifts what the start counts from, and an old expert ignores the start.
+    // Compare times, since pages may overlap: a new candle shifts the start, and an old expert ignores it.
     const older = (await ask(CANDLE_PAGE, candles.length)).filter((candle) => candle.time < oldest);
     entry.ended = older.length === 0;
     candles = older.concat(candles);
@@ -57,7 +57,7 @@ async function load(entry: HtfCandlesEntry, ask: AskPage): Promise<void> {
     entry.error = undefined;
   } catch (error) {
     entry.error = errorText(error);
-    // In a quiet market no tick would make anybody ask again.
+    // After a failure, have the charts ask again: in a quiet market no tick would do it.
     setTimeout(tell, FRESH_MS + 100);
   }
   entry.busy = false;
@@ -65,7 +65,7 @@ async function load(entry: HtfCandlesEntry, ask: AskPage): Promise<void> {
   tell();
 }
 
-/** Never one that a chart still shows: it would be asked for again at once, and push out the next. */
+/** Never drops candles that a chart still shows: they would be asked for again at once, and push out others. */
 function dropUnused(now: number): void {
   for (const [key, { usedAt }] of entries) {
     if (entries.size > KEPT && now - usedAt > 3 * FRESH_MS) entries.delete(key);

@@ -77,14 +77,14 @@ export function newStudyInstance(def: StudyDefinition): StudyInstance {
 }
 
 const LONGEST_PERIOD = 500;
-/** In so many of its longest period a study forgets where it began, and an average of averages has a value at all. */
+/** After so many of its longest periods, a study's value no longer depends on the bar with which it began. */
 const PERIODS_TO_SETTLE = 5;
-/** A script may write its periods into its code, where nobody sees them. */
+/** The longest period assumed for a script, which may have its periods in the code and not among its inputs. */
 const SCRIPT_PERIOD = 200;
 
 /**
- * How many bars a study needs for a newest value that doesn't tell with which of them it began. Bars of ticks have no
- * length: of those there are never enough for a day.
+ * How many bars a study needs until its newest value doesn't depend on the bar with which it began. Bars of ticks have
+ * no length: for those, the days that a study needs don't count.
  */
 export function settlingBars({ type, inputs }: Pick<StudyInstance, "type" | "inputs">, barSeconds = Infinity): number {
   const periods = Object.values(inputs).filter((input) => typeof input === "number");

@@ -20,7 +20,7 @@ interface RowProps {
   row: ConditionRowForm;
   set(patch: Partial<ConditionRowForm>): void;
   choices: AlertChoices;
-  /** It must hold beside the main condition, which has the focus first. */
+  /** A further condition, which must hold beside the main one. The main one has the focus first. */
   extra?: boolean;
 }
 

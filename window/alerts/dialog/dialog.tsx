@@ -34,7 +34,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   const { symbol, edit, account } = choices;
   const { accounts } = useApp();
 
-  // Closed while the expert was asked, it must not close the dialog that came after it.
+  // If this dialog is closed while the expert is asked, it must not close the dialog that came after it.
   const shown = useRef(false);
   useEffect(() => {
     shown.current = true;

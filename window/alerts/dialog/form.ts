@@ -110,7 +110,7 @@ function readForm(form: AlertForm, choices: AlertChoices, { telegramReady, now }
     ...{ trigger, expiry, expires, notify },
     and: extras.length > 0 ? extras.filter(readsWell) : undefined,
     name: form.name.trim(),
-    // Left empty, it follows later changes of the conditions.
+    // A text that wasn't edited is stored empty, so that it follows later changes of the conditions.
     message: message === previewSummary(form, choices) ? "" : message,
     state: "active" as const,
     account: choices.account,
@@ -132,7 +132,7 @@ export async function submitAlertDialog(
     ...(edit ?? newAlertRecord({ ...choices, id: newAlertId(), cond: fields, now: circumstances.now })),
     ...fields,
   };
-  // It may have fired while the dialog was open, or have been deleted: whoever saves it wants it set.
+  // The alert may have fired while the dialog was open, or have been deleted: whoever saves it wants it set.
   const exists = priceAlerts.get().some(({ id }) => id === alert.id);
   if (!(await (exists ? patchAlert(alert.id, fields) : addAlert(alert)))) return { ok: false, text: notStoredText() };
   saveAlertDefaults(form.notify);

@@ -6,7 +6,7 @@ import { conditionDigits } from "../texts.ts";
 import { typedFigure } from "../typed-figure.ts";
 import { type AlertChoices, type AlertLineChoice, sameSource } from "./draft.ts";
 
-/** As a row's source the symbol's own price, as its line a fixed one. */
+/** As a row's source: the symbol's own price. As its line: a fixed level. */
 export const PRICE = -1;
 const MAX_BARS = 100;
 const PROPOSED_CHANNEL = 0.995;
@@ -67,7 +67,7 @@ export function typedLevel(text: string, row: ConditionRowForm, choices: AlertCh
   return round(value, digits);
 }
 
-/** A level is no distance, and a channel wants a second edge: the fields follow the kind. */
+/** Changes the main row, and its levels with the kind: a move needs a distance, a channel a second edge. */
 export function changeMainRow(
   before: ConditionRowForm,
   patch: Partial<ConditionRowForm>,
@@ -76,7 +76,7 @@ export function changeMainRow(
   const row = { ...before, ...patch };
   const { edit, digits } = choices;
   if (isMoveOp(row.op) !== isMoveOp(before.op)) {
-    // What an alert on a move or on a study starts with is no price.
+    // An alert on a move or on a study starts with a figure that is no price.
     const startsAtPrice = !edit || !(edit.source || isMoveOp(edit.op));
     row.price = !isMoveOp(row.op) && row.src === PRICE && startsAtPrice ? priceText(choices.price, digits) : "";
   }

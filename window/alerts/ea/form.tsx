@@ -13,7 +13,7 @@ import { EA_ALERT_KINDS } from "./kinds.ts";
 interface EaAlertFormProps {
   /** The value of an `AccountSelect`. */
   choice: string;
-  /** None takes the last one back. */
+  /** Without a text, the last error is taken back. */
   onError(error: string | undefined): void;
 }
 

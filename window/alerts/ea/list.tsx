@@ -17,7 +17,7 @@ import { eaKindLabel, isPriceKind } from "./kinds.ts";
 
 const POLL_MS = 5000;
 
-/** Its id counts only on its own account. */
+/** Each row names its account, since two accounts may use the same id. */
 function rowsOf(answer: ToolAnswer<"list_alerts"> | undefined, account: string | undefined) {
   return Array.isArray(answer) ? answer.map((alert) => ({ ...alert, account })) : [];
 }

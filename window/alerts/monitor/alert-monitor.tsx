@@ -7,7 +7,7 @@ function AccountAlerts({ account }: { account: string }): null {
   useEffect(() => {
     let wanted = true;
     let stop: (() => void) | undefined;
-    // It brings every study along: the window opens without it.
+    // Loaded later, since it brings every study along: the window opens without it.
     void import("./watcher.ts").then(({ watchAlerts }) => {
       if (wanted) stop = watchAlerts(account);
     });

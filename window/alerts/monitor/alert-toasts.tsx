@@ -8,7 +8,7 @@ import "./alert-toasts.css";
 /** The alerts that have just fired, over whatever screen is shown. */
 export function AlertToasts() {
   const toasts = alertToasts.use();
-  // The region stands while empty: a screen reader tells only what comes into one that it knows.
+  // The region stays while it is empty: a screen reader tells only what comes into one that it knows.
   return (
     <div className="alert-toasts" role={toasts.length > 0 ? "status" : undefined} aria-live="polite" {...AI_DENY}>
       {toasts.map(({ id, title, text }) => (

@@ -67,7 +67,7 @@ export class AlertBars {
     const { factor, seconds, tick } = this.#timeframe;
     const usual = Math.min(CANDLE_PAGE, USUAL_BARS * factor);
     const count = Math.min(tick ? CANDLE_PAGE : MOST_CANDLES, Math.max(usual, bars * factor));
-    // Only the last closed bar is read, so none may come and go between two fetches.
+    // Fetch at least twice per bar: only the last closed bar is read, and none may be missed.
     const reuseMs = Math.min(CANDLE_REUSE_MS, (seconds * 1000) / 2);
     const last = this.#fetched;
     if (last && now - last.at < reuseMs && count <= last.count && since >= last.since) return;
@@ -78,11 +78,11 @@ export class AlertBars {
     let candles = tick ? newest : this.#heldBefore(newest[0]).concat(newest);
     this.#fetched = { at: now, count, since };
     const reaches = () => candles.length >= count && timeOf(candles[0]) <= since;
-    // A short page is all that the broker has.
+    // If the newest page is short, the broker has no more.
     while (!tick && newest.length >= asked && candles.length < MOST_CANDLES && !reaches()) {
       const page = await this.#page(CANDLE_PAGE, candles.length);
       if (!page) this.#fetched = undefined;
-      // By time: a new candle shifts what the start counts from, and an old expert ignores it.
+      // Compare times, since pages may overlap: a new candle shifts the start, and an old expert ignores it.
       const older = page?.filter(({ time }) => time < candles[0].time);
       if (!older?.length) break;
       candles = older.concat(candles);

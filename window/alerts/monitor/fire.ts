@@ -18,12 +18,12 @@ async function notifyDesktop(title: string, body: string): Promise<void> {
   try {
     const [{ notifications }, { locked, cfg }] = await Promise.all([windowApi.getSettings(), windowApi.pinState()]);
     if (!notifications) return;
-    // A locked window tells nothing to who passes by.
+    // While the window is locked, a notice may not tell its text to whoever passes by.
     const hidden = locked && cfg.hideNotes;
     const text = hidden ? t("Ada pemberitahuan baru. Buka ZUV untuk melihatnya.") : body;
     new Notification(hidden ? "Zuvara" : title, { body: text });
   } catch {
-    // The log has it, and the other ways must still be tried.
+    // The firing is in the log already, and the other ways must still be tried.
   }
 }
 
@@ -48,11 +48,11 @@ export async function fireAlert({ notify, ...fired }: Fired): Promise<void> {
   }
 
   const asked = notify.team?.trim();
-  // The team trades: never on an account that just happens to be the active one.
+  // If the alert names no account, the team isn't asked: it may trade, and the active account may be the wrong one.
   if (asked && symbol && account === undefined) leaveNote(teamAccountUnknownText());
   else if (asked && symbol) {
     const request = `${asked} (${t("alert terpicu")}: ${text})`.slice(0, TEAM_REQUEST_LENGTH);
-    // An alert fires by itself, whoever touched the window last.
+    // The alert opens the case by itself, whoever used the window last.
     const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account });
     const opened = await asActor(undefined, open).catch(failed);
     if (!opened.ok) leaveNote(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));

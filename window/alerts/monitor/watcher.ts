@@ -35,7 +35,7 @@ async function forEachFew<Item>(items: readonly Item[], ask: (item: Item) => Pro
   }
 }
 
-/** Another level is another alert: the bid before it was set says nothing of it. */
+/** The level is part of the key: a bid from before it was changed would make a false cross. */
 const bidKey = ({ id, op, price, price2 }: PriceAlert) => [id, op, price, price2].join(" ");
 
 function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
@@ -84,7 +84,7 @@ export class AlertWatcher {
       noteFound(this.#account, { unpriced, drawings: this.#drawings?.list });
       await this.#readBars(watched.filter(alertNeedsCandles), now);
       this.#evaluate(bids, now);
-      // A bid from before a pause would make a cross of whatever the price did meanwhile.
+      // Only watched alerts keep their last bid: after a pause, it would make a cross of all that happened meanwhile.
       const before = this.#previousBids;
       this.#previousBids = new Map();
       for (const alert of watched) {
@@ -143,7 +143,7 @@ export class AlertWatcher {
     await runScriptPlots(scripts);
   }
 
-  /** Where its lines are fixed. Without the bars in between nobody knows how steep they are. */
+  /** The times of its lines' points: without the bars back to them, nobody knows how steep the lines are. */
   #lineTimes(alert: PriceAlert): number[] {
     const ids = alertDrawnLines(alert).map(({ drawing }) => drawing);
     const lines = this.#drawings?.list?.filter(({ id }) => ids.includes(id)) ?? [];
@@ -155,14 +155,14 @@ export class AlertWatcher {
     const account = this.#account;
     const before = this.#drawings?.list;
     const lines = watched.flatMap(alertDrawnLines);
-    // One that isn't there may just have been drawn.
+    // If a line isn't in the list, it may just have been drawn: read the drawings again.
     const known = !before || lines.every((line) => drawnLineExists(line, before));
     const fresh = known && this.#drawings && now - this.#drawings.at < DRAWING_REUSE_MS;
     if (!fresh && lines.length > 0) {
       this.#drawings = { at: now, list: await fetchChartDrawings({ account }) };
       const pointsIn = (list: readonly ChartDrawing[] | undefined, { line }: PriceAlert) =>
         JSON.stringify(list?.find(({ id }) => id === line?.drawing)?.points);
-      // A line that was laid over the last candles has not been crossed by them.
+      // If a line was moved, its alert begins anew: a line laid over the last candles hasn't been crossed by them.
       changeStored((alert) => {
         const [was, is] = [before, this.#drawings?.list].map((list) => pointsIn(list, alert));
         return was && is && was !== is ? { ...alert, lastStamp: undefined } : alert;
@@ -191,7 +191,7 @@ export class AlertWatcher {
     };
     const previousBidOf = (alert: PriceAlert) => this.#previousBids.get(bidKey(alert));
     const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, previousBidOf, now, readingOf, this.#watches);
-    // Held even where it can't be stored: the alerts would fire again in every pass.
+    // Keep the new list even if it can't be stored: the alerts would fire again in every pass.
     if (next) priceAlerts.set(next);
     for (const { alert, price, level } of fired) {
       const { id, symbol, notify, account } = alert;
@@ -209,7 +209,7 @@ export function watchAlerts(account: string | undefined): () => void {
   const pass = () => void watcher.pass().catch(reportError);
   pass();
   const timer = setInterval(pass, MONITOR_PERIOD_MS);
-  // From where the price goes on is read at once when an alert is set.
+  // When an alert is set, read the bid at once: the price's way is judged from there.
   const unsubscribe = priceAlerts.subscribe(pass);
   return () => {
     clearInterval(timer);

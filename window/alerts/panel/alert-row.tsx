@@ -66,7 +66,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
   const { accounts } = useApp();
   const why = useObstacle(alert, lineGone);
   const broken = why !== undefined && state === "active";
-  // Its firing would put the team to work in the user's name.
+  // If it puts the team to work, only the user may switch it on: the team acts in the user's name.
   const armsTeam = notify.team !== undefined && state !== "active";
   const switchState = () => {
     const next = alertSwitch(alert, Date.now()).state;

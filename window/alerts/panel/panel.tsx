@@ -54,7 +54,7 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
     );
   }
   const tools = list.length > FEW;
-  // A search whose field has gone could not be taken back.
+  // Without the search field the search doesn't count: the user could not clear it.
   const rows = tools ? foundAlerts(sorted, view.search) : sorted;
   return (
     <>
@@ -97,7 +97,7 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
 function AlertLog() {
   const log = alertLog.use();
   const { accounts } = useApp();
-  // Not by the log's length: a full log keeps it while its rows change.
+  // Don't go by the log's length: a full log keeps it while its rows change.
   const unread = log.some(({ read }) => !read);
   useEffect(() => {
     if (unread) markLogRead();

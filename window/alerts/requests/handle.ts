@@ -45,7 +45,7 @@ function requireAlert(id: string): PriceAlert {
   return alert;
 }
 
-/** Its firing opens a case as the user's own wish, with the alert's message in it. An AI may still pause or delete it. */
+/** Refuses a team alert, which opens a case as the user's own wish. An AI may only pause or delete it. */
 function refuseTeamAlert({ id, notify }: PriceAlert): void {
   if (notify.team === undefined) return;
   throw refuse("alert_opens_case", { id });
@@ -101,7 +101,7 @@ async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<P
   if (alert.line) return checkLine(op, alert.line.drawing, alert);
   const { low, high } = channelEdges(alert);
   const { value = isChannelOp(op) ? high : alert.price, value2 = low, bars = alert.bars } = patch;
-  // Another level may be reached on the very bar on which the old one was: on D1 it would wait for tomorrow.
+  // Forget the last firing's bar: the new level may be reached on it too, and on D1 would wait for tomorrow.
   return { ...checkLevels(op, { value, value2, bars }, alert.source, alert.digits), lastStamp: undefined };
 }
 
@@ -110,7 +110,7 @@ async function update(request: WindowRequest) {
   const before = requireAlert(asked);
   refuseTeamAlert(before);
   const fields: Partial<PriceAlert> = { ...(await changedCondition(before, patch)) };
-  // It may have fired, been paused or gone during the wait.
+  // The alert may have fired, been paused or gone during the wait.
   const alert = requireAlert(asked);
   const now = Date.now();
   const expiry = patch.expiry ?? (patch.expiry_date === undefined ? undefined : "date");
@@ -143,7 +143,7 @@ async function restore(request: WindowRequest) {
   const present = snapshot();
   const withFirings = alertList.parse(request.list).map((alert) => {
     const found = present.find(({ id }) => id === alert.id);
-    // It fired after the list was made.
+    // If the alert has fired since the list was made, it keeps that.
     if (!found || found.count <= alert.count) return alert;
     const { state, count, lastFired, lastStamp } = found;
     return { ...alert, state, count, lastFired, lastStamp };

@@ -18,7 +18,7 @@ export const avwap: Kind = {
     const { candles, plotW, slot } = geo;
     const newest = candles.length - 1;
     const anchor = Math.round(geo.indexOfTime(points[0].t));
-    // From any later candle on it would be another price.
+    // If the anchor's candle isn't loaded, nothing is drawn: from a later one on it would be another price.
     if (anchor < 0 || anchor >= newest) return null;
     const vwap = vwapFrom(candles, anchor);
     const first = Math.max(anchor, Math.floor(geo.indexOfX(0)));

@@ -60,5 +60,5 @@ export const KINDS: Record<DrawingTool, Kind> = {
 export const kindName = (tool: DrawingTool): string => KINDS[tool].name();
 export const toolHint = (tool: DrawingTool): string => KINDS[tool].hint();
 
-/** Of a freehand stroke, the fewest. */
+/** For a freehand stroke, the least number. */
 export const pointCount = (tool: DrawingTool): number => (tool === "ruler" || tool === "grid" ? 2 : POINTS[tool]);

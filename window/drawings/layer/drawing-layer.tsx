@@ -54,7 +54,7 @@ export function DrawingLayer(props: DrawingLayerProps) {
   const drag = hand.drag.use();
   const inHand = hand.measurement.usePart(Boolean) || Boolean(tool || drag);
   useLayoutEffect(() => editor.inHand.set(inHand), [editor, inHand]);
-  // By the store, for the drawing may have been stored and got its id since it was taken.
+  // Ask the store for the drawing: it may have been stored, and got its id, since it was taken.
   const held = drag?.points ? editor.drawings.find(drag.drawing.id) : undefined;
   const resting = useMemo(() => drawings.filter(({ id }) => id !== held?.id), [drawings, held]);
   const scene = { geo, axisW, selected, aiMarks, fibColors, lockAll: lockAll.use(), grip: keys.grip.use() };
@@ -69,7 +69,7 @@ export function DrawingLayer(props: DrawingLayerProps) {
     const drawing = editor.drawings.find(marked(event, "drawing") ?? 0);
     if (tool) hand.press(spotOf(event), tool);
     else if (drawing) hand.take(drawing, marked(event, "grip"), spotOf(event));
-    // By the layer: the pressed element may be gone before the release.
+    // The layer captures the pointer, since the pressed element may be gone before the release.
     capture(event);
   }
 

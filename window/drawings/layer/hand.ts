@@ -23,7 +23,7 @@ export interface DrawingDraft {
   points: DrawingPoint[];
   /** Under the pointer. */
   next: DrawingPoint;
-  /** Of the press; of a stroke, where its last point was taken. */
+  /** Where the press was; for a stroke, where its last point was taken. */
   from: Spot;
   /** It waits for the next click. */
   armed: boolean;
@@ -120,7 +120,7 @@ export class DrawingHand {
     const { geo } = this.#stage();
     const drag = this.drag.get() ?? { drawing, grip, from: null, points: null };
     const points = drag.points ?? drawing.points;
-    // Zoomed far in, a pixel is less than the price's last digit.
+    // Zoomed far in, a pixel is less than the price's last digit: then a key moves by that digit.
     const point = Math.abs(geo.y(points[0].p + 10 ** -geo.digits) - geo.y(points[0].p));
     const shape = { kind: drawing.kind, points };
     const moved = shifted(shape, geo, bars, dy * Math.max(1, point));

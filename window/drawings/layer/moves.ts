@@ -7,12 +7,12 @@ import { magnet } from "../prefs.ts";
 
 type Shape = Pick<ChartDrawing, "kind" | "points">;
 
-/** The store takes no other points; a chart can be dragged to where there are only such. */
+/** Whether the store takes these points: a chart can be dragged to times and prices below zero, which it refuses. */
 export const storable = (points: readonly DrawingPoint[]): boolean => points.every(({ t, p }) => t >= 0 && p > 0);
 
 export const snapped = (geo: ChartGeometry, { x, y }: Spot): DrawingPoint => geo.snap(x, y, magnet.get());
 
-/** Of a freehand stroke: between the bars, and finer than the symbol's prices. */
+/** A point of a freehand stroke: it may lie between the bars, and be finer than the symbol's prices. */
 export const freePoint = (geo: ChartGeometry, { x, y }: Spot): DrawingPoint => ({
   t: Math.round(geo.timeOfIndex(geo.indexOfX(x))),
   p: roundTo(geo.priceOfY(y), geo.digits + 1),

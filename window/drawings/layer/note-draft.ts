@@ -4,7 +4,7 @@ import type { DrawingEditor } from "../editor.ts";
 
 /** A note that is being written, and the pointer's place in the chart. */
 export interface NoteDraft {
-  /** The chart under the form may change its symbol while the user writes. */
+  /** Kept here, since the chart under the form may change its symbol while the user writes. */
   editor: DrawingEditor;
   point: DrawingPoint;
   x: number;

@@ -16,7 +16,7 @@ function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }
   const field = useRef<HTMLInputElement>(null);
   const begun = useRef(draft);
 
-  // A press elsewhere ends what is being written; it doesn't carry it there.
+  // A press elsewhere saves the note that is being written, and begins an empty one there.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another place ends it
   useLayoutEffect(() => {
     const written = draft !== begun.current && save();
@@ -25,7 +25,7 @@ function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }
     if (written && !keepTool.get()) end();
   }, [draft]);
 
-  // A moment later: the press that opens the form is still to move the focus, and so is a menu that closes.
+  // Focus the field a moment later: the press that opens the form, or a menu that closes, still moves the focus.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a press at another place takes the focus too
   useEffect(() => {
     const timer = setTimeout(() => field.current?.focus());

@@ -33,7 +33,7 @@ export function useDrawingsLayer(editor: DrawingEditor, timeframe: string, host:
       id: "drawings",
       hasPointer,
       told: toldOf(drawings.length),
-      // What is in the hand moves with it, and is seen in every frame.
+      // While something is in hand, no painting stands in for the shapes: they must follow every frame.
       moving: inHand
         ? undefined
         : (easel, { geo }) => paintMoving(easel, geo, drawings, look, editor.selected.get()?.id),

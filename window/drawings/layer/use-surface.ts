@@ -22,7 +22,7 @@ export function useSurface(
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.target === event.currentTarget && keys.down(event, geo)) event.preventDefault();
   });
-  // Shift measures from wherever the plot would be dragged; any other press there lets go of the selection.
+  // On the bare plot, a press with Shift begins to measure, and any other press clears the selection.
   const onPress = useEffectEvent((event: PointerEvent) => {
     const onPlot = event.target instanceof Element && event.target.closest(".chart-plot");
     if (event.button !== 0 || !onPlot) return;
@@ -36,7 +36,7 @@ export function useSurface(
     hand.press({ x, y }, "ruler");
   });
 
-  // On the surface itself, so that they are heard before the chart pans.
+  // Listens on the surface itself, to hear keys and presses before the chart pans.
   useEffect(() => {
     const surface = layer.current?.ownerSVGElement;
     const listening = new AbortController();

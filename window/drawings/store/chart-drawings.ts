@@ -54,7 +54,7 @@ export class ChartDrawings {
   /** The stored list, as the main process has it. */
   take(stored: readonly ChartDrawing[]): void {
     clearTimeout(this.#doubted);
-    // Somebody else may have done it after all, and then no other answer comes.
+    // If newer changes were kept over the list, take it again later: it may be right, and no other may come.
     if (this.#writes.take(stored)) this.#doubted = setTimeout(() => this.take(stored), LATE_LIST_MS);
     this.#show();
   }
@@ -105,11 +105,11 @@ export class ChartDrawings {
       const id = this.find(step.id)?.id;
       if (id !== undefined) void this.#send({ does: "change", id, patch: backwards ? step.before : step.after });
     } else if ((step.did === "add") === backwards) {
-      // As they are now: an AI may have changed one meanwhile, and that is how it is to come back.
+      // Keep the drawings as they are now: an AI may have changed one since, and a redo must bring that back.
       step.drawings = step.drawings.flatMap(({ id }) => this.find(id) ?? []);
       void this.#remove(step.drawings);
     } else {
-      // One whose deletion was refused is still there.
+      // A drawing whose deletion was refused is still there.
       for (const drawing of step.drawings) if (!this.find(drawing.id)) this.#bringBack(drawing);
     }
     this.#show();
@@ -124,7 +124,7 @@ export class ChartDrawings {
     });
   }
 
-  /** Answers whether any went. A refusal stays the error, though others went after it. */
+  /** Answers whether any was removed. If one was refused, its error stays, even when others were removed after it. */
   async #remove(drawings: readonly ChartDrawing[]): Promise<boolean> {
     const sent = drawings.map(async ({ id }) => {
       const refusal = await this.#writes.send({ does: "remove", id });

@@ -5,9 +5,9 @@ import { actorNow, asActor } from "../../base/data/actor.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { type DrawingPatch, drawingRestoreInput } from "../record.ts";
 
-/** For so long an answer may still be one that was read before a change. */
+/** For so long after a change, an answer may come that was read before it. */
 const LATE_ANSWER_MS = 3000;
-/** Shorter where it can't be told whether somebody else has deleted a drawing, or brought it back. */
+/** The same where the answer lacks a drawing, or has one too many: shorter, as somebody else may have done that. */
 export const LATE_LIST_MS = 1000;
 
 type Write =
@@ -60,9 +60,9 @@ export class DrawingWrites {
   }
 
   /**
-   * Takes the stored list. Drawings that didn't change stay the same records. What this window did a moment ago holds
-   * over the answer: a drawing that came and went with it would be lost to the hand that has just taken it. Answers
-   * whether it did.
+   * Takes the stored list. Drawings that didn't change stay the same records. What this window changed a moment ago is
+   * kept even if the answer doesn't have it yet: else a new drawing would vanish while the user moves it. Answers
+   * whether it kept or left out a drawing against the answer.
    */
   take(answer: readonly ChartDrawing[]): boolean {
     const within = (ms: number, times: Map<number, number>) => (drawing: ChartDrawing) =>

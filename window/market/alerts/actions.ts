@@ -25,7 +25,7 @@ export function moveAlertLine(lineId: string, price: number): void {
   const alert = alertOfLine(priceAlerts.get(), lineId);
   const moved = alert && movedAlert(alert, lineId, price);
   if (!moved) return;
-  // Set again as it is, it would expire before it could fire: the dialog asks for a new expiry.
+  // If the alert has expired, it would expire again before it could fire: the dialog asks for a new expiry.
   if (alert.state === "fired" && hasExpired(alert, Date.now())) openAlertDraft(undefined, { ...alert, ...moved });
   else tell(patchAlert(alert.id, moved), t("Alert dipindah ke {price}.", { price: formatNumber(price, alert.digits) }));
 }

@@ -90,7 +90,7 @@ function Handles({ lines, drag, ...actions }: HandlesProps) {
   const hand = useMemo(() => new PriceHand(drag), [drag]);
   const held = drag.use();
   const stage: LineStage = { hand, drag: held, scale, plotW };
-  // Another layer has taken the pointer, or the alert is gone: neither tells of a release.
+  // If another layer takes the pointer, or the alert is gone, no release is reported: end the drag here.
   useLayoutEffect(() => () => drag.set(undefined), [drag]);
   useLayoutEffect(() => {
     if (held && !lines.some(({ id }) => id === held.id)) drag.set(undefined);

@@ -38,11 +38,11 @@ export function alertLines({ list, names, show, activeOnly }: AlertLinesInput): 
 
 export const isLowerLine = (lineId: string): boolean => lineId.endsWith(LOWER);
 
-/** Either line of a channel is the whole alert. */
+/** A channel has two lines, and either one finds its alert. */
 export const alertOfLine = (list: readonly PriceAlert[], lineId: string): PriceAlert | undefined =>
   list.find(({ id }) => lineId === PREFIX + id || lineId === PREFIX + id + LOWER);
 
-/** What changes when one of its lines is dropped at `to`; none where the alert could never hold. */
+/** The fields that change when one of the alert's lines is dropped at `to`; none if it could then never fire. */
 export function movedAlert(alert: PriceAlert, lineId: string, to: number): Partial<PriceAlert> | undefined {
   const state = alert.state === "fired" ? "active" : alert.state;
   if (!(to > 0)) return undefined;

@@ -21,7 +21,7 @@ export function lineChoices(drawings: readonly ChartDrawing[]): AlertLineChoice[
   });
 }
 
-/** An alert reads one timeframe. A study that has another for its own would be a different line there. */
+/** An alert reads one timeframe, so a study that is computed on another one is not offered. */
 export const sourceChoices = (studies: readonly StudyInstance[], tf: string): AlertSource[] =>
   studies.flatMap(({ type, inputs, tf: own }) => {
     const def = isScriptStudy(type) || (own && own !== tf) ? undefined : findStudy(type);

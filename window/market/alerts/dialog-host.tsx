@@ -29,7 +29,7 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
   const lines = lineChoices(drawings);
   const sources = !edit || edit.tf === plan.id ? sourceChoices(studies, plan.id) : [];
   if (edit) {
-    // Another account's lines are not on this chart, and not gone either.
+    // If the alert is another account's, this chart doesn't know whether its lines still exist.
     const known = facts && alertAccountMatches(edit, account) ? lines : undefined;
     return { ...draftOfAlert(edit), sources, lines: known, price: edit.line ? (bid ?? 0) : edit.price };
   }

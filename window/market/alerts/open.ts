@@ -13,7 +13,7 @@ export interface AlertRequest {
 /** The dialog that is asked for. It opens as soon as the symbol has loaded. */
 export const alertRequest = screenStore<AlertRequest | null>(null);
 
-// Else it would open by itself when the user comes back to that symbol.
+// If another symbol is chosen, drop the request: the dialog would open when the user comes back to the first one.
 chosenSymbol.subscribe(() => {
   if (alertRequest.get()?.symbol !== chosenSymbol.get()) alertRequest.set(null);
 });

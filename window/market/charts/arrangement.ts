@@ -7,7 +7,7 @@ import { fields, listOf } from "../../base/state/schemas.ts";
 
 export const MAX_WORKSPACES = 8;
 
-/** For new charts of a symbol: the first that it isn't shown on yet. */
+/** A new chart of a symbol gets the first of these on which the symbol isn't shown yet. */
 const SLOT_TIMEFRAME_ORDER = ["M5", "M15", "H1", "H4", "D1", "M1", "M30", "W1"];
 
 /** One symbol on several timeframes at once. */
@@ -41,7 +41,7 @@ function fitted<T extends { lay: string; slots: Slot[]; active: number }>(read: 
 
 const filled = ({ lay, slots }: { lay: string; slots: Slot[] }) => slots.length === layoutChartCount(lay);
 
-/** A chart alone needs no slot, and keeps the sizes and switches for the next time that there are more. */
+/** A single chart may come without slots. Sizes and switches are kept for the next layout with several charts. */
 export const multiChartRecord = z
   .object({ ...shared, sizes: z.record(z.string(), splitSizes).catch({}) })
   .transform(fitted)
@@ -88,7 +88,7 @@ export function applyChartLayout(state: MultiChartState, lay: string): MultiChar
   return { ...state, lay, slots, active };
 }
 
-/** Where no layout holds just one chart less, the last ones go too. */
+/** If no layout has exactly one chart less, the last charts are closed too. */
 export function closeChartSlot(state: MultiChartState, index: number): MultiChartState {
   const slots = state.slots.toSpliced(index, 1);
   if (slots.length === 0) return state;

@@ -7,7 +7,7 @@ const NARROW_HEIGHT = 220;
 /** The room that a chart has in its frame. */
 type CellRoom = "unseen" | "narrow" | "wide";
 
-/** Of the active chart; a chart alone has all that it needs. */
+/** The active chart's room; a single chart is always wide. */
 export const ActiveRoom = createContext<CellRoom>("wide");
 
 export function useCellRoom(cell: RefObject<HTMLElement | null>): CellRoom {

@@ -51,7 +51,7 @@ function useSlotCandles({ symbol, live, slow, quote }: ChartSlotProps, plan: Tim
   const bars = useMemo(() => resampleCandles(polled?.candles ?? [], plan), [polled, plan]);
   const bid = quote?.symbol === polled?.symbol ? quote?.bid : undefined;
   const offset = useServerClockOffset();
-  // The next candle comes with the next poll, which may be seconds away.
+  // A candle that is over takes no more bids; the next one comes with a poll, which may be seconds away.
   const isOver =
     !plan.tick &&
     offset !== undefined &&

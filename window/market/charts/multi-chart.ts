@@ -42,7 +42,7 @@ export const savedWorkspaces = (): ChartWorkspace[] => workspacesOf(currentAccou
 /** The chart that is shown alone. */
 export const maxedChart = screenStore<number | null>(null);
 
-// The order buttons belong to another symbol, and it wasn't the user who chose it.
+// If an AI changes the symbol, hold the next press on the order buttons: the user may still mean the symbol before.
 chosenSymbol.subscribe(() => actorNow() && holdPresses("chart"));
 
 const mainSlot = (): Slot => ({ symbol: chosenSymbol.get(), tf: chosenTimeframe.get() });
@@ -61,14 +61,14 @@ function showCharts(state: MultiChartState): void {
   const { symbol, tf } = state.slots[state.active];
   const main = { symbol, tf: slotTimeframe(tf).id };
   if (state.active !== before.active || symbol !== chosenSymbol.get()) holdPresses("chart");
-  // The plot begins anew in another frame, and would carry out the last move a second time.
+  // When the plot moves to another frame it begins anew, and would carry out the last move a second time.
   if (state.active !== before.active || state.lay !== before.lay) gotoRequest.set(null);
   setSymbol(main.symbol);
   setTimeframe(main.tf);
   keep(withMainChart(state, main));
 }
 
-/** Another arrangement is to be seen whole. */
+/** Shows another arrangement, with all of its charts in sight. */
 export function rearrange(state: MultiChartState): void {
   maxedChart.set(null);
   showCharts(state);
@@ -143,7 +143,7 @@ export function openSecondChart(symbol: string): void {
     return;
   }
   const state = applyChartLayout(shownCharts(), layoutForCount(2));
-  // Two charts that share their symbol could not show two.
+  // While symbols are synced, the second chart could not show another one.
   const sync = { ...state.sync, symbol: false };
   rearrange({ ...state, sync, slots: state.slots.with(1, { ...mainSlot(), symbol }) });
 }

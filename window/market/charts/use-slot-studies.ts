@@ -7,7 +7,7 @@ import { usePairStudies } from "../../studies/store/stored-lists.ts";
 import { type StudiesChart, useStudyViews } from "../../studies/store/use-study-views.ts";
 import { useMarketStudies } from "../studies/context.tsx";
 
-/** Those of the active chart, or this symbol's own where each has its own. A narrow chart has no room for panes. */
+/** The active chart's studies, or this symbol's own where each has its own. A narrow chart has no room for panes. */
 export function useSlotStudyList(symbol: string, narrow: boolean): readonly StudyInstance[] {
   const all = usePairStudies(chartSettings.usePart(({ studiesPerSymbol }) => studiesPerSymbol) ? symbol : "");
   return useMemo(() => (narrow ? all.filter(({ type }) => !findStudy(type)?.pane) : all), [all, narrow]);

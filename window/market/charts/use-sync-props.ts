@@ -26,7 +26,7 @@ export function useSyncProps(id: string): SyncProps {
     if (!crossOn) return;
     let leader: string | undefined;
     const stop = crossBus.subscribe((source, time) => {
-      // The chart that the pointer left may say so after the one that it entered has spoken.
+      // When the pointer goes from one chart to another, the first may report its leaving last: ignore that.
       if (time === null && source !== leader) return;
       leader = source;
       setLockTime(source === id ? null : time);

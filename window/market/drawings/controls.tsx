@@ -22,7 +22,7 @@ function ManageStudies() {
   const { list, removed } = useMarketStudies();
   const open = managerAnchor.use() !== null;
   const n = list.length;
-  // The manager hangs on the button.
+  // The manager is anchored to this button, and closes with it.
   useEffect(() => () => managerAnchor.set(null), []);
   if (n === 0 && removed.length === 0) return null;
   return (

@@ -8,14 +8,14 @@ import { useMarket, useMarketCandles } from "../context.tsx";
 
 /** A drawing that would need more bars than this is drawn by what the chart has. */
 const MOST_BARS = 10_000;
-/** Most markets rest on two days of seven. */
+/** Most markets are open on five days of seven. */
 const OPEN_SHARE = 5 / 7;
-/** A chart that has so many seconds of bars has seen whether its market rests, and counts the older bars by that. */
+/** In seconds: with so many bars a chart has seen whether its market rests, and can place older times by that. */
 const WEEK_OF_BARS = 5 * DAY_SECONDS;
 
 /**
- * Whether a drawing that can be seen runs through bars before the oldest, and those are near enough to be fetched. For a
- * line that comes from farther a week is enough; a VWAP is nothing without all of its bars.
+ * Whether a drawing that can be seen needs bars before the oldest. A line that begins too far back gets only a week of
+ * them; a VWAP is nothing without all of its bars, so it gets all or none.
  */
 export function wantsOlderBars(
   drawings: readonly ChartDrawing[],

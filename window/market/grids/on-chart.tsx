@@ -38,7 +38,7 @@ export function PlannedGridCard() {
   useLayer("beside", card, dropGridPlan, shown);
   useEffect(() => {
     if (!shown) return;
-    // The keyboard goes on in the card, and afterwards where it was.
+    // The card gets the focus, and gives it back when it closes.
     const opener = document.activeElement;
     card.current?.focus();
     return () => {

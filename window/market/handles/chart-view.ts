@@ -28,7 +28,7 @@ export interface ChartViewHandle {
   get(): ChartView;
   /** Answers nothing, or why nothing was moved. */
   set(request: ChartMove & { by_user?: boolean }): string | undefined;
-  /** The user has just asked for the next moves: their touch before that keeps nobody away. */
+  /** The user has just asked for the next moves, so their own last touch doesn't block them. */
   handOver(): void;
 }
 
@@ -37,13 +37,13 @@ type Move = Omit<GotoRequest, "key">;
 const touchedAt = screenStore(Number.NEGATIVE_INFINITY);
 const range = screenStore<ChartView["range"]>(undefined);
 const loaded = screenStore<(Slot & { brokerSymbol: string }) | undefined>(undefined);
-/** Made before the candles that it is meant for had come. */
+/** A move that waits for the candles that it is meant for. */
 const waitingMove = screenStore<(Slot & { move: Move }) | undefined>(undefined);
 
 const touched = () => touchedAt.set(Date.now());
 const handOver = () => touchedAt.set(Number.NEGATIVE_INFINITY);
 
-/** For the charts, and for the buttons that trade their symbol. A drag is a touch for as long as it lasts. */
+/** Notes the user's touches of the charts, and of the buttons that trade their symbol. A drag counts all along. */
 export const userTouches = {
   onPointerDownCapture: touched,
   onPointerMoveCapture: ({ buttons }: PointerEvent) => buttons !== 0 && touched(),

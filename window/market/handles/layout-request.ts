@@ -41,7 +41,7 @@ export function requestedLayout(
       return `unknown sync option "${key}"; the options are ${Object.keys(sync).join(", ")}`;
     if (value !== undefined) sync[key] = value === true;
   }
-  // A chart that is asked for by name must not follow the active one in just that.
+  // If another chart is given a symbol or timeframe of its own, that can't stay synced with the active chart.
   const main = slots[active - 1];
   const ownSymbol = given.some(({ symbol }, at) => symbol && slots[at].symbol !== main.symbol);
   const ownTimeframe = given.some(({ timeframe }, at) => timeframe && slots[at].tf !== main.tf);

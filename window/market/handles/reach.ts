@@ -34,7 +34,7 @@ export async function ensureMarketScreen(
   if (!marketScreen()) {
     location.hash = "/pasar";
     const opened = await until(() => marketScreen() !== undefined, opensMs);
-    // Only the first answer tells the screen what the broker adds to its symbols' names.
+    // The broker's suffix for symbols is known only from its first answer.
     if (opened) await until(() => !chartView()?.get().loading, LOADS_MS);
   }
   const [screen, view] = [marketScreen(), chartView()];
@@ -42,7 +42,7 @@ export async function ensureMarketScreen(
   return { screen, view };
 }
 
-/** A routine that the user plays is the user's own hand. */
+/** A routine that the user plays acts for the user. */
 export const mayControl = (request: WindowRequest): boolean =>
   request.by_user === true || (chartSettings.get().aiView && !userJustStopped());
 

@@ -41,8 +41,8 @@ function presentOf({ symbol, pair }: Pick<MarketSnapshot, "symbol" | "pair">): M
 }
 
 /**
- * Puts back what differs between the two and is still as it was `left`; without that, all that `before` holds. Answers
- * whether anything went back.
+ * Puts back what differs between `before` and `left` and hasn't changed since; without `left`, all that `before` holds.
+ * Answers whether anything went back.
  */
 export function restore(before: MarketSnapshot, left = presentOf(before)): boolean {
   const now = snapshot();

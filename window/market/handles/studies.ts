@@ -19,7 +19,7 @@ async function scriptExists(type: string): Promise<boolean> {
 export const studiesHandle = {
   studies: shownStudies,
 
-  /** It is the last of the list then. Answers nothing, or why it wasn't added. */
+  /** Adds the study at the end of the list. Answers nothing, or why it wasn't added. */
   async addStudy(type: string): Promise<string | undefined> {
     const study = (!isScriptStudy(type) || (await scriptExists(type))) && findStudy(type);
     if (!study) return `unknown indicator type "${type}"`;

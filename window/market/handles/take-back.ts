@@ -23,7 +23,7 @@ export function takeBackFields<T extends object>(before: T, left: T, now: T): T 
 export function takeBackCharts(before: MultiChartState, left: MultiChartState, now: MultiChartState): MultiChartState {
   const sizes = takeBackFields(before.sizes, left.sizes, now.sizes);
   const sync = takeBackFields(before.sync, left.sync, now.sync);
-  // The user has chosen a layout of their own since, with the charts that they saw in it.
+  // If the user has chosen another layout since, its charts stay as they are.
   if (now.lay !== left.lay) return { ...now, sizes, sync };
   const slots = before.slots.map((slot, at) =>
     left.slots[at] ? takeBackFields(slot, left.slots[at], now.slots[at]) : slot,

@@ -71,7 +71,7 @@ function RailTab({ id, icon, useCount = useNoCount }: PanelTab) {
   );
 }
 
-/** The frame's, which knows all screens. This one has it in its own body, with buttons of its own. */
+/** The right rail of the window's frame, which this screen shows in its own body and with buttons of its own. */
 export type FrameRail = ComponentType<{ route: "pasar"; children: ReactNode }>;
 
 export function MarketRail({ RightRail }: { RightRail: FrameRail }) {

@@ -13,7 +13,7 @@ function openAlertOn(symbol: string): void {
 export function WatchlistPane() {
   const market = useMarket();
   const { suffix } = useSymbolList();
-  // The chart knows the suffix only from its own symbol, and that may be one without.
+  // The chart knows the suffix only from its own symbol, which may have none.
   const baseName = (name: string) => (suffix ? withoutSuffix(name, suffix) : market.baseName(name));
   const withPosition = new Set(usePositions()?.map(({ symbol }) => baseName(symbol)));
   return (

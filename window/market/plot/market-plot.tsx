@@ -58,7 +58,7 @@ export function MarketPlot() {
           title={`${candleSymbol} ${candlePlan.label}`}
           candles={liveCandles}
           onNeedHistory={needHistory}
-          // Bars of ticks and seconds are asked for often enough.
+          // Bars of ticks and seconds are polled often enough without this.
           onNewCandle={candlePlan.tick ? undefined : candles.refresh}
           onNote={setNote}
           {...given}

@@ -48,7 +48,7 @@ export function MessageLine() {
   const tool = useDrawingEditor().tool.use();
   const [taken, setTaken] = useState({ tool, quick });
   if (taken.tool !== tool) setTaken({ tool, quick });
-  // What became of an order that was clicked with the tool in hand is never hidden by the tool's hint.
+  // If an order was clicked with a tool in hand, the tool's hint must not hide what became of the order.
   const isNews = quick !== null && quick !== taken.quick;
   if (tool && !isNews) return <Line>{`${toolHint(tool)} ${t("Esc untuk batal.")}`}</Line>;
   if (quick) {

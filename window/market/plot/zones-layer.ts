@@ -22,7 +22,7 @@ interface PlacedZone {
   entry: boolean;
   top: number;
   height: number;
-  /** None where an earlier zone's stands. */
+  /** None where an earlier zone's label stands. */
   label?: { text: string; y: number };
 }
 

@@ -32,7 +32,7 @@ function Strip({ queue }: { queue: BeastQueue }) {
   const [opener, setOpener] = useState<Element>();
   const { rules } = queue;
   const { counts, headline, status, bad, detailHead } = queueSummary(state, rules);
-  /** What was read makes room, but for an order of which nobody knows. */
+  /** Closing the list also clears it, unless an order's fate is unknown. */
   const close = () => {
     setOpener(undefined);
     if (counts.unsure === 0) queue.clear();

@@ -43,7 +43,7 @@ export function tally(jobs: readonly BeastJob[], before: Tally): Tally {
 export interface QueueState {
   /** Oldest first. */
   jobs: readonly BeastJob[];
-  /** Those that the list had no room for still count. */
+  /** Counts the jobs that the list had no room for. */
   earlier: Tally;
   /** Why the queue stopped. */
   note?: string;
@@ -100,10 +100,10 @@ export class BeastQueue {
     if (st === "queue") void this.#sendAll();
   }
 
-  /** The order that is out goes on. */
+  /** Drops the waiting clicks; an order that is already out goes on. */
   readonly cancel = (): void => this.#endWaiting("stop");
 
-  /** What the waiting clicks were made under doesn't hold any more. */
+  /** Drops the waiting clicks after a change of mode or a refusal: they were made under other conditions. */
   halt(): void {
     this.#endWaiting("cut");
   }
@@ -128,7 +128,7 @@ export class BeastQueue {
   async #send(job: BeastJob): Promise<BeastJob> {
     const { account, symbol, side, lot: volume } = job;
     this.#change(job, { st: "fly" });
-    // It may be held up behind others at the gate as well.
+    // The order may also wait at the gate, which refuses it once the click is too old.
     const within_seconds = this.rules.ageSec - (this.#outside.now() - job.t0) / 1000;
     const order = { account, symbol, side, volume, within_seconds };
     const answer = await send(

@@ -20,7 +20,7 @@ function problemText({ st, why = "" }: BeastJob): string {
 }
 
 function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }: QueueRules): string {
-  // During the pause a click changes nothing else that can be seen.
+  // A click during the pause isn't queued, and only this text tells the user so.
   if (note && jobs.at(-1)?.st === "hold") return `${note} ${t("Tidak diantrekan: jeda sesudah penolakan")}`;
   if (note) return note;
   const anyGood = counts.sent + counts.validated > 0;
@@ -48,7 +48,7 @@ export function queueSummary(state: QueueState, rules: QueueRules) {
   ]);
   const first = underWay || ends.find(Boolean);
   const unsure = counted(counts, "unsure");
-  // An order that nobody knows of never hides behind those that went well.
+  // An order whose fate is unknown is always named, also beside those that went well.
   const headline = joined([first, unsure !== first && unsure]);
   return {
     counts,

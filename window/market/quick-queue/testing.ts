@@ -27,7 +27,7 @@ export function heldCalls() {
     }),
     async answer(reply: IpcResult | Error): Promise<void> {
       waiting.shift()?.(reply);
-      // Until whatever follows from it has run.
+      // Lets everything run that follows from the answer.
       for (let turn = 0; turn < 20; turn++) await Promise.resolve();
     },
   };

@@ -18,7 +18,7 @@ const GUARDED: Partial<Record<SettingsField["k"], AiMark>> = {
   lot: aiConfirm("order"),
 };
 
-/** To save an edit takes what it takes to make it: an AI doesn't confirm what the user has only tried out. */
+/** Saving an edit is marked like making it, so that no AI saves what the user has only tried out. */
 export function markOfSaving(form: ChartSettingsForm, saved: ChartSettingsForm): AiMark | undefined {
   const before = new Map(Object.entries(saved));
   const edited = Object.entries(form).flatMap(([key, value]) => (value === before.get(key) ? [] : [key]));

@@ -56,5 +56,5 @@ export function useTradeLook(): TradeLook {
   return useMemo(() => tradeLook(settings), [settings]);
 }
 
-/** Of alerts' lines, and of the tags of what else is no trade. */
+/** The colour of alerts' lines, and of all tags on the axis that belong to no trade. */
 export const useAlertColor = (): string => shownSettings.usePart(({ lineAlert }) => lineAlert || "var(--draw-1)");

@@ -8,7 +8,7 @@ import type { ChartSettingsForm as Form } from "./draft.ts";
 type Words = Phrase | "Data" | "Tick volume" | "Margin" | "Trading" | "Order" | "Alert" | "Pips" | "px" | "%";
 
 type KeyOf<Value> = { [K in keyof Form]: Form[K] extends Value ? K : never }[keyof Form];
-/** A field that takes any text, and no choice among some. */
+/** The settings whose value is free text, and not one of a few choices. */
 type TextKey = { [K in keyof Form]: string extends Form[K] ? K : never }[keyof Form];
 type Select = {
   [K in keyof Form]: { t: "select"; k: K; options: readonly (readonly [Form[K], Words | (() => string)])[] };

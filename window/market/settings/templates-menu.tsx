@@ -38,7 +38,7 @@ export function TemplatesMenu({ settings, onPick }: TemplatesMenuProps) {
     if (saveTemplate(typed, settings)) setTyped("");
   };
 
-  // A template also holds what only the user may set.
+  // No AI may use templates: they also hold settings that only the user may change.
   return (
     <div className="chart-templates-anchor" {...AI_DENY}>
       <Button aria-haspopup="dialog" aria-expanded={open} onClick={() => setOpen(!open)}>

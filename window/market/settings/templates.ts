@@ -23,7 +23,7 @@ export const chartTemplates = stored("zuv.chart.templates", z.unknown().transfor
 
 export const templateName = (typed: string): string => typed.trim().slice(0, TEMPLATE_NAME_LENGTH);
 
-/** One more would be gone at the next read. */
+/** Whether the list is full: a further template would be cut off when the list is next read. */
 export const noRoomFor = (templates: Templates, name: string): boolean =>
   Object.keys(templates).length >= MAX_TEMPLATES && !Object.hasOwn(templates, name);
 

@@ -12,7 +12,7 @@ export function useSettingsProps(kind: string, plan: TimeframeInfo) {
   return { look: useChartLook(kind, plan.unit), timeZone: tz, sessionBreaks: breaks };
 }
 
-/** That of the active chart's symbol, or what the open dialog would make of it; hidden from a picture that is shared. */
+/** How the active chart's symbol shows trades, or would by the open dialog; hidden from a picture that is shared. */
 export function useShownTradeMode(): TradeLineMode {
   const kept = tradeModeOf(chosenSymbol.use()).use();
   const drafted = settingsDraft.usePart((draft) => draft?.tradeMode);

@@ -19,7 +19,7 @@ import { removeStudy } from "./use-study-props.ts";
 
 const NO_SCRIPTS: readonly ChartScript[] = [];
 
-/** It steps back while a script is edited, and returns at the user's scripts. */
+/** The catalogue steps back while a script is edited, and returns at the user's scripts. */
 function Catalogue({ covered }: { covered: boolean }) {
   const { list, scripts = NO_SCRIPTS, add } = useMarketStudies();
   const { symbol } = useMarket();
@@ -59,7 +59,7 @@ function Settings({ uid }: { uid: string }) {
   const { plan, symbol, brokerSymbol, digits } = useMarket();
   const study = list.find((study) => study.uid === uid);
   const def = study && findStudy(study.type);
-  // Else it would open again when an undo brings the study back.
+  // If the study is removed, close its settings: they would open again when an undo brings it back.
   useEffect(() => {
     if (!def) settingsOf.set(null);
   }, [def]);

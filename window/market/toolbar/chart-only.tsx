@@ -15,7 +15,7 @@ export function ChartOnlyToggle() {
     dataset.chartFull = "1";
     return () => void delete dataset.chartFull;
   }, [on]);
-  // It holds every other layer, so it lies below them all: a tool in hand or a selection ends first.
+  // Escape ends this last: first it puts down a tool, or lets go of a selection.
   useLayer("beside", PAGE, () => chartOnly.set(false), on);
   return (
     <IconButton

@@ -3,7 +3,7 @@ import { type ArrangedLines, groupTradeLines, type TradeLineMode } from "./group
 import { findLine, type HandState } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
 
-/** The line under the hand. Held, so that it doesn't melt into a group that it passes. */
+/** The dragged line at its new price. `hold` keeps it out of the groups that it passes. */
 function atPrice(line: TradeLine, price: number, digits: number): TradeLine {
   const label = `${line.name ?? line.label} ${line.note?.(price) ?? formatNumber(price, digits)}`;
   return { ...line, price, label, pl: undefined, hold: true };

@@ -112,7 +112,7 @@ function OpenList({ trades, id, anchor }: ListProps & { id: string }) {
   const crowd = crowds.find((one) => one.id === id);
   const group = groups.find((one) => one.id === id);
 
-  // A zoom or a closed trade has taken them apart.
+  // If a zoom or a closed trade has taken the lines apart, there is nothing left to list.
   const gone = !crowd && !group;
   useLayoutEffect(() => {
     if (gone) hand.state.patch({ list: undefined });

@@ -7,7 +7,7 @@ import { kindColor, lineStyle, type TradeLook } from "./line-style.ts";
 import { type PlacedLabel, placeLabels, type ShownLine } from "./place-labels.ts";
 import { SHORT_LINE_PX, type TradeLine } from "./trade-line.ts";
 
-/** Less than lies between two labels: what two cleared places share would not be clear. */
+/** The height kept clear for a label: less than lies between two labels, since cleared areas must not overlap. */
 const LABEL_H = 12;
 const LABEL_HALO = 2;
 
@@ -15,7 +15,7 @@ const LABEL_HALO = 2;
 const profitChars = ({ line: { pl, label } }: PlacedLabel): number =>
   pl && pl.chars > 0 && pl.chars < label.length ? pl.chars : 0;
 
-/** Candles show through it, but no longer between the letters. */
+/** A plate behind the label: candles show through it, but don't disturb the letters. */
 function paintPlate({ ctx, ratio }: Easel, { side, x, y }: PlacedLabel, width: number, fill: string): void {
   const left = side === "left" ? x : x - width;
   ctx.fillStyle = fill;

@@ -35,7 +35,7 @@ export function placeLabels(
   for (const { line, y: lineY } of lines) {
     const onLeft = !line.short && (labelSide === "left" || (isStop(line) && labelSide === "split"));
     const side = onLeft ? "left" : "right";
-    // At the top it would be cut off, and on the left run into the legend.
+    // A label goes below its line where it would be cut off at the top, or run into the legend on the left.
     const y = (onLeft ? lineY - top < 39 : lineY < 16) ? lineY + 14 : lineY - 9;
     const near = placed.filter((other) => other.side === side && Math.abs(other.y - y) < LABEL_ROOM);
     if (isStop(line) ? near.some((other) => !isStop(other.line)) : near.length > 0) continue;

@@ -93,14 +93,14 @@ export function lineRows(
 
   return placed.map(({ line, y, short }) => {
     const sharing = placed.filter((other) => other.line.drag && Math.abs(other.y - y) <= SAME_HEIGHT_PX);
-    // Short lines that share keep their parts when one grows under the pointer, or it would slip away from under it.
+    // When lines share the width, the shares stay while one grows under the pointer: else it would slip away.
     const shared = sharing.length > 1;
     const widest = Math.max(...(shared ? sharing : [{ line }]).map((one) => labelWidth(one.line.label)));
     const atEnd = short || (shared && plot.labels === "compact");
     const width = atEnd ? Math.min(plotW, Math.max(SHORT_LINE_PX, widest + EDGE)) : plotW;
     const share = width / Math.max(1, sharing.length);
     const from = plotW - width + share * (line.drag ? sharing.findIndex((other) => other.line === line) : 0);
-    // A level that waits for its confirmation is a line already.
+    // A level that waits for its confirmation has a line already, and needs no handle.
     const missing = line.add?.filter(({ id }) => !given.has(id)) ?? [];
     return { line, y, from, to: from + share, buttons: buttonsOf(line, missing, plot) };
   });

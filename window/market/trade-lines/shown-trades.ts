@@ -29,7 +29,7 @@ export function useShownTrades(input: TradesInput, movable: boolean, closable: b
   const labels = mode === "compact" ? "compact" : look.labelSide === "left" ? "left" : "right";
   const [hand] = useState(() => new TradeHand());
 
-  // A position may be closed under the hand, and an element that goes tells of no release.
+  // If a position closes while its line is dragged, the line is gone and reports no release: end the drag.
   useLayoutEffect(() => {
     const { drag, picked } = hand.state.get();
     if (drag && !findLine(lines, drag.id)) hand.price.cancel();

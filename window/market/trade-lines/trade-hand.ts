@@ -10,9 +10,9 @@ interface OpenList {
 
 export interface HandState {
   hovered?: string;
-  /** Its row keeps its buttons. */
+  /** The line whose row keeps its buttons. */
   selected?: string;
-  /** Taken out of its group. */
+  /** The trade that was taken out of its group. */
   picked?: string;
   list?: OpenList;
   drag?: PriceDrag;

@@ -36,7 +36,7 @@ function useTouched({ trades, scale, plotW, ...actions }: TouchedProps) {
 
 const Rows = memo(function Rows(props: TouchedProps) {
   const { rows, stage, active } = useTouched(props);
-  // What is dragged lies over what only listens.
+  // Rows that can be dragged lie over those that can't.
   return [false, true].map((drag) =>
     rows
       .filter(({ line }) => Boolean(line.drag) === drag)
@@ -91,7 +91,7 @@ const usePlotWidth = (): number => useChart().scene.usePart(({ layout }) => layo
 function TradeRows(props: HandlesProps) {
   const { scale, className = "" } = useRestingScale();
   const { hand } = props.trades;
-  // Another layer has taken the pointer, or the last line is gone.
+  // If another layer takes the pointer, or the last line is gone, no release is reported: end what was under way.
   useLayoutEffect(() => () => hand.state.set({}), [hand]);
   return (
     <g className={`chart-lines ${className}`}>

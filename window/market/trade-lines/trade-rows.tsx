@@ -95,7 +95,7 @@ export function TradeButtons({ row, buttons, stage, active, crowded }: TradeButt
   const { closeX, handles, from, to, dotX } = buttons;
   const { closeTitle = t("Tutup posisi"), onClose } = stage;
   const y = Math.round(row.y);
-  // The way from a short line to its buttons, over which the pointer must not lose them.
+  // Covers the way from a short line to its buttons, so that they don't hide before the pointer is there.
   const reach = Math.max(to + PLATE_MARGIN, Math.min(row.from, to + 2 * PLATE_MARGIN + 2));
   return (
     <g className="line-buttons" data-active={active || undefined} {...rowEvents(row, stage)}>

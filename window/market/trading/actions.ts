@@ -20,7 +20,7 @@ export interface TradeRef {
 
 /** With a price, that of the order can be changed too. */
 export interface LevelsTarget extends TradeRef, Levels {
-  /** The chart's without them. */
+  /** Decimals of prices; without them, the chart's. */
   digits?: number;
   focus?: LevelName;
 }

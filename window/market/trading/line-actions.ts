@@ -26,7 +26,7 @@ export function modifyOrder({ kind, ticket }: TradeRef, changes: LevelChanges, a
 export function moveRequest(line: TradeLine, price: number, account: string | undefined): SlipRequest | undefined {
   const trade = tradeOfLine(line);
   const level = line.kind === "pending" ? "price" : line.kind === "sl" || line.kind === "tp" ? line.kind : undefined;
-  // A level of 0 would be taken away, which no drag means.
+  // A level of 0 would remove the stop, which no drag is meant to do.
   if (!trade || !level || !(price > 0)) return undefined;
   const what = level === "price" ? t("harga") : level.toUpperCase();
   const title = t("Geser {what} {kind} #{ticket}", { what, kind: kindWord(trade), ticket: trade.ticket });

@@ -18,7 +18,7 @@ export const leastLotText = (rules: VolumeRules | undefined): string =>
 
 interface LotProblem {
   text: string;
-  /** Only the user's own limit forbids it. */
+  /** The symbol allows the lot, but the user's own limit doesn't. */
   overCap?: true;
 }
 

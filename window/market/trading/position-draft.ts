@@ -22,7 +22,7 @@ interface Market {
   point: number | undefined;
 }
 
-/** An entry this near the price is meant as now. */
+/** An entry this near the price makes a market order. */
 const NEAR_POINTS = 10;
 
 /** The order that would open the planned position. */

@@ -6,7 +6,7 @@ import { storedBy } from "../../base/state/stored.ts";
 import { toRiskLimit } from "../../orders/risk-limit-link.ts";
 import { leastLotText, lotProblem, mendedLot, typedNumber, type VolumeRules } from "./lot-rules.ts";
 
-/** For each account: three lots of a cent account are 300 times as much on one in dollars. */
+/** Kept for each account: the same lot is 100 times as much on an account in dollars as on a cent account. */
 const keptLot = storedBy(
   (account: string | undefined, symbol: string) => `zuv.lot.${account ?? "-"}.${symbol}`,
   z.string(),
@@ -37,7 +37,7 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
     else if (passes) kept.set(lotText);
   }, [kept, lotText, passes]);
 
-  /** Answers what it did, when the number is another now. */
+  /** Changes a typed lot that isn't allowed to the nearest one that is, and answers what it did. */
   function fixLot(): string | undefined {
     if (!rules || lotText === "") return undefined;
     const { text, said } = mendedLot(lotText, rules);

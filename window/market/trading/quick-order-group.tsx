@@ -56,7 +56,7 @@ function SideButton({ side }: { side: Side }) {
   const field = side === "BUY" ? "ask" : "bid";
 
   const press = (event: MouseEvent<HTMLElement>) => {
-    // After a click with the mouse, a later Enter or Space is meant for something else.
+    // After a click with the mouse the button gives up the focus: a later Enter or Space is meant for something else.
     if (event.detail > 0) event.currentTarget.blur();
     if (!account || refusesLot(quickLot)) return;
     const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
@@ -76,7 +76,7 @@ function SideButton({ side }: { side: Side }) {
             : t(TITLES[mode][side])
         }
         disabled={!facts || !connected || brokerDown}
-        // Locked, but it keeps the keyboard for the next order.
+        // Not `disabled`, which would take the focus that the next order needs.
         aria-disabled={(mode !== "beast" && flying !== undefined) || undefined}
         onKeyDown={pressOnce}
         onClick={press}
@@ -94,7 +94,7 @@ function SideButton({ side }: { side: Side }) {
 function LotField() {
   const { symbol } = useMarket();
   const { lotText, lotShown, lotErr, lotRef, setLotText, fixLot } = useMarketLot();
-  // A field that filled itself as soon as it was emptied would put its digits before those that are typed next.
+  // While the user types, the field may be empty: filled at once, its digits would stand before those typed next.
   const [typing, setTyping] = useState(false);
   const leave = ({ relatedTarget }: FocusEvent) => {
     setTyping(false);

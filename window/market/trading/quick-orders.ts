@@ -29,7 +29,7 @@ interface QuickOutside {
   hush(): void;
   /** An order went to the broker. */
   sent(): void;
-  /** Nobody knows whether it did. */
+  /** Nobody knows whether the order went to the broker. */
   unsure(click: QuickClick): void;
 }
 
@@ -81,9 +81,9 @@ export class QuickOrders {
     }
   }
 
-  /** The buttons have just come to belong to another account, chart or symbol. */
+  /** Whether the buttons have just come to belong to another account, chart or symbol. */
   #isHeld({ symbol, side }: QuickClick): boolean {
-    // Both are asked, or the second would hold the click that the first has asked for.
+    // Ask about both at once: asked only at the next click, the second would hold that one too.
     const [place] = (["account", "chart"] as const).filter(isPressHeld);
     if (!place) return false;
     const name = sideName(side);

@@ -45,7 +45,7 @@ interface Trade {
 
 const POINTS_A_PIP = 10;
 
-/** Nothing is a gain too. */
+/** Zero gets a plus too. */
 const plusOrMinus = (value: number, decimals = 2) => (value >= 0 ? "+" : "") + formatNumber(value + 0, decimals);
 
 /** Colours the end of a label. */
@@ -62,7 +62,7 @@ function positionResult(position: ListedPosition, { plUnit, info, balance = 0 }:
   return plUnit === "percent" && balance > 0 ? `${plusOrMinus((100 * profit) / balance)}%` : plusOrMinus(profit);
 }
 
-/** What the trade comes to when the price has gone this far its way. */
+/** The trade's result once the price has moved by `gain` in its favour. */
 function levelResult(gain: number, volume: number, inputs: TradeLineInputs): string | undefined {
   const { plUnit, info, balance = 0, currency = "" } = inputs;
   if (plUnit === "pips" && info?.point) return `${formatSigned(gain / (POINTS_A_PIP * info.point), 1)} pips`;

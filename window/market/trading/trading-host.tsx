@@ -69,7 +69,7 @@ export function TradingHost() {
   const ticket = closeTicket.use();
   useEffect(() => () => quickOrders.asking.set(false), []);
   useEffect(() => {
-    // Opened by the terminal's return, the question would take the keyboard, and the next key would answer it.
+    // If the connection is lost, drop the question: opened again by its return, it could take a key for an answer.
     if (!connected && ticket !== null) closeTicket.set(null);
   }, [connected, ticket]);
   return (

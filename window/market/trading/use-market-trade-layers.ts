@@ -54,7 +54,7 @@ export function useTradeLineActions(): TradeLineActions {
   function moveChartLine(line: TradeLine, price: number): void {
     const request = moveRequest(line, price, account);
     if (!request) return;
-    // In this order: a slip that makes way for this one lets go of its own line first.
+    // Open the slip first: the one that makes way for it clears `heldLine`.
     openSlip({ ...request, digits, onClose: () => heldLine.set(undefined) });
     heldLine.set({ line, price });
   }

@@ -19,7 +19,7 @@ export function symbolChoices(chartSymbol: string, entries: readonly Entry[], sc
   return [...new Set([chartSymbol, ...entries.map(({ symbol }) => symbol), scope])].filter(Boolean);
 }
 
-/** None for both. */
+/** The one side that is shown; none for both. */
 export const sideOf = ({ buy, sell }: PositionsViewState) => (buy === sell ? undefined : buy ? "BUY" : "SELL");
 
 export const PROFIT_FILTERS = {

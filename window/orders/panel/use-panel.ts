@@ -20,7 +20,7 @@ export function usePanel(props: PositionsPanelProps) {
   const instant = useInstantClose();
   const kept = table ? toolboxView : positionsView;
   const chosen = kept.use();
-  // The table has no switch for either.
+  // The table has no switches for `kind` and `of`: it shows positions and all orders.
   const view = useMemo(() => (table ? ({ ...chosen, kind: "pos", of: "all" } as const) : chosen), [table, chosen]);
   const scope = scopeOf(view, chartSymbol);
   const positions = useMemo(() => inScope(all, scope), [all, scope]);

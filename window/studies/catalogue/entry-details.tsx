@@ -30,7 +30,7 @@ function ScriptButtons({ name, onEdit, onDelete }: ScriptActions & { name: strin
 interface EntryDetailsProps {
   def: StudyDefinition;
   candles: readonly Candle[];
-  /** It may be only a search's best match so far. */
+  /** While a search is typed, the entry may be only its best match so far. */
   passing: boolean;
   full: boolean;
   /** For one of the user's scripts. */
@@ -40,7 +40,7 @@ interface EntryDetailsProps {
 
 /** The selected entry: what it looks like, and what it is for. */
 export function EntryDetails({ def, candles, passing, full, script, onAdd }: EntryDetailsProps) {
-  // A sample is dear: none is begun between two keys.
+  // A sample is costly to compute, so none is begun while the user types.
   const [sampled, setSampled] = useState(def);
   if (!passing && sampled !== def) setSampled(def);
   return (

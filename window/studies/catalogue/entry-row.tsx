@@ -6,7 +6,7 @@ import type { StudyDefinition } from "../definitions.ts";
 import { toggleFavourite } from "./entries.ts";
 
 interface EntryRowProps {
-  /** Of its element. */
+  /** The id of the row's element. */
   id: string;
   def: StudyDefinition;
   /** The error of a script's last run. */
@@ -23,7 +23,7 @@ interface EntryRowProps {
 export const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   const { id, def, fault, placed, favourite, selected, full, onSelect, onAdd } = props;
   const { name } = def;
-  // Tab passes the list through one row's buttons, not through all.
+  // Tab stops only at the buttons of the selected row.
   const tabIndex = selected ? 0 : -1;
 
   return (

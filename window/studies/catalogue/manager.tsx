@@ -63,7 +63,7 @@ export function IndicatorManager(props: IndicatorManagerProps) {
   const full = list.length >= MAX_STUDIES;
   const removed = props.removed.filter(({ type }) => !isScriptStudy(type) || scriptOf(type, scripts));
 
-  // The button that was pressed has left with its row; the keyboard stays here.
+  // If the pressed button has gone with its row, the manager takes the focus.
   const head = useRef<HTMLElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is the change of the rows that loses the focus
   useEffect(() => {

@@ -1,9 +1,9 @@
 import { type UIEvent, useState } from "react";
 
-/** As the style sheet has it. */
+/** The height of a row in the style sheet. */
 export const ROW_PX = 46;
 const IN_SIGHT = 10;
-/** With those that are cut by an edge, and those that the headings shift. */
+/** Three more than fit: some are cut by an edge, and headings shift others. */
 export const DRAWN_ROWS = IN_SIGHT + 3;
 
 /**

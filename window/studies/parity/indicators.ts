@@ -4,7 +4,7 @@ import type { ToolArgs } from "../../base/data/tools.ts";
 
 /** One indicator as both sides know it. */
 export interface ParityIndicator {
-  /** The study's. */
+  /** The study's id. */
   id: string;
   label: string;
   mt5: ToolArgs<"get_mt5_indicator">["name"];

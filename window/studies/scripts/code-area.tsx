@@ -14,7 +14,7 @@ interface CodeAreaProps {
 function indent(event: KeyboardEvent): void {
   if (event.key !== "Tab" || event.shiftKey) return;
   event.preventDefault();
-  // The one way to type for the user that their own undo takes back.
+  // Text that is inserted in another way can't be undone by the user.
   document.execCommand("insertText", false, "  ");
 }
 

@@ -11,7 +11,7 @@ import type { ChartScript } from "./script-study.ts";
  * page finds noted is not run until it has been saved anew.
  */
 
-/** A thread that was told to end gets two more seconds from the browser. */
+/** The browser gives a thread that was told to end two more seconds. */
 const LINGER_MS = 3000;
 
 const noted = stored("zuv.scripts.running", listOf(z.string()), [], { session: true });
@@ -19,10 +19,10 @@ const suspects = noted.get();
 
 export const versionOf = ({ id, updated_at }: ChartScript) => `${id} ${updated_at}`;
 
-// A page that is left in good order accuses nobody.
+// If the page is left in good order, the scripts that ran in it are not to blame.
 globalThis.window?.addEventListener("pagehide", () => noted.set(suspects));
 
-/** For runs that nobody has asked for by hand. */
+/** For runs that begin by themselves: refuses a script that was running when the page ended. */
 export async function unlessItCrashed(
   script: ChartScript,
   run: () => Promise<ScriptRunResult>,

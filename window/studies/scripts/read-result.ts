@@ -5,7 +5,7 @@ const color = z.int().min(0).max(4);
 const text = z.string().max(MOST.text);
 const figure = z.number();
 
-/** By hand: a schema for each of 600,000 values would hold the window up. */
+/** Checked without a schema: one for each of 600,000 values would hold the window up. */
 function valuesOf(bars: number, passes: (value: number) => boolean) {
   return z.custom<Values>((list) => {
     if (!Array.isArray(list) || list.length !== bars) return false;
@@ -14,7 +14,7 @@ function valuesOf(bars: number, passes: (value: number) => boolean) {
   });
 }
 
-/** A script can bend the worker's own code to its will, so every limit is looked at again here. None: it fails one. */
+/** Checks every limit again, since a script can bend the worker's code to its will. None if the result breaks one. */
 export function readResult(message: unknown, bars: number): ScriptRunResult | undefined {
   const kind = z.enum(["line", "hist", "dots"]);
   const plot = z.object({ label: text, kind, color, width: figure.min(1).max(4), values: valuesOf(bars, () => true) });

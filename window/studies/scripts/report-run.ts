@@ -19,7 +19,7 @@ export function reportRun(script: ChartScript, result: ScriptRunResult): void {
   lastSent.set(id, { version, status });
   // One that didn't arrive is sent again after the next run.
   const forget = () => lastSent.delete(id);
-  // The window's own report, whoever touched it last.
+  // This report is the window's own, whoever used the window last.
   asActor(undefined, () => callTool("save_chart_script", { id, status })).then(
     (answer) => answer.ok || forget(),
     forget,

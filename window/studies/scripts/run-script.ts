@@ -16,7 +16,7 @@ const RUN_LIMIT_MS = 1000;
 /** A busy computer is slow to start a thread; that is not the script's time. */
 const START_LIMIT_MS = 15_000;
 
-/** The word alone. After one point it names a property; after three it is spread, and would load. */
+/** `import` as a word of its own. After one point it names a property; after three it is spread, and would load. */
 const IMPORT = /(?<![\w$])(?<!(?<!\.\.)\.)import(?![\w$])/;
 
 const failure = (error: string, line?: number): ScriptFailure => ({ ok: false, error, line });

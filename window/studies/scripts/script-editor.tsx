@@ -56,7 +56,7 @@ function useDraft(script: ChartScript | undefined) {
   }, [changed, of, name, code]);
   return {
     ...{ name, code, changed },
-    /** All of it comes from before. */
+    /** The name and the code are still those of the kept draft. */
     restored: changed && name === kept?.name && code === kept.code,
     type: (typed: { name?: string; code?: string }) => setTyped((before) => ({ ...before, ...typed })),
     reset: () => setTyped(first),
@@ -78,7 +78,7 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
     if (andSave && !name.trim()) return setProblem(t("Beri nama script dulu."));
     setProblem(undefined);
     setBusy(true);
-    // Somebody else may touch the window while it runs.
+    // Whoever saves is the actor, even if somebody else uses the window while the script runs.
     const actor = actorNow();
     const result = await runScript(code, candles, {});
     setTried({ code, result });
@@ -109,7 +109,7 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
     <Dialog
       title={script ? t("Ubah script") : t("Script baru")}
       className="script-editor"
-      // A press that misses the dialog throws no code away.
+      // A press beside the dialog closes it only when no code would be lost.
       light={!draft.changed}
       closeButton
       onClose={onClose}

@@ -7,7 +7,7 @@ import type { ScriptRunResult } from "./protocol.ts";
 import { runScript } from "./run-script.ts";
 import { type ChartScript, type ScriptRun, scriptOf } from "./script-study.ts";
 
-/** The computer may have been busy for a moment, and the next bar may be a day away; an endless loop costs a second of it. */
+/** A failed script rests so long: the computer may have been busy, but an endless loop costs a second each time. */
 const FAILED_PAUSE_MS = 60_000;
 
 export interface ScriptRunsOptions {

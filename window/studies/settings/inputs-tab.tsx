@@ -15,7 +15,7 @@ function OwnTimeframe({ study, tf, onPatch }: TabProps & { tf: string }) {
     t("Dihitung dari candle {tf} yang sudah tutup, lalu ditaruh di candle chart ini tanpa melihat ke depan.", {
       tf: own,
     });
-  // One that is the chart's just now is offered too: it is still the study's own on every other chart.
+  // The chart's own timeframe is offered only if the study has it already: on other charts it still makes a difference.
   const offered = STUDY_TIMEFRAMES.filter((id) => id !== tf || id === study.tf);
   return (
     <Field label="Timeframe" hint={hint}>

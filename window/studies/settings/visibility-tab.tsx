@@ -5,7 +5,7 @@ import type { TabProps } from "./tab-props.ts";
 
 export function VisibilityTab({ study, tf, onPatch }: TabProps & { tf: string }) {
   const { tfs } = study;
-  // The chart's own is offered whatever it is: else the study would vanish from an M45 chart, and not come back.
+  // The chart's own timeframe is always offered: else the study would vanish from an M45 chart, and not come back.
   const offered = [...new Set([...STANDARD_TIMEFRAMES, tf, ...(tfs ?? [])])];
   const tick = (id: string, on: boolean) =>
     onPatch({ tfs: on ? [...(tfs ?? []), id] : tfs?.filter((other) => other !== id) });

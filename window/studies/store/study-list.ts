@@ -49,7 +49,7 @@ export class StudyList {
     return loadPairStudies(this.#pair);
   }
 
-  /** From now on the list is the pair's own, and what couldn't be read of it is gone. */
+  /** Stores the list as the pair's own, without what couldn't be read of it. */
   open(): void {
     this.#write(this.#list);
   }

@@ -28,6 +28,6 @@ export function seal(): void {
   for (const kind of [() => {}, async () => {}, function* () {}, async function* () {}]) {
     empty(Object.getPrototypeOf(kind), "constructor");
   }
-  // It would be handed the functions that stand on the stack.
+  // The browser would hand this function those that stand on the stack.
   empty(Error, "prepareStackTrace");
 }

@@ -79,7 +79,7 @@ export function atr({ high, low, close }: Pick<ScriptCandles, "high" | "low" | "
 
 function extreme(values: Given, period: unknown, sign: 1 | -1): Values {
   const n = periodOf(period);
-  // Those that can still become the extreme, from `first` on; the best stands first.
+  // From `first` on, the figures that can still become the extreme, the best one first.
   const line: { i: number; value: number }[] = [];
   let first = 0;
   return Array.from(values, (value, i) => {
