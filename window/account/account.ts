@@ -31,7 +31,7 @@ export function accountOnlineState({ online, healthy }: Pick<AccountView, "onlin
   return healthy ? ({ text: "Online", tone: "on" } as const) : ({ text: t("Tidak merespons"), tone: "warn" } as const);
 }
 
-/** None without a rate: a figure in another currency is never passed off as dollars. */
+/** Undefined while the rate isn't known: an amount in another currency is never passed off as dollars. */
 export function toUsdAmount(
   amount: number,
   currency: string,

@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 
-/** What waits or runs on one account without its user's hand. */
+/** What waits or runs by itself on one account. */
 export type Armed = ToolAnswer<"list_automations">["armed"][number];
 
 export const armedText = (armed: Partial<Armed>): string =>

@@ -11,7 +11,7 @@ import { accountAsked, standsIn } from "./choice.ts";
 import { useSteadyAccounts } from "./steady-accounts.ts";
 import "./choice-note.css";
 
-/** The active account and the one that its user had chosen, while the program has put one in the other's place. */
+/** The active account and the one that the user chose, while the program has replaced the chosen one. */
 function useStandIn(): { now: AccountView; chosen: AccountView | undefined } | undefined {
   const { status, accounts, active } = useApp();
   if (!status || !active || !standsIn(status)) return undefined;
@@ -23,7 +23,7 @@ const whyText = (now: AccountView, chosen: AccountView | undefined): string =>
     ? t("Akun pilihan Anda, {chosen}, belum terhubung saat {now} tersambung.", { chosen: chosen.label, now: now.label })
     : t("Akun ini aktif sendiri karena belum ada akun yang Anda pilih.");
 
-/** Its buttons come where others may have stood a moment ago. */
+/** The note appears by itself, so its buttons stay off for a moment: a click may be meant for what stood there. */
 function Note({ text, answers }: { text: ReactNode; answers: readonly { account: AccountView; name: string }[] }) {
   const { setActive } = useApp();
   const armed = useArmed();
@@ -61,7 +61,7 @@ export function AccountChoiceNote() {
       />
     );
   }
-  // After the active account was removed.
+  // After the active account was removed, none is active until the user picks one.
   if (!status || active || online.length === 0) return null;
   const text = (
     <>

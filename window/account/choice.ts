@@ -18,7 +18,7 @@ export function followChoice(choice: Choice): void {
   if (!unaccepted.get()) accountAsked.set(false);
 }
 
-/** Asked by every control that opens an order without a slip: on a yes nothing is sent, and its user is being asked. */
+/** Called before an order is opened without a slip. True: send nothing, the user is being asked about the account. */
 export function asksForAccount(): boolean {
   if (unaccepted.get()) accountAsked.set(true);
   return unaccepted.get();

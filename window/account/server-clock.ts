@@ -5,8 +5,8 @@ import { useAccountKey } from "../base/state/account-key.ts";
 const CLOCK_CHANGE = 10 * 60_000;
 
 /**
- * The broker's clock minus ours. An answer that took its time reads low, so the largest reading counts, until the
- * broker has put its clock back.
+ * The broker's clock minus ours. A slow answer makes it read too low, so the largest reading counts, until the broker
+ * puts its clock back.
  */
 export function nextClockOffset(held: number | undefined, read: number): number {
   return held === undefined || read > held || held - read >= CLOCK_CHANGE ? read : held;

@@ -14,7 +14,7 @@ import { useSteadyAccounts } from "./steady-accounts.ts";
 import { AccountChip, AccountKindTag, AccountStateTag, AccountWho } from "./widgets.tsx";
 import "./switcher.css";
 
-/** A place of its own in the list: all accounts, or none yet. */
+/** Stands where an account's letters would: for all accounts together, or while none is active. */
 function Sign({ children }: { children: string }) {
   return (
     <span className="account-chip" aria-hidden="true">

@@ -35,7 +35,7 @@ export function useTradeProfit(enabled = true): TradeProfit | undefined {
       stop();
       timers = AFTER_CLOSE_MS.map((ms) => setTimeout(refresh, ms));
     };
-    // What a stop, an AI or the terminal itself closes shows in the balance first.
+    // A trade closed by a stop, an AI or the terminal itself is first noticed by the changed balance.
     if (counted.current !== undefined && balance !== undefined && counted.current !== balance) readAgain();
     counted.current = balance;
     const stopListening = listen("zuv:closed", readAgain);
@@ -49,7 +49,7 @@ export function useTradeProfit(enabled = true): TradeProfit | undefined {
   const quarters = offset === undefined ? undefined : Math.round(offset / QUARTER_HOUR);
   return useMemo(() => {
     if (!deals || quarters === undefined) return undefined;
-    // The minute's last instant: the one after it may be tomorrow's.
+    // The last instant of this minute: the next minute may already be tomorrow.
     const now = (minute + 1) * MINUTE - 1;
     return { deals, profit: realizedProfit(deals, now, quarters * QUARTER_HOUR) };
   }, [deals, quarters, minute]);

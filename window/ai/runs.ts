@@ -22,8 +22,8 @@ export const longPhase = (phase: AiPhase): string => phrase(LONG[phase]);
 const KEEP_MS = { ok: 60_000, done: 20_000 };
 
 /**
- * The job that the pill tells of: one that runs, else the last one while it is news. A failure is, until it was seen; an
- * order that nobody knows of also when other jobs have ended since.
+ * The job that the pill shows: a running one, else one whose order's fate is unknown, else the newest while it is news.
+ * Failed jobs and unknown fates are news until the user has seen them.
  */
 export function runToShow(runs: readonly AiRun[], now: number, seenFailure: number): AiRun | undefined {
   const running = runs.find((run) => run.state === "running");

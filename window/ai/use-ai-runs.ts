@@ -5,7 +5,7 @@ import { windowApi } from "../base/api.ts";
 
 const CLOCK_MS = 5000;
 
-/** The AI jobs, newest first, and the time by which the last one ages. */
+/** The AI jobs, newest first, and the time, which decides how long the last one is shown. */
 export function useAiRuns(): { runs: AiRun[]; now: number } {
   const [held, setHeld] = useState<{ runs: AiRun[]; now: number }>({ runs: [], now: 0 });
   const some = held.runs.length > 0;

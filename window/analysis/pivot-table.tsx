@@ -12,7 +12,7 @@ const PIVOT_KINDS = [
   ["camarilla", "Camarilla"],
 ] as const;
 
-/** Before which of the levels, from the top down, the price stands; their number when it is below all. */
+/** The index of the level, from the top down, before which the price stands; past the last level if below all. */
 export function pivotSlot(levels: readonly PivotLevel[], price: number): number {
   const at = levels.findIndex((level) => level.price <= price);
   return at < 0 ? levels.length : at;

@@ -10,7 +10,7 @@ const LABEL_GAP = 18;
 /** In a common year. */
 export const MONTH_START_DAYS = [0, 31, 59, 90, 120, 151, 181, 212, 243, 273, 304, 334];
 
-/** What is too small to show has no sign either. */
+/** A value that rounds to zero gets no sign. */
 export const signedPercentText = (value: number, decimals = 1): string =>
   formatSigned(Number(value.toFixed(decimals)), decimals);
 
@@ -64,7 +64,7 @@ export function seasonLayout(lines: readonly SeasonLine[], average: readonly Sea
   const labels = years
     .toSorted((a, b) => b.pct - a.pct)
     .map(({ year, colour, pct, y }, i) => {
-      // Years that end together at the bottom leave room for those under them.
+      // Labels that crowd at the bottom leave room for those below them.
       const lowest = SEASON_BOX.height - 4 - LABEL_GAP * (years.length - 1 - i);
       above = Math.min(lowest, Math.max(y + 4, above + LABEL_GAP));
       return { year, colour, pct, y: above };

@@ -30,7 +30,7 @@ interface Loaded {
   error: string | undefined;
 }
 
-/** The last one stays while the next is read. */
+/** While the next answer is read, the last one stays. */
 function useSeason(symbol: string, years: number): Loaded | undefined {
   const [loaded, setLoaded] = useState<Loaded>();
   useEffect(() => {

@@ -17,7 +17,7 @@ const PIVOT_MS = 300_000;
 
 interface TechnicalSummaryProps {
   symbol: string;
-  /** Only decides which timeframe it opens on. */
+  /** Only decides which timeframe the summary opens on. */
   chartTf: string;
   digits: number;
   enabled: boolean;
@@ -69,7 +69,7 @@ export function TechnicalSummaryPanel({ chartTf, ...subject }: TechnicalSummaryP
         <h3>{t("Ringkasan teknikal")}</h3>
         <SegmentedChoice label={t("Timeframe ringkasan")} value={timeframe} options={options} onChange={setTimeframe} />
       </div>
-      {/* By symbol, so that one's verdict never stands under the name of the next. */}
+      {/* Made anew for each symbol, so that one's verdict never stands under another's name. */}
       <Readings key={subject.symbol} {...subject} timeframe={timeframe} kind={kind} onKind={setKind} />
     </section>
   );

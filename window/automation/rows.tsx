@@ -67,7 +67,7 @@ const Row = ({ kind, what, details, when, status, children }: RowProps) => (
 
 interface ActionProps {
   run(): void;
-  /** It sets the row going; the others only manage it. */
+  /** The action sets something going; the others only manage the row. */
   starts?: boolean;
   ai?: AiMark;
   children: string;
@@ -100,7 +100,7 @@ export const JobRow = ({ job }: { job: AiRun }) => (
   </Row>
 );
 
-/** Whose work the task is, where that could be another account's than the one on the screen. */
+/** The account that the task works on; undefined when it can only be the one on the screen. */
 function useTaskAccount({ account: key }: Task): string | undefined {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();

@@ -13,7 +13,7 @@ import { type Task, taskText } from "./texts.ts";
 export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): void }) {
   const { id, team } = task;
   const isTeam = team !== undefined;
-  // A schedule that is stored without rules for leaving runs out has none: those of a new one must not come back.
+  // Not the defaults of a team case: their rules for skipping runs would be added to a stored schedule that has none.
   const [draft, setDraft] = useState<EditableSchedule>(() => ({ ...defaultSchedule(), ...task.schedule }));
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string>();

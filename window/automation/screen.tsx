@@ -35,7 +35,7 @@ type Tab = TableTab | HostedTab["id"];
 
 const tabAskedFor = () => HOSTED_TABS.find(({ id }) => id === askedTab.get())?.id;
 
-/** Every visit begins on "all", unless it was asked for another; that may also happen while it lasts. */
+/** Opens on "all", or on the tab that was asked for. A tab can also be asked for while the screen is open. */
 function useTab(): [Tab, (tab: Tab) => void] {
   const [tab, setTab] = useState<Tab>(() => tabAskedFor() ?? "all");
   useEffect(() => {
@@ -102,7 +102,7 @@ function Table({ rows }: { rows: readonly ReactNode[] }) {
   );
 }
 
-/** Everything that acts without its owner's hand: to be followed and stopped without asking an AI. */
+/** Everything that acts by itself: its user can follow and stop it here without asking an AI. */
 export function AutomationScreen() {
   const { connected } = useApp();
   const [tab, setTab] = useTab();

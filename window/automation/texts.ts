@@ -29,7 +29,7 @@ const CONDITIONAL_WORDS: Words = {
   expired: ["off", "Kedaluwarsa"],
 };
 
-/** An order that may exist is neither failed, expired nor cancelled, whatever its row was closed as. */
+/** If the order's fate is unknown it may exist, so the status that its row was closed with isn't shown. */
 export const conditionalStatus = ({ status, fate }: Pick<Conditional, "status" | "fate">): Status =>
   fate === "unknown" ? { tone: "unsure", text: t("Belum pasti: periksa di MT5") } : statusOf(CONDITIONAL_WORDS, status);
 
@@ -50,7 +50,7 @@ export function conditionalDetails({ order: { sl, tp }, status, runs_in, error, 
   return joined(", ", sl && `SL ${sl}`, tp && `TP ${tp}`, status === "pending" && keeper, problemLine({ error, why }));
 }
 
-/** An order that the expert sent while this program was closed is only noted later: hence not "triggered". */
+/** Says "noted", not "triggered": what the expert sent while this program was closed is only noted later. */
 export function conditionalWhen({
   status,
   expires_at,
@@ -70,7 +70,7 @@ export function conditionalReceipt({ status, result }: Pick<Conditional, "status
   return joined(". ", ticket && t("Tiket {ticket}", { ticket }), price && t("Terisi di {price}.", { price }));
 }
 
-/** By how the task runner's result begins; the first that fits. */
+/** Why a run was left out, by how the task runner's result begins. The first match counts. */
 const LEFT_OUT: [start: string, note: Phrase][] = [
   ["skipped: the market", "Terakhir dilewati: pasar sedang tutup"],
   ["skipped: a position", "Terakhir dilewati: masih ada posisi di simbol ini"],
@@ -88,7 +88,7 @@ export function taskSkipNote({ last_result: result }: Pick<Task, "last_result">)
   return found ? t(found[1]) : "";
 }
 
-/** It reads as having run only when its last run did. */
+/** A task counts as having run only if its last run wasn't left out. */
 export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result">): Status {
   const ran = task.runs > 0 && !taskSkipNote(task);
   const words: Words = {

@@ -21,5 +21,5 @@ export type Impact = z.infer<typeof impact>;
 
 export const calendarPeriod = stored("zuv.cal.period", keyOf(CALENDAR_PERIODS), "3d", { form: "json" });
 export const calendarImpact = stored("zuv.cal.impact", impact, "moderate", { form: "json" });
-/** None stands for all. */
+/** An empty list stands for all. */
 export const calendarCurrencies = stored("zuv.cal.cur", listOf(z.enum(CALENDAR_CURRENCIES), ["USD"]));

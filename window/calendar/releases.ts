@@ -72,7 +72,7 @@ export function timeLeftText(left: number): string {
   if (left >= HOUR) return relativeMinutesText(Math.ceil(left / MINUTE));
   if (left >= 0) return t("{t} lagi", { t: countdownText(left).slice(3) });
   const elapsed = Math.floor(-left / MINUTE);
-  // Zero has no sign, and would read as still to come.
+  // Zero has no sign: the other text would tell a release that is just out as still to come.
   return elapsed === 0 ? t("{t} lalu", { t: t("{m} menit", { m: 0 }) }) : relativeMinutesText(-elapsed);
 }
 

@@ -26,7 +26,7 @@ export interface HeldCandles {
   polled: number;
   /** The candles as bars of the chart's timeframe. */
   bars: readonly Candle[];
-  /** History was asked for once: the polled window has grown to a whole page. */
+  /** The user has scrolled back, so the polled window has grown to a whole page. */
   moreHistory: boolean;
   historyEnd: boolean;
 }
@@ -39,7 +39,7 @@ const sameCandle = (a: Candle, b: Candle | undefined) =>
   a.close === b.close &&
   a.tick_volume === b.tick_volume;
 
-/** `next` with the objects of `before` for as long as both agree, and how many those are. */
+/** `next`, reusing the objects of `before` for as long as both agree; `same` is how many those are. */
 function keepStart(before: readonly Candle[], next: readonly Candle[], known = 0) {
   let same = known;
   while (same < next.length && sameCandle(next[same], before[same])) same++;
@@ -65,7 +65,7 @@ export class CandleHistory {
   readonly #plan: TimeframeInfo;
   readonly #askPage: AskPage;
   readonly #most: number;
-  /** The page on its way. One whose run of candles was given up meanwhile is not this one any more. */
+  /** The page being loaded. If another is here when a page arrives, its run of candles was given up. */
   #asked: Promise<readonly Candle[]> | undefined;
 
   constructor(plan: TimeframeInfo, askPage: AskPage, most = MAX_CANDLES) {
@@ -81,16 +81,16 @@ export class CandleHistory {
     return !moreHistory || (!historyEnd && polled >= CANDLE_PAGE && candles.length < this.#most);
   }
 
-  /** Takes a polled answer: the newest candles, which hold over those of the same times. */
+  /** Takes a polled answer: the newest candles, which replace held ones of the same times. */
   take(symbol: string, window: readonly Candle[]): void {
     const held = this.held.get();
     const before = held.candles;
     const first = window[0]?.time;
-    // Where the window begins after the newest candle held, nobody knows how many lie between.
+    // If the window begins after the newest candle held, an unknown number is missing between them.
     const overlaps = symbol === held.symbol && first !== undefined && first <= (before.at(-1)?.time ?? "");
     if (!overlaps) this.#asked = undefined;
 
-    // What slides out of the window is kept as soon as anything older leans on it.
+    // Candles that slide out of the window are kept if older ones are held or being loaded: else there would be a gap.
     const leanedOn = overlaps && (before.length > held.polled || this.#asked !== undefined);
     const olderEnd = leanedOn ? before.findLastIndex((candle) => candle.time < first) + 1 : 0;
     const olderStart = Math.min(olderEnd, Math.max(0, olderEnd + window.length - this.#most));
@@ -115,7 +115,7 @@ export class CandleHistory {
     else this.held.patch({ moreHistory: true });
   };
 
-  /** After the terminal was away: pages that failed meanwhile have passed for the end of the history. */
+  /** Called when the terminal is back: pages that failed meanwhile were taken for the end of the history. */
   reopen(): void {
     if (this.held.get().historyEnd) this.held.patch({ historyEnd: false });
   }
@@ -128,7 +128,7 @@ export class CandleHistory {
     this.#asked = undefined;
 
     const before = this.held.get().candles;
-    // By time: new candles shift what `start` counts from, and an old expert ignores it altogether.
+    // Compared by time: new candles shift what `start` counts from, and an old expert ignores it.
     const older = page.filter((candle) => candle.time < before[0].time);
     if (older.length === 0) {
       this.held.patch({ historyEnd: true });

@@ -8,15 +8,15 @@ function withBid(candles: readonly Candle[], bid: number): readonly Candle[] {
   return candles.with(-1, { ...last, close: bid, high: Math.max(last.high, bid), low: Math.min(last.low, bid) });
 }
 
-/** Whether the last candle had ended at `now`, a time of the broker's clock in seconds: a new price is not its own. */
+/** Whether the last candle has ended at `now` (seconds on the broker's clock), so that a new price isn't part of it. */
 export function lastIsOver(candles: readonly Candle[], now: number, barEnd: (start: number) => number): boolean {
   const last = candles.at(-1);
   return last !== undefined && now >= barEnd(secondsOfTime(last.time));
 }
 
 /**
- * Lets the last of these candles follow the bid until the next poll brings others. Each bid goes into what the bids
- * before it made: a wick that the price has drawn is never taken back. `isOver`: the last one takes no more of them.
+ * Lets the last of these candles follow the bid until the next poll. Each bid is added to what earlier bids made of the
+ * candle, so a wick never disappears. `isOver`: the last candle has ended and takes no more bids.
  */
 export function followBid(polled: readonly Candle[]): (bid: number | undefined, isOver?: boolean) => readonly Candle[] {
   let live = polled;

@@ -19,11 +19,11 @@ interface LiveChartProps extends Omit<CandleChartProps, "bid" | "studies"> {
   quoteKey: string;
   /** The broker's name of the symbol that `candles` belong to. */
   candleSymbol: string | undefined;
-  /** For a kind that is built from the price; `candles` are the broker's all the same. */
+  /** For a chart kind that is built from the price; `candles` are still the broker's. */
   brick?: (PriceChartOptions & { kind: PriceChartKindId }) | null;
   viewsOf?: (series: readonly Candle[]) => readonly StudyView[];
   askLine?: boolean;
-  /** A price has come after the last candle's end: there is a new candle to ask for. Told once for each candle. */
+  /** Called once for each candle, when a price comes after its end: there is a new candle to ask for. */
   onNewCandle?: () => void;
 }
 
@@ -32,7 +32,7 @@ export const LiveChart = memo(function LiveChart(props: LiveChartProps) {
   const { quoteKey, candleSymbol, candles, brick, viewsOf, askLine, onNewCandle, look: given, ...rest } = props;
   countRender("chart");
 
-  // After a change of symbol the new quote may come before the new candles.
+  // After a change of symbol the new quote may come first, and must not move the old symbol's candles.
   const newest = useLiveQuote(quoteKey);
   const quote = newest?.symbol === candleSymbol ? newest : null;
   const live = useMemo(() => followBid(candles), [candles])(quote?.bid);

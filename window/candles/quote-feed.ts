@@ -7,7 +7,7 @@ import { useSetting } from "../base/state/settings.ts";
 import { useQuotePush } from "./quote-push.ts";
 import { quoteStore } from "./quote-store.ts";
 
-/** Beside pushed ticks only the symbol's facts are looked at. */
+/** While every tick is pushed, only the symbol's facts are still polled. */
 const FACTS_EVERY_MS = 5000;
 const WITHOUT_PUSH_EVERY_MS = 250;
 
@@ -43,7 +43,7 @@ const factsOf = ({ bid, ask, spread, ...facts }: SymbolInfo): SymbolFacts => fac
 interface QuoteFeedProps {
   symbol: string;
   connected: boolean;
-  /** Never called for a price alone. */
+  /** Not called when only the price has changed. */
   onState(state: QuoteFeedState): void;
 }
 

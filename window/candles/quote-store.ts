@@ -16,8 +16,8 @@ const sameQuote = (a: LiveQuote | null, b: LiveQuote | null) =>
   a?.symbol === b?.symbol && a?.bid === b?.bid && a?.ask === b?.ask && a?.spread === b?.spread;
 
 /**
- * Quotes by the name that the screen has for their symbol. A record is replaced only when a figure in it differs, and
- * whatever changes while the page is hidden is told once, when it is seen again.
+ * Quotes by the name that the screen uses for their symbol. A record is replaced only when one of its figures changes.
+ * What changes while the page is hidden is told once, when the page is shown again.
  */
 export function createQuoteStore(page: Page | undefined) {
   const quotes = new Map<string, LiveQuote>();

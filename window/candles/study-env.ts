@@ -4,7 +4,7 @@ import { store } from "../base/state/store.ts";
 /** What every study is told of the broker's clock; empty until its offset is known. */
 export const studyEnv = store<StudyEnv>({});
 
-/** The same offset again changes nothing, so no study is computed anew. */
+/** Setting the same offset again does nothing, so that no study is computed anew. */
 export function setServerEnv(env: StudyEnv): void {
   if (env.serverOffsetHours !== studyEnv.get().serverOffsetHours) studyEnv.set(env);
 }

@@ -1,7 +1,7 @@
 import { useEffect, useReducer, useState } from "react";
 import type { Candle } from "../../core/studies/records.ts";
 
-/** Differs for a new bar, a loaded page and, as a rule, another timeframe; not for a bar that only moved. */
+/** Changes with a new bar, a loaded page and, as a rule, another timeframe; not when the last bar only moves. */
 export const seriesShapeKey = (series: readonly Candle[]): string =>
   `${series.length}|${series[0]?.time}|${series.at(-1)?.time}`;
 
@@ -9,7 +9,7 @@ export const seriesShapeKey = (series: readonly Candle[]): string =>
 const sameShape = (a: readonly Candle[], b: readonly Candle[]) =>
   seriesShapeKey(a) === seriesShapeKey(b) && a[0]?.open === b[0]?.open;
 
-/** Answers the series to use at `now`, and when one that was held back may pass. */
+/** Answers the series to use at `now` and, if a newer one was held back, when that may be used. */
 export function seriesThrottle() {
   let held: readonly Candle[] | undefined;
   let takenAt = 0;
@@ -28,7 +28,7 @@ export function useThrottledCandles(newest: readonly Candle[], ms: number): read
   const [throttle] = useState(seriesThrottle);
   const [, lookAgain] = useReducer((looks: number) => looks + 1, 0);
   const { series, passesAt } = throttle(newest, ms, performance.now());
-  // After every render: a timer may come a moment early, and must then be set again.
+  // Runs after every render: a timer that fires a moment early must be set again.
   useEffect(() => {
     if (passesAt === undefined) return;
     const timer = setTimeout(lookAgain, Math.ceil(passesAt - performance.now()));

@@ -9,7 +9,7 @@ import { type AskPage, CANDLE_PAGE, CandleHistory, firstWindow, type HeldCandles
 
 const CANDLES_EVERY_MS = 5000;
 const TICK_BARS_EVERY_MS = 1500;
-/** After each try for an older page. When all have failed, that counts as the end of the history: one may get lost. */
+/** Pauses after each try for an older page: an answer may get lost. If all tries fail, the history has ended. */
 const PAGE_PAUSES_MS = [1000, 5000, 0];
 
 type CandleQuery = ToolQuery<ToolAnswer<"get_candles" | "get_tick_bars">>;

@@ -8,14 +8,14 @@ import { CHAT_STARTERS } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
 import "./conversation.css";
 
-/** In pixels: so near to the end is at the end. */
+/** Within so many pixels of the end, the user counts as being there. */
 const NEAR_END = 24;
 
-/** Keeps the end in sight as the content grows, except while the user reads further up. A new `question` goes there again. */
+/** Keeps the end in sight as the content grows, unless the user reads further up. A new `question` scrolls there. */
 function useEndInSight(question: string) {
   const box = useRef<HTMLDivElement>(null);
   const follows = useRef(true);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: its change is the occasion
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new question is the reason to scroll
   useLayoutEffect(() => {
     follows.current = true;
   }, [question]);

@@ -26,7 +26,7 @@ interface ChatState {
   notice?: string;
   warning?: string;
   draft: string;
-  /** By their order line, which is all that a step knows of its preview; the newest of equal ones. */
+  /** By order line, the only thing that a step knows of its preview. Of equal lines, the newest preview. */
   previews: ReadonlyMap<string, KeptPreview>;
 }
 
@@ -56,7 +56,7 @@ export class ChatSession {
     previews: new Map(),
   });
   readonly #outside: ChatOutside;
-  /** Only the newest load is believed. */
+  /** Counts the loads: only the newest one's answer is used. */
   #loads = 0;
   #loading: Promise<void> | undefined;
   #sending = false;
@@ -92,7 +92,7 @@ export class ChatSession {
       await this.choose(made.id);
     });
 
-  /** The draft, or a ready question. */
+  /** Sends the draft, or a ready-made question. */
   async send(question?: string): Promise<void> {
     const { draft, busy } = this.state.get();
     const text = question ?? draft;
@@ -101,11 +101,11 @@ export class ChatSession {
     if (question === undefined) this.state.patch({ draft: "" });
     const taken = await this.#ask(text);
     this.#sending = false;
-    // What was refused needn't be typed again.
+    // A question that was refused goes back into the draft.
     if (!taken && question === undefined) this.state.patch({ draft: text + this.state.get().draft });
   }
 
-  /** A warning speaks of the limits as they were. The end of an answer under way brings its own. */
+  /** The shown warning is about the old limits. An answer under way brings a new one when it ends. */
   limitsChanged(): void {
     const { items, busy } = this.state.get();
     if (items && !busy && !this.#sending) void this.#load();
@@ -160,7 +160,7 @@ export class ChatSession {
     const askedIn = this.state.get().current;
     // A transcript that is still on its way would wipe the question off the screen.
     await this.#loading;
-    // It was meant for the conversation that was shown.
+    // The user has changed to another conversation since they asked.
     if (askedIn !== undefined && askedIn !== this.state.get().current) return false;
     if (this.state.get().current === undefined) await this.create();
     const { current, items = [] } = this.state.get();
@@ -183,9 +183,9 @@ export class ChatSession {
       });
       if (!loaded || load !== this.#loads) return;
       const { items, warning, ...view } = loaded;
-      // The transcript has it already.
+      // The loaded transcript already contains this text.
       this.#unshown = "";
-      // Items that are as they were stay the same objects, and aren't drawn again.
+      // Items that haven't changed stay the same objects, so they aren't drawn again.
       this.state.patch({ ...view, warning, items: replaceEqualDeep(this.state.get().items, items) });
     });
     return this.#loading;

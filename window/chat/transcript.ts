@@ -11,8 +11,8 @@ export function withText(items: Items, delta: string): Items {
 export const withoutText = (items: Items): Items => (items.at(-1)?.kind === "assistant" ? items.slice(0, -1) : items);
 
 /**
- * Some services number their calls anew in every reply: only a step that still runs can be the same one. Or one that was
- * told as stopped, and has come to its end after all.
+ * Adds a step, or updates the one with its id. Some services reuse ids in every reply, so only a step that still runs
+ * is updated, or one that was shown as stopped and has ended after all.
  */
 export function withStep(items: Items, step: ToolStep): Items {
   const last = (fits: (item: ToolStep) => boolean) =>

@@ -91,7 +91,7 @@ function ChatStep({ hasKey, onOpenChat }: { hasKey: boolean | undefined; onOpenC
 export function FirstRunDialog({ onClose }: { onClose(): void }) {
   const { status, connected, chatOpen, toggleChat } = useApp();
   const hasKey = useKeyPresent();
-  // Nothing behind a dialog can be used: it steps aside until the key is stored or the chat is closed.
+  // The chat can't be used behind a dialog, so this one steps aside until the key is stored or the chat is closed.
   const [aside, setAside] = useState(false);
   if (aside && (hasKey || !chatOpen)) setAside(false);
   if (aside) return null;

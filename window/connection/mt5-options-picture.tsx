@@ -10,7 +10,7 @@ const ROWS: [y: number, ticked: boolean, text: string][] = [
   [332, false, "Allow DLL imports (potentially dangerous, enable only for trusted applications)"],
   [390, true, "Allow WebRequest for listed URL:"],
 ];
-/** Each beside what its step of the guide is about. */
+/** Where each step's number stands: beside the option that the step is about. */
 const MARKS: [x: number, y: number][] = [
   [297, 62],
   [26, 108],

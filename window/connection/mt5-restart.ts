@@ -3,7 +3,7 @@ import { failed, type IpcResult } from "../../shared/result.ts";
 
 /** How long the experts may take to come back. */
 const RESTART_WAIT_MS = 120_000;
-/** A terminal that answers so soon after being closed is an old status. */
+/** An answer this soon after the terminal was closed comes from an old status. */
 const EARLIEST_MS = 20_000;
 const LOOK_MS = 1000;
 

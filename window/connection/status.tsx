@@ -22,7 +22,7 @@ function connectionState(bridge: AppStatus["bridge"] | undefined): ConnectionSta
   return bridge.brokerUp === false ? "nobroker" : "ok";
 }
 
-/** The words of the terminal itself, the same in every language, but for the bridge's own. */
+/** The terminal's own words, the same in every language; only the bridge's are ours. */
 const CHIP: Record<ConnectionState, string> = {
   ok: "Connected",
   nobroker: "Not Connected",
@@ -97,7 +97,7 @@ export function ConnectionStatus() {
   const state = connectionState(bridge);
   const close = () => {
     setOpen(false);
-    // A restart that is under way can be looked at again.
+    // A restart under way is kept, so that it can be looked at again.
     if (!restart.busy) restart.forget();
   };
   const check = () => {

@@ -9,7 +9,7 @@ import "./wait.css";
 export function EaMissingState({ what }: { what: string }) {
   const { status, active, accounts } = useApp();
   const error = status?.bridge.error;
-  // The window is asking then which account to look at: no expert is missing.
+  // A terminal is connected, but no account is active: the window asks for one, and no expert is missing.
   if (!active && accounts.some(({ online }) => online)) return null;
   return (
     <section className="connection-wait">

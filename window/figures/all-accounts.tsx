@@ -27,7 +27,7 @@ export function AllAccountsScreen() {
   const lines = accounts.map((account) =>
     accountLine(account, summaries.data?.accounts.find((row) => row.account === account.key)?.result),
   );
-  // An answer outlives the connection of its account.
+  // Leaves out the answers of accounts that have disconnected since.
   const entries = (limits.data?.accounts ?? []).flatMap(({ account, result }) =>
     result && accounts.some(({ key, online }) => online && key === account) ? [result.assistant_entries_now ?? 0] : [],
   );
@@ -65,7 +65,7 @@ export function AllAccountsScreen() {
   );
 }
 
-/** `entries`: the assistant's, for each account that answered. */
+/** `entries`: the assistant's entries now, one number for each account that answered. */
 function Totals({ lines, entries }: { lines: AccountLine[]; entries: number[] }) {
   const hidden = useHideAccountNumbers();
   const { counted, equity, floating, positions, holders, lowestMargin } = accountTotals(lines);

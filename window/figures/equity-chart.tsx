@@ -20,7 +20,7 @@ const LABEL_HEIGHT = 14;
 export function EquityChart({ answer }: { answer: EquityAnswer }) {
   const [tableShown, showTable] = useState(false);
   const { stats, currency } = answer;
-  // It ends with what the account holds: the last candle may be days old, and its equity is an estimate.
+  // The curve ends with what the account holds now: the last candle may be days old, and its equity is an estimate.
   const curve = useMemo(() => [...answer.curve, answer.now], [answer]);
   if (answer.curve.length === 0) return <EmptyLine>{t("Belum ada riwayat untuk digambar.")}</EmptyLine>;
   return (

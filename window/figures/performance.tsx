@@ -29,7 +29,7 @@ export function KeyFigures({ of: { overall, currency } }: { of: Performance }) {
           {percentText(overall.win_rate_pct)}
         </KeyFigure>
         <KeyFigure label="Profit factor">{formatNumber(overall.profit_factor)}</KeyFigure>
-        {/* The equity chart below tells of another one, which counts open positions too. */}
+        {/* Counts closed trades only; the drawdown of the equity chart below also counts open positions. */}
         <KeyFigure
           label={t("Drawdown maks.")}
           note={t("{amount}, hanya trade tertutup", { amount: formatWithUnit(overall.max_drawdown, currency) })}
@@ -56,7 +56,7 @@ const PERIOD_WORDS = {
 export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Performance }) {
   const [tableShown, showTable] = useState(false);
   const { title, lead } = PERIOD_WORDS[period];
-  // A deposit alone makes a row too.
+  // A deposit makes a row too, even if nothing was traded.
   const traded = rows.filter(({ profit, closed_trades }) => profit !== 0 || closed_trades > 0);
   if (traded.length === 0) {
     return (

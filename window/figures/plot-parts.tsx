@@ -19,7 +19,7 @@ interface Reading {
   place: CSSProperties;
 }
 
-/** The figures of the chosen mark. Its frame always stands, for a screen reader says only what changes inside one. */
+/** The figures of the chosen mark. The empty frame stays: a screen reader announces only what changes in it. */
 export function Readout({ of }: { of: Reading | undefined }) {
   return (
     <div aria-live="polite" aria-atomic="true">

@@ -7,7 +7,7 @@ export const percentText = (value: number | null | undefined, decimals = 1): str
 export const compactAmount = (value: number): string =>
   Math.abs(value) >= 10_000 ? t("{n} rb", { n: formatNumber(value / 1000, 0) }) : formatNumber(value, 0);
 
-/** As short as it can be while lines that lie `step` apart still read differently. */
+/** With as few digits as still tell apart two lines that lie `step` apart. */
 export const axisMoneyLabel = (value: number, step: number): string =>
   step >= 1000 ? compactAmount(value) : formatNumber(value, Math.max(0, -Math.floor(Math.log10(step))));
 

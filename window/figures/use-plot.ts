@@ -12,7 +12,7 @@ export function usePlotWidth(first: number, least: number) {
     const element = box.current;
     if (!element) return;
     const measure = () => setWidth(Math.max(least, Math.floor(element.clientWidth)));
-    // Nothing is observed while a page is printed, and a chart that is merely shrunk can't be read.
+    // The observer doesn't run while a page is printed, and a chart that is merely shrunk can't be read.
     const fitPaper = () => flushSync(() => setWidth(PAPER_WIDTH));
     const observer = new ResizeObserver(measure);
     measure();

@@ -14,7 +14,7 @@ import "./screen.css";
 
 function ContentsEntry({ section: { id, title }, matches }: { section: GuideSection; matches: boolean }) {
   const show = (event: MouseEvent) => {
-    // The hash is the window's route.
+    // The link itself would change the hash, which is the window's route.
     event.preventDefault();
     const element = document.getElementById(sectionElementId(id));
     element?.scrollIntoView({ block: "start" });

@@ -12,7 +12,7 @@ function beginsAWord(text: string, piece: string): boolean {
   return false;
 }
 
-/** Those in which every word of the query begins a word: "port" finds "ports", but not "support". */
+/** The sections in which every word of the query begins a word: "port" finds "ports", but not "support". */
 export function matchingSections(sections: readonly GuideSection[], query: string): GuideSection[] {
   const pieces = query.toLowerCase().match(/\S+/g) ?? [];
   return sections.filter((section) => {

@@ -37,7 +37,7 @@ export function JournalScreen() {
   const account = choice && choice !== "all" ? choice : active?.key;
 
   async function remove({ id, of }: ShownNote): Promise<void> {
-    // The button goes with its note; the keyboard stays at the list.
+    // The pressed button disappears with its note, so the list takes the focus.
     list.current?.focus({ preventScroll: true });
     const answer = await callTool("delete_journal_note", { id, account: of ?? account }).catch(failed);
     setRefusal(answer.ok ? undefined : answer.error);
@@ -80,7 +80,7 @@ export function JournalScreen() {
 
 function TagFilter({ tags, tag, onChange }: { tags: string[]; tag: string; onChange(tag: string): void }) {
   if (tags.length === 0) {
-    // A filter that leaves nothing must still be seen and lifted, or the journal would seem lost.
+    // With no tags left, an active filter must still be shown, to be removed: else the journal would seem empty.
     return tag ? (
       <Button small onClick={() => onChange("")}>
         Tag: {tag} <Icon name="t-no" size={14} />

@@ -19,7 +19,7 @@ export function useNewsCalendar(symbol: string): ToolQuery<NewsCalendar> {
 
 const arrivals = new WeakMap<NewsCalendar, number>();
 
-/** Its minutes go on between two readings: a release that is out never reads as still to come. */
+/** Counts the minutes on between two readings, so that a release that is out never reads as still to come. */
 export function useCountedDown(query: ToolQuery<NewsCalendar>): ToolQuery<NewsCalendar> {
   const { data } = query;
   const now = useNow(15_000);

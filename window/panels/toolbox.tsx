@@ -59,7 +59,7 @@ export function ToolboxRailButton({ onPasar, side }: { onPasar: boolean; side: "
   const pressed = shown && onPasar;
   const press = () => {
     if (onPasar) return toolboxBoxStore.patch({ shown: !shown });
-    // Only the toolbox was asked for, not the terminal that may have been open there.
+    // The market screen may have been left with its terminal open, but only the toolbox was asked for.
     terminalOpen.set(false);
     toolboxBoxStore.patch({ shown: true });
     location.hash = "/pasar";

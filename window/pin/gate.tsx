@@ -9,7 +9,7 @@ const PING_MS = 20_000;
 
 type LockKey = Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "shiftKey" | "altKey">;
 
-/** Ctrl+L belongs to a shell that it is typed into; Cmd+L locks there too. */
+/** In a terminal Ctrl+L belongs to the shell, so only Cmd+L locks there. */
 export function isLockKey({ key, ctrlKey, metaKey, shiftKey, altKey }: LockKey, inTerminal: boolean): boolean {
   if (key.toLowerCase() !== "l" || shiftKey || altKey) return false;
   return metaKey || (ctrlKey && !inTerminal);
@@ -17,7 +17,7 @@ export function isLockKey({ key, ctrlKey, metaKey, shiftKey, altKey }: LockKey, 
 
 const isInTerminal = ({ target }: Event) => target instanceof Element && target.closest(".xterm") !== null;
 
-/** The idle lock counts from the user's last press or key, told at most every twenty seconds. An AI's don't put it off. */
+/** Tells of the user's presses and keys, at most every twenty seconds: they put off the idle lock, an AI's don't. */
 function useActivityPing(): void {
   useEffect(() => {
     let last = Number.NEGATIVE_INFINITY;

@@ -59,7 +59,7 @@ function PinEntry({ pin, titleId, onForgot }: PinEntryProps) {
       const key = event.key === "Backspace" ? "del" : event.key;
       if (key !== "del" && !/^[0-9]$/.test(key)) return;
       event.preventDefault();
-      // A key that is held down, or lain on, must not use up the tries.
+      // A key that is held down repeats, and must not use up the tries.
       if (!event.repeat || key === "del") pad.press(key);
     };
     document.addEventListener("keydown", type);
@@ -136,7 +136,7 @@ function PinForgotView({ file, titleId, onBack }: { file: string; titleId: strin
   );
 }
 
-/** Only the view is locked: this goes on behind it. */
+/** What goes on behind the lock: only the view is locked. */
 function StillRunning({ pin }: { pin: PinView }) {
   const { status, active } = useApp();
   const positions = active?.last?.positions ?? 0;
@@ -158,7 +158,7 @@ export function PinLockScreen({ pin }: { pin: PinView }) {
   const layer = useRef<HTMLDivElement>(null);
   const card = useRef<HTMLDivElement>(null);
   useFocusTrap(layer);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what had the focus went with the view before
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the button that had the focus disappeared with the earlier view
   useEffect(() => card.current?.focus(), [forgot]);
   return (
     <div

@@ -44,7 +44,7 @@ export class PinPad {
     if (typed.length === PIN_LENGTH) void this.#unlock(typed);
   }
 
-  /** Counts as no try, and works during a hold too. */
+  /** Unlocks by fingerprint. It doesn't count as a try, and also works during a hold. */
   async recognise(): Promise<void> {
     this.#state.patch({ message: undefined });
     const { ok } = await this.#api.pinBio().catch(() => ({ ok: false }));

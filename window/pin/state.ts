@@ -30,7 +30,7 @@ export function startPinState(): void {
     pushes += 1;
     take(next);
   });
-  // Time alone changes it too: a hold ends, an earlier PIN no longer counts.
+  // The state also changes with time alone: a hold ends, or an earlier PIN no longer counts.
   windowApi.onStatus(() => void read());
   void read();
 }
@@ -63,8 +63,8 @@ export function setPinAsker(next: PinAsker | undefined): void {
 }
 
 /**
- * Whether a guarded place may be opened; asks for the PIN where it has to. Nothing is open before it is known whether a
- * PIN is set. `force` asks even when one was given a moment ago.
+ * Whether a guarded place may be opened; asks for the PIN if needed. Waits until it is known whether a PIN is set.
+ * `force` asks even if one was given a moment ago.
  */
 export async function requirePin(reason: string, force = false): Promise<boolean> {
   const { set, granted } = known.get() ?? (await knownPinState());
@@ -72,10 +72,7 @@ export async function requirePin(reason: string, force = false): Promise<boolean
   return asker ? asker(reason) : false;
 }
 
-/**
- * Asked before a limit is changed elsewhere than on the page of the limits, so that a PIN before that page guards them
- * and not just the page.
- */
+/** Asked before a limit is changed outside the page of the limits: the PIN guards the limits, not just their page. */
 export async function requireRiskPin(): Promise<boolean> {
   const { set, cfg } = known.get() ?? (await knownPinState());
   return !set || !cfg.ask.risk || requirePin(t("Masukkan PIN untuk mengubah batas risiko."));

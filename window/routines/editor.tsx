@@ -68,7 +68,7 @@ export function RoutineEditor({ onClose, ...edited }: Edited & { onClose(): void
       onClose={onClose}
       actions={
         <>
-          {/* Here it is seen, however far the steps are scrolled. */}
+          {/* Beside the buttons the error is seen, however far the steps are scrolled. */}
           {error && <ErrorText>{error}</ErrorText>}
           <small className="muted">{t("{n} langkah. Rutinitas tidak bisa berisi order.", { n: steps.length })}</small>
           <Button onClick={onClose}>{t("Batal")}</Button>

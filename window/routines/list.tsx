@@ -16,7 +16,7 @@ import { RoutineRow } from "./row.tsx";
 import { isFull, useRoutineList } from "./saved.ts";
 import "./list.css";
 
-/** A play leads away from this tab; what came of it is still here on coming back. */
+/** What came of the last play. A play leads away from this tab, so this is kept until the user comes back. */
 const told = store<{ error?: string; note?: string }>({});
 const playing = store<string | undefined>(undefined);
 

@@ -53,7 +53,7 @@ let closing: ReturnType<typeof setTimeout> | undefined;
 /** Counted up so that a play which was closed or overtaken doesn't write over a newer one when it returns. */
 let plays = 0;
 
-/** Who types a figure may think for a moment between two digits. */
+/** How long a user who types a figure may pause between two digits. */
 const TYPING_MS = 20_000;
 
 const userIsBusy = (): boolean =>
@@ -65,7 +65,7 @@ export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: bo
   clearTimeout(closing);
   const shown = state.get();
   const { stop, mine, canUndo } = isPlaying(shown) && shown.name === name ? shown : IDLE;
-  // Who started it by hand wants it now.
+  // A play that the user started in this window doesn't wait for them.
   const busy = !mine && !done && failed === null && userIsBusy();
   const shownText = busy ? t("Menunggu Anda selesai") : text;
   state.set({ on: true, name, at, of, text: shownText, done, failed, stop, mine, canUndo });
@@ -84,7 +84,7 @@ export async function playRoutine(name: string) {
 
   const answer = await callTool("run_routine", { name }).catch(refused);
   const shown = state.get();
-  // A report may have been lost: the main process doesn't wait long for the window.
+  // The last report may have been lost, since the main process doesn't wait long for the window.
   if (play === plays && shown.name === name && isPlaying(shown)) {
     if (!answer.ok) state.patch({ failed: answer.error, canUndo: false });
     else if (!answer.data.completed)
@@ -110,12 +110,12 @@ export async function undoPlay(): Promise<void> {
   if (!before) return;
   const { snap, hash } = before;
   closePlay();
-  // Without its screen the chart stays as the routine left it; the way back is taken all the same.
+  // If the market screen can't be opened, the chart stays as the routine left it, but the user still gets back.
   const market = await ensureMarketScreen().catch(() => undefined);
   market?.screen.restore(snap);
   if (location.hash !== hash) location.hash = hash;
 }
 
-/** Whoever plays a routine that ends by asking the AI types into the terminal. */
+/** A routine that ends by asking the AI types into the terminal, whoever plays it. */
 export const playMark = ({ steps }: RoutineView) =>
   steps.some((step) => step.do === "ask_ai") ? aiConfirm("terminalInput") : undefined;

@@ -20,7 +20,7 @@ function lineOf({ failed, stop, done, at, of, text }: RoutinePlayState): string 
     if (done) return t("{n} langkah dijalankan.", { n: of });
     return stop ? t("Berhenti setelah langkah ini…") : text;
   }
-  // Refused as a whole: no step is to blame.
+  // The routine was refused as a whole: no step is to blame.
   if (at === 0) return failed;
   return stop ? t("Dihentikan di langkah {n}.", { n: at }) : t("Langkah {n} gagal: {why}", { n: at, why: failed });
 }
@@ -30,11 +30,11 @@ export function RoutinePlayerBar() {
   const play = playState.use();
   const bar = useRef<HTMLDivElement>(null);
   const playing = isPlaying(play);
-  // The AI's bar tells the steps of a routine that the AI plays.
+  // While an AI plays a routine, the AI's own bar tells the steps.
   const givesWay = guide.usePart(({ on }) => on) && !play.mine;
   useLayer("beside", bar, stopPlay, playing && !givesWay);
   useEffect(() => {
-    // So its stop is the routine's too.
+    // The AI's bar stands in for this one, so its stop button also stops the routine.
     if (givesWay) return () => void (userJustStopped() && stopPlay());
   }, [givesWay]);
   if (!play.on || givesWay) return null;

@@ -14,7 +14,7 @@ import {
 } from "./recorder.ts";
 import { routineStepText } from "./steps.ts";
 
-/** Not a command: it also works in a dialog or a terminal, and only for a real key. Behind the lock it doesn't. */
+/** Not a command, so that it also works in a dialog or a terminal. Only real keys count, and none behind the lock. */
 function onKey(event: KeyboardEvent): void {
   const { isTrusted, code, ctrlKey, metaKey, shiftKey, altKey, repeat } = event;
   if (!isTrusted || code !== "KeyM" || !(ctrlKey || metaKey) || !shiftKey || altKey) return;

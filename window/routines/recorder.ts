@@ -10,12 +10,12 @@ import { type Readable, store } from "../base/state/store.ts";
 import { isFull, routinesOf } from "./saved.ts";
 import { diffViewIntoSteps, type StudyMemory } from "./view-diff.ts";
 
-/** Turns what the user does into steps. It hooks into no screen: it looks at what they keep, and compares. */
+/** Turns what the user does into steps, by comparing what the screens store from one look to the next. */
 
 export interface RecorderState {
   on: boolean;
   steps: readonly RoutineStep[];
-  /** What the latest click was on that no routine may hold. */
+  /** What the latest click was on, if no routine may hold it. */
   skipped?: "order" | "risk";
   full: boolean;
 }
@@ -43,14 +43,14 @@ function noteClick({ isTrusted, target }: MouseEvent): void {
 }
 
 async function startRecording(): Promise<void> {
-  // It knows every study: the window opens without it.
+  // Loaded only now, as it brings every study: the window opens without it.
   const { captureViewState } = await import("./view-state.ts");
   const memory: StudyMemory = new Map();
   let account = currentAccountKey();
   let last = captureViewState(account);
   const look = () => {
     if (account !== currentAccountKey()) {
-      // The other account's charts are no step of the user's.
+      // The user has changed accounts: what the other one's charts show is no step.
       account = currentAccountKey();
       last = captureViewState(account);
       return;
@@ -86,7 +86,7 @@ export function openRoutinesTab(): void {
   location.hash = "/otomasi";
 }
 
-/** Without room for another routine it only leads to their tab, which says so. */
+/** If there is no room for another routine, it only opens the routines' tab, which says so. */
 export async function beginRecording(): Promise<void> {
   if (starting || state.get().on) return;
   starting = true;

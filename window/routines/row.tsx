@@ -51,7 +51,7 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
       </td>
       <td>{t("{n} langkah", { n: steps.length })}</td>
       <td>
-        {/* "Batal" is the button that "Hapus" was: the focus stays, and a double click deletes nothing. */}
+        {/* "Batal" takes the place of "Hapus", and its focus: a double click deletes nothing. */}
         <div className="routine-actions">
           {asking ? (
             <>

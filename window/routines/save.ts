@@ -35,14 +35,14 @@ async function problemOf({ name, steps, scheduled, schedule }: RoutineForm, grou
 function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | undefined): boolean {
   const stored = old?.schedule?.schedule;
   if (!scheduled || !stored) return false;
-  // What the stored one leaves out is taken away first.
+  // Optional fields that the stored schedule lacks must not be taken from the form.
   const before = { ...schedule, every_min: undefined, end: undefined, missed: undefined, ...stored };
   return JSON.stringify(scheduleRequest(before)) === JSON.stringify(scheduleRequest(schedule));
 }
 
 /**
- * Checks and saves a routine that is stored as `storedAs`, or not yet. It never takes another one's place, and a change
- * of name leaves one routine, whatever becomes of its schedule.
+ * Checks and saves a routine that is stored as `storedAs`, or is new. It never replaces another routine, and a renamed
+ * one is never left under both names, even if its schedule fails.
  */
 export async function saveRoutine(
   form: RoutineForm,
@@ -52,7 +52,7 @@ export async function saveRoutine(
   const problem = await problemOf(form, ground);
   if (problem) return { problem, storedAs };
 
-  // As it will be stored, to be found again.
+  // The name as it will be stored, to find the routine again.
   const name = form.name.trim().replace(/\s+/g, " ");
   const list = await callTool("list_routines").catch(failed);
   if (!list.ok) return { problem: list.error, storedAs };
@@ -64,13 +64,13 @@ export async function saveRoutine(
   const asked = form.scheduled ? scheduleRequest(form.schedule) : null;
   const save = () =>
     callTool("save_routine", {
-      // It goes on where it began, whichever account its owner looks at now.
+      // The schedule stays on its account, whichever one the user looks at now.
       account: old?.schedule?.account ?? undefined,
       name,
       steps: askingLast(form.steps),
       rules: form.rules.trim() || null,
       pinned: form.pinned,
-      // Sent again it would be a new task: no longer paused, and with its runs counted anew.
+      // Not sent when unchanged: it would become a new task, no longer paused and with its runs counted anew.
       schedule: kept && !renamed ? undefined : asked,
     }).catch(failed);
 
@@ -82,7 +82,7 @@ export async function saveRoutine(
   if (renamed) {
     const deleted = await callTool("delete_routine", { name: renamed.name }).catch(failed);
     if (!deleted.ok) return { problem: deleted.error, storedAs: name };
-    // The place that its schedule lacked may have been held under the old name.
+    // The schedule may have failed for lack of a place that the old name still held.
     if (!saved.ok) saved = await save();
   }
   if (!saved.ok) return { problem: saved.error, storedAs: name };

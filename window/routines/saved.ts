@@ -5,7 +5,7 @@ import { useTool } from "../base/data/use-tool.ts";
 type Answer = ToolAnswer<"list_routines">;
 export type RoutineView = Extract<Answer, { steps: readonly unknown[] }>;
 
-/** Pinned ones first. The tool answers a single one only when it is asked for a name. */
+/** The routines of an answer, pinned ones first. Only a question with a name is answered with a single one. */
 export const routinesOf = (answer: Answer | undefined): readonly RoutineView[] =>
   (answer && "routines" in answer && answer.routines) || [];
 

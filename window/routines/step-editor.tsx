@@ -28,7 +28,7 @@ const named = (values: readonly string[], nameOf: (value: string) => string) =>
   values.map((value) => ({ value, label: nameOf(value) }));
 const asTheyAre = (values: readonly string[]) => named(values, (value) => value);
 
-/** A step may hold what isn't offered, when an AI wrote it or it is gone since: it is shown for what it is. */
+/** Adds the step's own value if it isn't offered: an AI may have written it, or it is gone since. */
 function withOwn(offered: readonly Choice<string>[], own: string | undefined, remark?: string): Choice<string>[] {
   if (!own || offered.some(({ value }) => value === own)) return [...offered];
   return [{ value: own, label: remark ? `${own} (${remark})` : own }, ...offered];

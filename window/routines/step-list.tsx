@@ -9,7 +9,7 @@ import { RoutineStepEditor } from "./step-editor.tsx";
 import { askingLast, asksAi, defaultRoutineStep, ROUTINE_STEP_KINDS, type StepKind } from "./steps.ts";
 import { currentViewSteps } from "./view-state.ts";
 
-/** A step keeps its row while it is edited and moved, and the focus stays in that. */
+/** Each step's row. It stays the same while the step is edited and moved, so that the row keeps the focus. */
 const rows = new WeakMap<RoutineStep, number>();
 let lastRow = 0;
 function rowOf(step: RoutineStep): number {
@@ -68,7 +68,7 @@ export function StepList({ steps, onChange }: StepListProps) {
   const asked = steps.some(asksAi);
   const kind = asked && chosen === "ask_ai" ? "chart" : chosen;
   const room = MAX_ROUTINE_STEPS - steps.length;
-  // What doesn't fit is cut from the new ones, never from what the user wrote.
+  // If there are too many steps, new ones are cut, never those that the user wrote.
   const add = (added: RoutineStep[]) => onChange(askingLast([...steps, ...added.slice(0, room)]));
   return (
     <fieldset className="routine-steps">

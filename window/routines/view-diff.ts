@@ -13,7 +13,7 @@ export interface ViewState {
   slots: { symbol: string; timeframe: string }[];
   /** The chart that the studies, the chart's kind and the order buttons belong to, from 1. */
   active: number;
-  /** Whose list `studies` is, where each symbol has its own. */
+  /** The symbol whose studies are listed, where each symbol has its own. */
   pair: string;
   /** By uid. */
   studies: ReadonlyMap<string, Omit<StepOf<"indicator">, "do">>;
@@ -80,7 +80,7 @@ export function diffViewIntoSteps(
     const layout = slots.length > 0 ? { charts: slots.length, slots, active } : { charts: 1 };
     pushOnChart(steps, replacing({ do: "layout", ...layout }));
   }
-  // Which of several charts was left is told by what it shows.
+  // When the user goes from several charts to one, the step says what that one shows.
   const isLeft = slots.length === 0 && changed("slots");
   if (slots.length === 0 && (isLeft || changed("symbol") || changed("tf"))) {
     const last = steps.at(-1);
@@ -92,7 +92,7 @@ export function diffViewIntoSteps(
     };
     pushOnChart(steps, replacing(step));
   }
-  // Another symbol brings its own kind of chart, and may bring its own studies: the user set neither just now.
+  // A change of symbol brings that symbol's kind of chart, and may bring its studies: the user set neither just now.
   if (changed("kind") && !changed("symbol")) pushOnChart(steps, replacing({ do: "style", kind }));
   if (!changed("pair")) followStudies(previous, next, steps, memory);
   if (screen === "pasar" && changed("tab") && ROUTINE_PANEL_TABS.includes(tab)) {

@@ -21,7 +21,7 @@ function End({ value: { end, tz }, change }: PartProps) {
         ]}
         onChange={(by) => change({ end: ends[by] })}
       />
-      {/* It stays while it is empty: a date is that for a moment whenever it is typed anew. */}
+      {/* The field stays while it is empty, as it is for a moment whenever a date is typed anew. */}
       {end?.date !== undefined && (
         <MomentInput
           type="date"
@@ -74,7 +74,7 @@ function SkipRules({ value: { skip }, change }: PartProps) {
   );
 }
 
-/** Folded away, unless it holds something that a new schedule hasn't. */
+/** Folded at first, unless something in it differs from a new schedule. */
 export function Advanced({ team, ...part }: PartProps & { team: boolean }) {
   const { kind, end, skip, missed = "catch_up" } = part.value;
   const [open] = useState(Boolean(end?.date || end?.count || missed === "skip" || skip?.open_position || skip?.closed));

@@ -48,7 +48,7 @@ function repeatText({ tz, days = [], times = [], every_min: every, until }: Sche
   return `${text}, ${t("lalu tiap {n} menit sampai {until}", { n: every, until: clockDigits(until) })}`;
 }
 
-/** The clock time follows the city's summer time, so only that of the next run is named. */
+/** The session's time of day changes with its city's summer time, so only that of the next run is named. */
 function sessionText(schedule: Schedule, now: number): string {
   const { tz = DEFAULT_TZ, session, offset_min: offset = 0 } = schedule;
   const around = offset < 0 ? "{n} menit sebelum sesi {name} buka" : "{n} menit sesudah sesi {name} buka";

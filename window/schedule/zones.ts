@@ -27,7 +27,7 @@ export function timeZoneList(): string[] {
   }
 }
 
-/** The zone in which a new schedule begins: a neighbour whose clocks show Indonesia's time reads it by that name. */
+/** The zone of a new schedule. An Asian zone with the same time as an offered one becomes the offered one. */
 export function userZone(system = Intl.DateTimeFormat().resolvedOptions().timeZone, now = Date.now()): string {
   const shown = (zone: string) => JSON.stringify(wallOf(zone, now));
   try {

@@ -82,7 +82,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
     event.preventDefault();
     setOutcome({ error: await save() });
   };
-  /** What is typed now isn't saved. */
+  /** What is typed now isn't saved, so the note of the last save goes. */
   const typing = () => setOutcome(undefined);
   const recolour = async (color: number) => {
     const answer = await windowApi.accountUpdate(a.key, { color });
@@ -207,7 +207,7 @@ function OutdatedEa({ version }: { version: string | null }) {
   );
 }
 
-/** Takes an account that is away off the list, after a second yes that knows what ends with it. */
+/** Removes a disconnected account from the list, after a question that tells what ends with it. */
 function Forget({ account, onRefused }: { account: string; onRefused(error: string): void }) {
   const [asking, setAsking] = useState(false);
   const { data, error } = useTool("list_automations", { account }, 0, asking);

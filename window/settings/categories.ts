@@ -89,7 +89,7 @@ export function categoryFromHash(hash: string): CategoryId | undefined {
 export const placeFromHash = (hash: string): string | undefined =>
   (categoryFromHash(hash) && segmentsOf(hash)[2]) || undefined;
 
-/** Whether the PIN stands before a category. Until it is known that none is set, it stands before all that it may guard. */
+/** Whether the PIN guards a category. Until the PIN's state is known, all that it may guard count as guarded. */
 export function isPinGuarded(id: CategoryId, pin: PinView | undefined): boolean {
   if (pin && !pin.set) return false;
   return id === "aman" || (id === "order" && pin?.cfg.ask.risk !== false) || (id === "ai" && pin?.cfg.ask.ai !== false);

@@ -3,7 +3,7 @@ import type { CategoryId } from "./categories.ts";
 import { blocksOf, scrollArea, showPlace } from "./places.ts";
 import "./contents.css";
 
-/** Fewer than these are taken in at a glance. */
+/** A category with fewer sections gets no contents: those are taken in at a glance. */
 const LONG = 7;
 /** A section is being read once its top has come this near to the top of the page, in pixels. */
 const READING_LINE = 120;
@@ -21,7 +21,7 @@ function entriesOf(blocks: HTMLElement): Entry[] {
   });
 }
 
-/** The last sections can't reach the top: at the page's end the one that was chosen stays the one being read. */
+/** The last sections can't be scrolled to the top: at the page's end, the chosen one still counts as being read. */
 function beingRead(entries: Entry[], area: HTMLElement, before: HTMLElement | undefined): HTMLElement | undefined {
   const line = area.getBoundingClientRect().top + READING_LINE;
   const ahead = (place: HTMLElement) => place.getBoundingClientRect().top > line;

@@ -26,13 +26,13 @@ const TOAST_MS = 2500;
 
 type Change = (patch: Partial<PinConfig>) => void;
 
-/** Every change goes to the main process, and shows when it is pushed back: what was refused stays as it was. */
+/** Sends a change to the main process. It shows only when it is pushed back, so a refused one never does. */
 function useChange(): [Change, error: string | undefined] {
   const [error, setError] = useState<string>();
   const change = async (patch: Partial<PinConfig>) => {
     setError(undefined);
     let answer = await windowApi.pinConfig(patch);
-    // The last entry of the PIN is too long ago.
+    // The PIN was last entered too long ago.
     if (answer.error === "grant" && (await requirePin(t("Masukkan PIN untuk mengubah pengaturan keamanan."), true))) {
       answer = await windowApi.pinConfig(patch);
     }

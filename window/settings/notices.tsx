@@ -10,7 +10,7 @@ export function DesktopNotifications() {
   const { view, save } = useSettings();
   const offBy = view && !view.notifications && view.notificationsBy;
   return (
-    // An AI has a tool for it, which asks.
+    // An AI changes these with a tool, which asks the user.
     <SettingsSection title={t("Notifikasi desktop")} ai={AI_DENY}>
       <Toggle
         checked={view?.notifications ?? true}

@@ -46,13 +46,13 @@ export const ownForm = (risk: AccountRisk): OwnForm => ({
   texts: textsOf(risk),
 });
 
-/** Whether anything stands in the form that doesn't hold yet. */
+/** Whether the form differs from the limits that hold now. */
 export const isChanged = ({ risk, own, texts }: OwnForm): boolean => {
   const now = ownForm(risk);
   return own !== now.own || ownFields.some(([field]) => texts[field] !== now.texts[field]);
 };
 
-/** The form after the default limits changed: what nobody typed into follows them. */
+/** The form after the default limits changed: fields that nobody typed into take the new values. */
 export function followedForm({ risk: before, own, texts }: OwnForm, risk: AccountRisk): OwnForm {
   const [old, now] = [textsOf(before), textsOf(risk)];
   const followed = ownFields.map(([field]) => [field, texts[field] === old[field] ? now[field] : texts[field]]);
@@ -60,7 +60,7 @@ export function followedForm({ risk: before, own, texts }: OwnForm, risk: Accoun
 }
 
 /**
- * The account's own limits as they are sent, or what is wrong with the first field that can't be. Those that the card
+ * The account's own limits as they are sent, or what is wrong with the first invalid field. Limits that the card
  * doesn't show stay as they are.
  */
 export function ownLimits({ risk, own: wanted, texts }: OwnForm): { own: RiskOverride | null } | { error: string } {

@@ -32,7 +32,7 @@ const TEXTS = {
   },
 } as const satisfies Record<PinDialogMode, Record<string, Phrase>>;
 
-/** The PIN that was asked for is checked, also where the main process would still trust an earlier entry. */
+/** Checks the PIN that was typed, even if the main process would still trust an earlier entry. */
 async function turnOff(current: string): Promise<PinResult> {
   const known = await windowApi.pinConfirm(current);
   return known.ok ? windowApi.pinDisable(current) : known;

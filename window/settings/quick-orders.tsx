@@ -106,7 +106,7 @@ interface WholeNumberProps {
   onSave(value: number): void;
 }
 
-/** Saved when it is left or Enter is pressed: half a number is no setting. What can't be one falls back. */
+/** Saved only on Enter or when the field is left, as half a number is no setting. An invalid one is undone. */
 function WholeNumber({ label, unit, saved, most, onSave }: WholeNumberProps) {
   const [typed, setTyped] = useState<string>();
   const take = () => {

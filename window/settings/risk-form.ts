@@ -50,12 +50,12 @@ export function riskForm(limits: RiskLimits): RiskForm {
   };
 }
 
-/** Below every limit that there can be. */
+/** A number that the main process refuses for every limit. */
 const REFUSED = -1;
 
 /**
- * The limits as they are sent. What the field can't take becomes a number that the main process refuses, which names the
- * field: only an empty one may ever lift a limit. So does one trading hour without the other.
+ * The limits as they are sent. For a field with an invalid text, a number is sent that the main process refuses, naming
+ * the field: only an empty field may lift a limit. One trading hour without the other is refused too.
  */
 export function limitsOf({ numbers, from, to, symbols, foreign }: RiskForm): RiskLimits {
   const values = riskFields.map(([field, { whole, min, max = Number.POSITIVE_INFINITY, optional }]) => {

@@ -5,7 +5,7 @@ import { currentPinState, requirePin, usePinState } from "../pin/state.ts";
 import { type CategoryId, categoryFromHash, isPinClosed, isPinGuarded, placeFromHash } from "./categories.ts";
 import { lastCategory } from "./last-category.ts";
 
-/** The hash never names another category than the open one, nor a place in it: a link to that would lead nowhere. */
+/** Names only the open category, and no place in it: a link to what the hash already names would do nothing. */
 function nameInHash(id: CategoryId): void {
   if (categoryFromHash(location.hash)) history.replaceState(null, "", `#/pengaturan/${id}`);
 }
@@ -68,7 +68,7 @@ export function useCategory(onOpened: () => void): OpenCategory {
     addEventListener("hashchange", follow);
     return () => removeEventListener("hashchange", follow);
   }, []);
-  // Whoever follows a link to one certain place, such as the emergency stop, is asked for the PIN instead of turned away.
+  // For a link to a certain place, such as the emergency stop, ask for the PIN instead of showing another category.
   const known = gate !== "unknown";
   useEffect(() => {
     if (known && arrival) void latest.current(arrival.category, arrival);

@@ -7,7 +7,7 @@ type Patch = Partial<EditableSettings>;
 /** Answers whether it was saved. A change inside a record is given as a function of the settings as they then stand. */
 type Save = (change: Patch | ((now: SettingsView) => Patch)) => Promise<boolean>;
 
-/** A record is saved as a whole: laid over one that is still on its way, a second change would undo the first. */
+/** Saves run one after the other. A record is saved as a whole, so two changes at once would undo each other. */
 let underWay: Promise<unknown> = Promise.resolve();
 
 /** Saving for a section that tells by itself why a save failed. */

@@ -5,7 +5,7 @@ import type { CategoryId } from "./categories.ts";
 /** How many blocks of each category hold the text. */
 type Matches = Partial<Record<CategoryId, number>>;
 
-/** With the names of its controls, of which some stand nowhere else, and the other words that it is known by. */
+/** The words that find a block: its text, its keywords, and its controls' names, some of which stand nowhere else. */
 const wordsOf = (block: HTMLElement): string =>
   [
     block.textContent,

@@ -20,7 +20,7 @@ export type ReadCandles = (timeframe: Grain, start: number) => Promise<readonly 
 
 const timeOf = (candle: OutcomeCandle | undefined) => Date.parse(candle?.time ?? "");
 
-/** The terminal counts candles, not hours, and weekends have none: the page is guessed at from those already seen. */
+/** The terminal counts candles, not hours, and weekends have none: the page is guessed from those already read. */
 async function pageHolding(moment: number, timeframe: Grain, read: ReadCandles) {
   let [start, tooNew, tooOld] = [0, 0, FARTHEST];
   let newest = Number.NaN;

@@ -8,7 +8,7 @@ import { type Said, useAnswer } from "./service.ts";
 import { directionLabel, formatR, outcomeLabel } from "./texts.ts";
 import "./parts.css";
 
-/** None while it is read, null when it is gone. The main process hands over nothing but JPEGs. */
+/** Undefined while the picture is read, null if it is gone. The main process hands over nothing but JPEGs. */
 export const useAnalysisPicture = (path: string): string | null | undefined =>
   useAnswer(useCallback(() => windowApi.analysisPicture(path), [path]));
 
@@ -18,7 +18,7 @@ interface PictureProps {
   fallback?: { path: string; minWidth: number };
 }
 
-/** Decoration: the button that it stands in has the post's words. */
+/** Decoration: the button around it has the post's words. */
 export function AnalysisPicture({ path, fallback }: PictureProps) {
   const [narrow, setNarrow] = useState<string>();
   const [broken, setBroken] = useState(false);

@@ -21,7 +21,7 @@ export async function copyLink(url: string): Promise<Said> {
   return { text: t("Link disalin.") };
 }
 
-/** The answer to `ask`, which must stay the same function while the question does; one to an earlier question is dropped. */
+/** The answer to `ask`, which may only change with the question. A late answer to an earlier question is dropped. */
 export function useAnswer<Answer>(ask: () => Promise<Answer>): Answer | undefined {
   const [got, setGot] = useState<{ ask: unknown; answer: Answer }>();
   useEffect(() => {

@@ -7,13 +7,13 @@ import { callTool } from "../base/data/call-tool.ts";
 import { type AnalysisOutcome, levelsOf } from "./outcome.ts";
 import { CANDLE_PAGE, outcomeFromHistory, type ReadCandles } from "./outcome-history.ts";
 
-/** Neither, while it is being worked out. */
+/** Has neither while the outcome is being worked out. */
 interface Judged {
   status?: AnalysisOutcome;
   note?: string;
 }
 
-/** One analysis at a time: a list of them must not stand between an order and the terminal. */
+/** Analyses are judged one at a time, so that a list of them never holds up an order on its way to the terminal. */
 let turn: Promise<unknown> = Promise.resolve();
 
 async function judge(

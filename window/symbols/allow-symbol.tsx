@@ -19,7 +19,7 @@ async function allowSymbol(symbol: string): Promise<string | undefined> {
   return saved.ok ? undefined : saved.error;
 }
 
-/** An account with a list of its own goes on refusing what the default limits allow. */
+/** Whether orders on the symbol are refused: an account's own list may lack what the default limits allow. */
 async function isRefused(symbol: string): Promise<boolean> {
   const limits = await callTool("get_trade_limits");
   return limits.ok && !limits.data.server_limits.allowed_symbols.includes(symbol);

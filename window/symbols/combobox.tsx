@@ -113,7 +113,7 @@ export function SymbolCombobox(props: SymbolComboboxProps) {
               onPointerMove={() => setAt(i)}
               onMouseDown={(event) => event.preventDefault()}
               onClick={(event) => {
-                // A label around the field would hand the click on to it.
+                // Otherwise a label around the field would pass the click on to it.
                 event.preventDefault();
                 choose(base);
               }}

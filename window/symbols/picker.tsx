@@ -16,7 +16,7 @@ import "./picker.css";
 
 export const recentSymbols = stored("zuv.sym.recent", listOf(z.string()));
 export const starredSymbols = stored("zuv.sym.stars", listOf(z.string(), ["XAUUSD", "BTCUSD"]));
-/** A symbol that was just chosen from the broker's list appears in Market Watch within moments. */
+/** When Market Watch is read again: a symbol just chosen from the broker's list appears there within moments. */
 const REREAD_MS = [1500, 5000];
 
 interface SymbolPickerProps {

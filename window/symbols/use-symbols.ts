@@ -43,8 +43,8 @@ export function useSymbolList(): SymbolList {
 }
 
 /**
- * What all the broker's symbols hold for a text, once it rests; nothing until its own answer came. A search that fails
- * has found nothing.
+ * The broker's symbols that match a text, searched once the typing rests; undefined until the answer to this text has
+ * come. A failed search counts as one that found nothing.
  */
 export function useBrokerSearch(text: string, suffix: string): BrokerRow[] | undefined {
   const account = useAccountKey();

@@ -12,7 +12,7 @@ interface CaseButtonsProps {
   actions: CaseActions;
 }
 
-/** It appears by itself, where another button stood, and one press sends the order. */
+/** The button appears by itself where another one stood, and one press sends the order: it stays off for a moment. */
 function ExecuteButton({ one, actions }: CaseButtonsProps) {
   const armed = useArmed();
   return (

@@ -8,7 +8,7 @@ type Standing = Pick<TeamBoardCase, "status" | "mode" | "sending">;
 
 export const isRunning = ({ status }: Pick<Standing, "status">): boolean => status !== "done";
 
-/** An order that has left is never offered again, even while nobody knows what became of it. */
+/** Whether an order waits for the user's yes. One that was sent is never offered again, even if its fate is unknown. */
 export const waitsForUser = ({ status, mode, sending }: Standing): boolean =>
   status === "approved" && mode === "advisor" && !sending;
 

@@ -42,7 +42,7 @@ function Today({ today: { cases, calls, maxCases, maxCalls } }: Pick<TeamBoardDa
   );
 }
 
-/** Asks first, in the same place. */
+/** Asks for a second press on the same button. */
 function CancelAll({ ids, actions }: { ids: readonly number[]; actions: CaseActions }) {
   const [armed, setArmed] = useState(false);
   return (

@@ -77,12 +77,12 @@ interface NewCaseProps {
   simulated: boolean;
   onOpened(id: number): void;
   onScheduled(notice: string): void;
-  /** Also follows either of the two. */
+  /** Also called after either of the two above. */
   onClose(): void;
 }
 
 export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, ...first }: NewCaseProps) {
-  // Named outright: the main process may have turned to another account since.
+  // Sent along, as the main process may have changed to another account since.
   const account = useAccountKey();
   const [symbol, setSymbol] = useState("");
   const [known, setKnown] = useState<boolean>();

@@ -11,13 +11,13 @@ interface Stage {
 
 const ok = (sub: string): Stage => ({ state: "ok", sub });
 
-/** A stage that has not worked: it is still to come, or the case has gone past it. */
+/** A stage that did no work: the case has gone past it, or hasn't reached it yet. */
 const unworked = (passed: boolean, toCome: string): Stage =>
   passed ? { state: "skip", sub: t("Dilewati") } : { state: "pending", sub: toCome };
 
 const isOver = ({ status }: ShownCase) => status === "done" || status === "reviewing";
 
-/** Each role's card while the turn is another's. */
+/** What each role's card shows while it isn't that role's turn. */
 const AT_REST: Record<ReportRole, (one: ShownCase) => Stage> = {
   analyst({ plan, outcome, status }) {
     if (plan) return ok(t("Rencana {side}{type}", { side: plan.side, type: orderTypeSuffix(plan) }));

@@ -112,7 +112,7 @@ function endingLine({ outcome, risk, execution }: ShownCase, order: string, why:
     case "taken_over":
       return { tone: "you", text: why || t("Anda ambil alih") };
     case "failed":
-      // "No order was sent" is never said of a case that has one.
+      // If the case has an order, don't say that none was sent.
       if (execution) return { tone: "bad", text: why };
       return {
         tone: "bad",

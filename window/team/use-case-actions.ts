@@ -46,7 +46,7 @@ export function useCaseActions(selected: number | undefined, select: (id: number
   const opening = (steps: readonly Step[]) => asksForAccount() || inTurn(steps);
 
   async function openAgain({ symbol, request, mode, simulated }: ShownCase) {
-    // Outside LIVE the main process makes a simulation of it by itself.
+    // Outside LIVE the main process simulates every new case by itself.
     const again = { symbol, request, mode, account, ...(simulated && live && { simulated }) };
     const answer = await callTool("open_team_case", again);
     if (answer.ok && answer.data && "id" in answer.data) select(answer.data.id);

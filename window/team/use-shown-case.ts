@@ -7,7 +7,7 @@ import { selectedCase } from "./selection.ts";
 
 /** Which case is selected, and its record once that has come. */
 export function useShownCase(cases: readonly TeamBoardCase[]) {
-  // These are asked for again at the team's next change or the user's click, and not before.
+  // Cases that could not be read. They are asked for again only at the team's next change or the user's click.
   const [unreadable, setUnreadable] = useState<readonly number[]>([]);
   const id = caseToShow(selectedCase.use(), cases, unreadable);
   const { data, error, refresh } = useTool("get_team_case", { id }, 0, id !== undefined);

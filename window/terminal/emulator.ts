@@ -14,7 +14,7 @@ interface Listeners {
   onResize(): void;
 }
 
-/** The emulator lets the window draw between two writes, never within one; a flood comes in far longer texts. */
+/** Long output is written in pieces: the emulator lets the window draw between two writes, never within one. */
 const PIECE = 8192;
 
 const darkScheme = matchMedia("(prefers-color-scheme: dark)");
@@ -81,12 +81,12 @@ export class Emulator {
     if (this.#host.parentElement !== screen) screen.append(this.#host);
   }
 
-  /** A screen that is hidden has no size, and keeps its last. */
+  /** Fits the terminal to its element. A hidden element has no size, so the terminal keeps its last. */
   fit(): void {
     if (this.#host.clientHeight > 0) this.#fit.fit();
   }
 
-  /** `onTaken` is called when the text has been worked in. */
+  /** `onTaken` is called when the emulator has processed the text. */
   write(text: string, onTaken?: () => void): void {
     let from = 0;
     for (; text.length - from > PIECE; from += PIECE) this.#terminal.write(text.slice(from, from + PIECE));
@@ -107,7 +107,7 @@ export class Emulator {
     this.#terminal.reset();
   }
 
-  /** Not on Windows, whose console paints the whole screen anew when it starts. */
+  /** Left out on Windows, whose console paints the whole screen anew when it starts. */
   showBanner(): void {
     if (isWindows()) return;
     this.fit();

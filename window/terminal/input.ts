@@ -28,5 +28,5 @@ const MOST_REPORTS = 30;
 export const wheelReports = (lines: number, column: number, row: number): string =>
   `\x1b[<${lines < 0 ? 64 : 65};${column};${row}M`.repeat(Math.min(Math.abs(lines), MOST_REPORTS));
 
-/** A text that an AI sets can't press Enter, nor any other key: that is an act of its own. */
+/** A text that an AI types must not press Enter or any other key: that is an act of its own. */
 export const withoutKeys = (text: string): string => text.replace(/\r\n|[\p{Cc}\p{Zl}\p{Zp}]/gu, " ");

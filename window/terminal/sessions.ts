@@ -10,7 +10,7 @@ import { activateTab, activeTab, findTab, newTerminalTab, patchTab, removeTab, t
 
 /** By the tab's key. */
 const emulators = new Map<number, Emulator>();
-/** By session: what it did while a tab was taking it over, which must come after what it printed before. */
+/** By session: what happened in it while a tab was taking it over. The tab gets this after what was printed before. */
 const held = new Map<number, (() => void)[]>();
 
 export const activeEmulator = (): Emulator | undefined => emulators.get(terminalTabs.get().active);
@@ -76,7 +76,7 @@ export function mountTerminal(key: number, screen: HTMLElement): void {
   void openTerminalSession(key);
 }
 
-/** Unlike the user's Enter, this opens no new shell where the last has ended. */
+/** Unlike the user's Enter, this opens no new shell if the last one has ended. */
 export function typeIntoActive(text: string): void {
   const id = activeTab()?.id;
   if (id) windowApi.termWrite(id, text);
@@ -91,7 +91,7 @@ export async function adoptWaitingSessions(): Promise<void> {
 
 export function closeTerminalTab(key: number): void {
   const tab = tabOf(key);
-  // One that is being opened or taken over is closed when it arrives.
+  // A session that is still being opened or taken over is closed when it arrives.
   const id = tab?.id ?? (tab?.opening ? undefined : tab?.adopt?.id);
   if (id) void windowApi.termClose(id);
   emulators.get(key)?.dispose();
@@ -118,7 +118,7 @@ function toItsTab<Rest extends unknown[]>(act: (key: number, id: number, ...rest
   return hear;
 }
 
-// For as long as the window lives: the sessions go on while the panel is closed.
+// Listens for as long as the window lives: the sessions go on while the panel is closed.
 windowApi.onTermLaunch(() => void adoptWaitingSessions());
 windowApi.onTermData(
   toItsTab((key, id, text: string) => emulators.get(key)?.write(text, () => windowApi.termTaken(id, text.length))),

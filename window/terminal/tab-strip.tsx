@@ -19,7 +19,7 @@ export function TabStrip() {
   return (
     <div className="tm-strip">
       <div className="tm-tabs">
-        {/* A tab list may hold nothing but tabs, so it owns them from beside their closing buttons. */}
+        {/* A tab list may contain only tabs, so it stands beside them and their closing buttons, and owns the tabs. */}
         <div
           className="unseen"
           role="tablist"

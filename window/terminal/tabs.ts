@@ -18,7 +18,7 @@ export interface TerminalTab {
   task: boolean;
 }
 
-/** They belong to the window, not to the panel: a tab ends only when the user closes it. */
+/** Tabs belong to the window, not to the panel: one ends only when the user closes it. */
 export const terminalTabs = store<{ tabs: TerminalTab[]; active: number }>({ tabs: [], active: 0 });
 
 let lastKey = 0;
@@ -39,7 +39,7 @@ export function patchTab(key: number, fields: Partial<TerminalTab>): void {
   terminalTabs.patch({ tabs: terminalTabs.get().tabs.map((tab) => (tab.key === key ? { ...tab, ...fields } : tab)) });
 }
 
-/** The panel is never left without a tab. */
+/** Removes a tab. The panel is never left without one. */
 export function removeTab(key: number): void {
   terminalTabs.update(({ tabs, active }) => {
     const left = tabs.filter((tab) => tab.key !== key);

@@ -3,7 +3,7 @@ import { lineCounter, wheelReports } from "./input.ts";
 
 const SGR_MOUSE = 1006;
 
-/** Heard by the parser itself, so also where the sequence came in two pieces. */
+/** Whether the program asked for SGR mouse reports. The parser also sees a sequence that came in two pieces. */
 function followSgrMode(terminal: Terminal): () => boolean {
   let on = false;
   for (const final of ["h", "l"]) {
@@ -21,8 +21,8 @@ export const screenOf = (host: Element): DOMRect =>
 const cellAt = (part: number, cells: number) => Math.min(cells, Math.max(1, Math.floor(part * cells) + 1));
 
 /**
- * For a program that asked for the mouse. The emulator would report one step however far the wheel turned; this reports
- * a step a line, and with Shift scrolls back as ever.
+ * Reports the wheel to a program that asked for the mouse: one step for each line, where the emulator would report one
+ * in all. With Shift the wheel scrolls back as usual.
  */
 export function reportWheel(terminal: Terminal, host: HTMLElement): void {
   const sgr = followSgrMode(terminal);

@@ -21,7 +21,7 @@ import "./board.css";
 export function WatchBoard() {
   const { data, error, refresh } = useWatchBoard();
   if (!data) return error ? <ErrorText>{error}</ErrorText> : null;
-  // What was open for one account must not be answered for another.
+  // Made anew for each account: a question opened for one must not be answered for another.
   return <AccountBoard key={data.account} board={data} readError={error} refresh={refresh} />;
 }
 

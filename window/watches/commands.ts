@@ -58,7 +58,7 @@ export function boardCommands({ account, call, api, refresh }: BoardOutside) {
     if (!answer.ok) return { ok: false, error: answer.reason };
     const { status, status_note } = answer.data.finding;
     if (status === "sent" || status === "dry_run") return { ok: true };
-    // What is still being sent may be at the broker, and is never called unsent.
+    // An order that is still being sent may have reached the broker: never say that it wasn't sent.
     return { ok: false, error: status_note ?? failureText(t("Order tidak dikirim."), status === "sending") };
   }
 

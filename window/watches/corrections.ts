@@ -40,7 +40,7 @@ export const ruleOf = (keys: readonly string[]): string =>
 
 export const isCorrection = (text: string): boolean => text.trim().length >= MIN_CORRECTION_CHARS;
 
-/** For the field in which one is written. */
+/** The properties of a field in which a correction is written. */
 export const correctionField = () => ({
   rows: 2,
   maxLength: MAX_CORRECTION_CHARS,

@@ -94,7 +94,7 @@ function FindingState({ finding: { status, status_note, valid_until, void_beyond
     );
   }
   if (status !== "sending") return status_note && <p className="muted copyable">{status_note}</p>;
-  // A note on an order that is still being sent tells why nobody knows its fate.
+  // If an order that is still being sent has a note, the note tells why its fate is unknown.
   return status_note ? (
     <p className="watch-warning copyable">
       <b>{t("Mungkin sudah terkirim. Periksa di MT5.")}</b> {status_note}

@@ -19,12 +19,12 @@ interface SendDialogProps {
 export function FindingSendDialog({ finding, watch, real, busy, onClose, onSend }: SendDialogProps) {
   const { symbol, side, order_type, entry } = finding;
   const kind = orderName(finding);
-  // The AI's levels are not what such a watch sends.
+  // A watch with manual exits sends no SL or TP, whatever levels the AI gave.
   const level = (price: number | null) => (watch?.config.exits === "manual" ? t("tanpa SL/TP") : priceText(price));
   const rows = [
     [
       t("Jenis"),
-      // With a market order the AI may also tell at what price it saw the chance.
+      // The AI may name a price with a market order too: it only tells where the chance was seen.
       order_type === "market" || entry === null
         ? t("{kind} di harga pasar", { kind })
         : t("{kind} di {price}", { kind, price: priceText(entry) }),

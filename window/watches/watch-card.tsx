@@ -163,7 +163,7 @@ function DeleteQuestion({ watch, commands }: WatchCardProps) {
       <Button kind="danger" small onClick={() => commands.remove(watch)}>
         {t("Hapus")}
       </Button>
-      {/* Where the button that asked has stood: a double click deletes nothing. */}
+      {/* "Batal" stands where the button that asked was: a double click deletes nothing. */}
       <Button small className="watch-far" autoFocus onClick={() => commands.show({ question: undefined })}>
         {t("Batal")}
       </Button>

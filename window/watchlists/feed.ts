@@ -24,7 +24,7 @@ function restarting() {
   };
 }
 
-/** The prices and the scan of a watchlist. What was read stays while nothing is read, and so does a wait after failures. */
+/** Reads a watchlist's prices and scan. While it rests, what was read is kept, and so is a wait after failures. */
 export class WatchFeed {
   readonly quotes = store<QuoteState>({ quotes: new Map() });
   readonly scan = store<ScanState>({ rows: new Map() });
@@ -35,11 +35,11 @@ export class WatchFeed {
 
   constructor(source: WatchSource) {
     this.#source = source;
-    // The scan rests while the prices stall.
+    // While the prices stall, the scan rests too.
     this.quotes.subscribe(() => this.#follow());
   }
 
-  /** Nothing, or no symbols: no call is made. */
+  /** Sets what is read. Without a list, or with an empty one, no call is made. */
   watch(wanted: Wanted | undefined): void {
     this.#wanted = wanted;
     this.#follow();

@@ -50,7 +50,7 @@ export const inOwnOrder = (names: readonly string[], own: readonly string[]): st
 
 type Placed = Pick<WatchRow, "symbol" | "favourite">;
 
-/** Favourites stay on top, so a row moves only among its like. */
+/** Favourites stay on top: a row moves only among favourites, or among the others. */
 export const canMoveTo = (moved: Placed, target: Placed): boolean =>
   moved.symbol !== target.symbol && moved.favourite === target.favourite;
 

@@ -30,7 +30,7 @@ export function backOff<State extends { stall?: Stall }>(state: Store<State>, pr
   return stall.until;
 }
 
-/** All that the loops know of the world. */
+/** What the loops need from outside. */
 export interface WatchSource {
   quotes(symbols: string[], withChange: boolean): Promise<Outcome<Pick<ToolAnswer<"get_quotes">, "rows">>>;
   scan(symbol: string, timeframe: ScanTimeframe): Promise<Outcome<Pick<ToolAnswer<"scan_symbols">, "rows">>>;
@@ -43,8 +43,8 @@ export type ScanTimeframe = (typeof WATCH_SCAN_TIMEFRAMES)[number];
 let lastCall: Promise<unknown> = Promise.resolve();
 
 /**
- * The expert answers one request at a time, and orders go the same way: of all the watchlist's calls only one is ever
- * in flight. A loop that has stopped makes no call and gets no answer.
+ * The expert answers one request at a time, orders included, so the watchlist never has more than one call in flight. A
+ * stopped loop makes no call and gets no answer.
  */
 export function watchCallQueue<T>(stop: AbortSignal, call: () => Promise<Outcome<T>>): Promise<Outcome<T> | undefined> {
   const answer = lastCall.then(() => (stop.aborted ? undefined : settled(call())));
@@ -58,7 +58,7 @@ interface Loop {
   hidden(): boolean;
   /** By how much a step is put off while the window is hidden. */
   hiddenMs: number;
-  /** Answers when the next one is due; nothing once it has been stopped. */
+  /** Answers when the next step is due; undefined once the loop has been stopped. */
   step(stop: AbortSignal): Promise<number | undefined>;
 }
 

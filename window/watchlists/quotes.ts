@@ -44,7 +44,7 @@ export function pollQuotes(symbols: readonly string[], state: Store<QuoteState>,
 
   function take(batch: readonly string[], rows: readonly QuoteRow[], withChange: boolean): void {
     const quotes = new Map([...state.get().quotes].filter(([symbol]) => symbols.includes(symbol)));
-    // By place: a row carries the broker's name of its symbol, which may not be the one that was asked for.
+    // Matched by place: a row has the broker's name of its symbol, which may differ from the one that was asked for.
     rows.forEach((row, i) => {
       const symbol = batch[i];
       if (withChange && "bid" in row) closes.set(symbol, row.prev_close ?? null);

@@ -13,7 +13,7 @@ export type WatchScanRow = ToolAnswer<"scan_symbols">["rows"][number];
 type ScanRows = ReadonlyMap<string, WatchScanRow>;
 
 export interface ScanState {
-  /** Of `rows`. */
+  /** The timeframe that `rows` were read on. */
   timeframe?: ScanTimeframe;
   rows: ScanRows;
   /** The `scanKey` of the last full pass. */

@@ -15,7 +15,7 @@ export interface ListNameForm {
 export interface PanelState {
   /** As they were last read. */
   saved?: readonly Watchlist[];
-  /** A list as the last change sent or answered it; shown in place of the saved one until that is read again. */
+  /** The list as it was last sent or answered; shown instead of the saved one until the lists are read again. */
   optimistic?: Watchlist;
   form?: ListNameForm;
   deleting?: boolean;
@@ -56,7 +56,7 @@ export class WatchlistSession {
     this.state.patch({ saved });
     if (this.#inFlight > 0) return;
     this.state.patch({ optimistic: undefined });
-    // Whoever deleted a list, a later one of its name must not begin with rows hidden.
+    // If a list was deleted, its filters go too: a later list of the same name must not begin with rows hidden.
     for (const name of Object.keys(storedFilters(this.#acct).get())) {
       if (name !== MARKET_WATCH_KEY && !listNamed({ saved }, name)) setFilters(this.#acct, name, []);
     }
@@ -113,13 +113,13 @@ export class WatchlistSession {
     if (symbols.length > 1) await this.setSymbols(symbols.filter((one) => one !== symbol));
   }
 
-  /** Of the shown list, which shows them at once. */
+  /** Changes the symbols of the shown list, and shows them at once. */
   async setSymbols(symbols: string[]): Promise<void> {
     const name = this.#shown?.name;
     if (!name) return;
     this.state.patch({ optimistic: { name, symbols }, message: undefined });
     const list = await this.#save(name, symbols);
-    // Under the broker's own names now; a change sent since is the newer one.
+    // The answer has the broker's own names of the symbols. If another change is under way, that one is newer.
     if (list && this.#inFlight === 0) this.state.patch({ optimistic: list });
   }
 

@@ -41,7 +41,7 @@ export function WatchSymbolSearch({ rows, suffix, has, room, onAdd, onClose }: W
 
   function add(base: string): void {
     onAdd(base);
-    // Its button goes away.
+    // The pressed button disappears, so the field takes the focus.
     field.current?.focus();
   }
 

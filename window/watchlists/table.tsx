@@ -74,7 +74,7 @@ export function WatchTable(props: TableProps) {
   function onKeyDown(event: KeyboardEvent<HTMLTableElement>): void {
     const step = arrowStep(event);
     if (!step || event.altKey || event.ctrlKey || event.metaKey || rows.length === 0) return;
-    // Neither the panel scrolls by it, nor does a selected drawing move.
+    // The arrow must neither scroll the panel nor move a selected drawing.
     event.preventDefault();
     event.stopPropagation();
     const at = rows.findIndex(({ base }) => base === current);

@@ -9,7 +9,7 @@ const sourceOf = (account: string | undefined): WatchSource => ({
   hidden: () => document.hidden,
 });
 
-/** For a component that lives with one account. */
+/** For a component that is made anew for each account. */
 export function useWatchFeed(acct: string, symbols: readonly string[], timeframe: ScanTimeframe, healthy: boolean) {
   const [feed] = useState(() => new WatchFeed(sourceOf(acct || undefined)));
   useEffect(() => feed.watch(healthy ? { symbols, timeframe } : undefined), [feed, symbols, timeframe, healthy]);

@@ -23,7 +23,7 @@ export function useLists(acct: string, market: SymbolList) {
   const chosen = shownWatchlist(acct).use() ?? MARKET_WATCH_KEY;
   const own = marketWatchOrder(acct).use();
   const list = listNamed(state, chosen);
-  // Market Watch doesn't flash by, and isn't asked for, while the chosen list is on its way.
+  // While the chosen list is loading, Market Watch is neither shown nor asked for.
   const awaited = chosen !== MARKET_WATCH_KEY && !list && !state.saved && (loading || data !== undefined);
   const watched = useMemo(() => {
     const names = awaited ? [] : market.rows.map(({ base }) => base);

@@ -18,7 +18,7 @@ function Change({ pct }: { pct: number | undefined }) {
   );
 }
 
-/** The four cells of figures. `scanOver`: what the scan hasn't brought by now isn't on its way. */
+/** The four cells of figures. `scanOver`: the scan has ended, so a value that is still missing won't come. */
 export function Values({ row: { quote, scan }, scanOver }: { row: WatchRow; scanOver: boolean }) {
   if (quote?.bid === undefined) {
     return (

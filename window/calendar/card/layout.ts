@@ -44,7 +44,7 @@ export function wrapText(measure: Measure, text: string, width: number, indent =
   return [...lines, line];
 }
 
-/** Shows where it cut. */
+/** The first lines, with an ellipsis if more were cut off. */
 export const firstLines = (lines: string[], most: number): string[] =>
   lines.length > most ? [...lines.slice(0, most - 1), `${lines[most - 1]}…`] : lines;
 
@@ -113,7 +113,7 @@ export function cardFrame(ruler: Ruler, card: ShareCard, size: ShareSize) {
   const { px } = CARD_METRICS[size];
   const titleWidth = width - 2 * px - MARK_SIZE - 28;
   const measure = measureAt(ruler, 800, 60);
-  // A title that all but fits is set a little smaller, rather than leave one word on a line of its own.
+  // A title that is slightly too wide is set smaller, rather than leave one word on a line of its own.
   const titleLines =
     measure(card.title) <= 1.08 * titleWidth ? [card.title] : firstLines(wrapText(measure, card.title, titleWidth), 2);
   const dateTop = 64 + 66 * titleLines.length + 6;

@@ -12,7 +12,7 @@ type Type = readonly [weight: Weight, size: number, colour: Colour];
 interface TextPlace {
   align?: "right";
   baseline?: "middle";
-  /** What would be wider is set in smaller type. */
+  /** The greatest width; a wider text is set in smaller type. */
   within?: number;
 }
 

@@ -6,10 +6,10 @@ import { drawSingleCard } from "./paint-single.ts";
 import { CARD_PALETTES, CARD_WEIGHTS, type CardTheme, cardFont, SHARE_SIZES, type ShareSize } from "./style.ts";
 import "@fontsource-variable/atkinson-hyperlegible-next/wght.css";
 
-/** A letter of each of the font's two files: only those are fetched that a text needs. */
+/** One letter from each of the font's two files, since a file is only fetched for a text that needs it. */
 const SAMPLE = "aő";
 
-/** Lay out only after this. Where the font fails, cards are measured and drawn in the system's. */
+/** Must end before cards are laid out. If the font fails, they are measured and drawn in the system's. */
 export async function loadCardFonts(): Promise<void> {
   await Promise.allSettled(CARD_WEIGHTS.map((weight) => document.fonts.load(cardFont(weight, 40), SAMPLE)));
 }

@@ -22,7 +22,7 @@ export const CARD_PALETTES = {
     surface: "#f5f4f8",
     high: "#c2410c",
     highWash: "rgba(194, 65, 12, 0.07)",
-    // A canvas blends towards the colour of what is transparent too: black would grey the wash.
+    // Transparent, but of the wash's own colour: a canvas would blend transparent black into grey.
     highClear: "rgba(194, 65, 12, 0)",
     moderate: "#a86b00",
     low: "#9a98a3",

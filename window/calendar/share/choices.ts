@@ -23,9 +23,9 @@ export interface ShareChoices extends z.infer<typeof prefs> {
   currencies: readonly string[];
   /** Empty for the usual one. */
   title: string;
-  /** The keys of the releases that were picked by hand. */
+  /** The keys of the releases that were picked one by one. */
   ticked: readonly string[];
-  /** When they were last changed: a card tells of that moment, and doesn't move on under the hand. */
+  /** When the choices last changed. The card shows that moment, so it doesn't change by itself. */
   now: number;
 }
 
@@ -43,7 +43,7 @@ export interface ShareRange {
   from: number;
   /** Excluded. */
   to: number;
-  /** It is the weekend, so the week is the coming one. */
+  /** Whether it is the weekend, when "week" means the coming one. */
   next: boolean;
 }
 
@@ -59,7 +59,7 @@ export function shareRange(content: Content, now: number, { zone, offset }: Cloc
   return { from: monday, to: monday + 5 * DAY, next: weekday === 6 || weekday === 0 };
 }
 
-/** All of the range is asked for, so that impact and currencies change without a wait. */
+/** Asks for every release in the range, so that impact and currencies can change without a new request. */
 export function rangeQuestion({ from, to }: ShareRange, now: number) {
   const hours = (span: number) => Math.min(336, Math.max(0, Math.ceil(span / HOUR) + 1));
   return {

@@ -15,7 +15,7 @@ import type { Share } from "./use-share.ts";
 
 const SIZES = keyOf(SHARE_SIZES).options;
 
-/** Over a group that says its name itself. */
+/** A caption over a group that names itself to screen readers. */
 function Captioned({ caption, children }: { caption: string; children: ReactNode }) {
   return (
     <div className="calendar-share-group">
@@ -132,7 +132,7 @@ export function LookControls({ share: { choices, choose, clock } }: { share: Sha
 }
 
 export function TitleField({ share: { choices, choose, made, range } }: { share: Share }) {
-  // An emptied field fills again only when it is left, or the last letter could never be rubbed out.
+  // An emptied title gets the usual text back only when the field is left: else its last letter couldn't be deleted.
   const [emptied, setEmptied] = useState(false);
   const usual = made?.card.title ?? listTitle(choices.content, range);
   return (

@@ -21,7 +21,7 @@ export async function shareCardImages(
   }
   const images: string[] = [];
   for (const page of wanted) {
-    // The window answers between two pictures.
+    // Lets the window react to the user between two pictures.
     await new Promise((resolve) => setTimeout(resolve));
     images.push(cardPng(page, size, theme));
   }

@@ -88,7 +88,7 @@ function OpenNewsCard({ card }: Pick<LayerProps, "card">) {
   if (!open) return null;
   const lift = open.items.length > 1 ? 34 : 20;
   const [above, below] = [plotBottom - lift, height - plotBottom];
-  // Over a low plot it would be cut short: it hangs over the panes then.
+  // Above a low plot the card would be cut off, so it hangs below, over the panes.
   const place =
     below > above ? { top: plotBottom + 4, maxHeight: below - 8 } : { bottom: below + lift, maxHeight: above - 4 };
   return (

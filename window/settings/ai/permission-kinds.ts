@@ -58,7 +58,7 @@ export function matchingPreset(permissions: UiPermissions): PresetId | undefined
     ?.id;
 }
 
-/** Whether the review in the slip keeps the terminal's AI from buttons that the permissions would let it press. */
+/** Whether the slip's review keeps the terminal's AI from pressing buttons that its permissions allow. */
 export function slipOverrules(
   settings: Pick<EditableSettings, "aiUiControl" | "aiUiPermissions" | "terminalOrders">,
 ): boolean {

@@ -123,7 +123,7 @@ interface StepLimitProps {
   onSave(steps: number): void;
 }
 
-/** Saved when it is left or Enter is pressed: on the way to 601 lie 6 and 60, and an emptied field is not "no limit". */
+/** Saved on Enter or when the field is left: typing 601 passes 6 and 60, and an empty field is not "no limit". */
 function StepLimit({ name, help, saved, most, onSave }: StepLimitProps) {
   const [typed, setTyped] = useState<string>();
   const steps = Math.round(typedNumber(typed ?? "") ?? saved);

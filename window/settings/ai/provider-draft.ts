@@ -40,7 +40,7 @@ export function draftOf(view: AiProviderView): ProviderDraft {
   };
 }
 
-/** Which key an empty key field stands for. The stored one serves its own server only. */
+/** What an empty key field means. The stored key is only used for the server that it was saved for. */
 export function keyWithoutTyping({ baseURL }: ProviderDraft, saved: AiProviderView): "stored" | "needless" | "missing" {
   if (saved.key.present && sameServer(baseURL.trim(), saved.baseURL)) return "stored";
   return isLocalUrl(baseURL.trim()) ? "needless" : "missing";

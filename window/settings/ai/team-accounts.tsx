@@ -34,11 +34,11 @@ export function RealAccounts({ allowed }: { allowed: string[] }) {
         <SettingRow key={key} name={label} help={server}>
           {asking === key ? (
             <>
-              {/* The switch had the focus and is gone; the harmless answer takes it. */}
+              {/* The focused switch is gone, so the harmless answer takes the focus. */}
               <Button autoFocus onClick={() => setAsking(undefined)}>
                 {t("Batal")}
               </Button>
-              {/* It lies where the switch was: the second half of a double click is no answer. */}
+              {/* This button appears where the switch was: the second press of a double click must not answer. */}
               <Button kind="main" onClick={() => allow(key, true)} {...SINGLE_PRESS}>
                 {t("Ya, izinkan order sungguhan")}
               </Button>

@@ -9,7 +9,7 @@ export function useTeamChange(): [change: TeamChange, error: string | undefined]
   return [(changed) => void save(({ team }) => ({ team: { ...team, ...changed(team) } })), error];
 }
 
-/** The usual choices, and among them what was written into the file by hand. */
+/** The usual choices, and the stored one if it isn't among them. */
 export const withStored = (usual: number[], stored: number): number[] =>
   [...new Set([...usual, stored])].sort((a, b) => a - b);
 

@@ -82,7 +82,7 @@ function WhatHoldsIt() {
   const live = useApp().mode === "LIVE";
   const { limitSaves } = useSettings();
   const { data, refresh } = useTool("get_trade_limits", undefined, 0);
-  // The limits are set on this very screen.
+  // The limits can be changed on this same screen, so they are read again after each save.
   const readAgain = useEffectEvent(refresh);
   useEffect(() => {
     if (limitSaves > 0) readAgain();

@@ -2,7 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import type { Mt5ConfigValues, Mt5Patch } from "../../../shared/mt5.ts";
 import { formatNumber } from "../../base/format.ts";
 
-/** Those of the user's wishes that the terminal doesn't meet yet: nobody restarts it for what already holds. */
+/** The wishes that the terminal doesn't meet yet: only these need a restart. */
 export function pendingChanges({ algo, keepOnSwitch, maxBars }: Mt5Patch, now: Mt5ConfigValues): Mt5Patch {
   return {
     ...(algo && !now.algo && { algo }),

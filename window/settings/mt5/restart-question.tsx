@@ -5,7 +5,7 @@ import { Dialog } from "../../base/widgets/dialog.tsx";
 import { type AtStake, readAtStake, riskText } from "./risk.ts";
 import type { Mt5Settings } from "./use-mt5-settings.ts";
 
-/** It can't be answered with yes before the account has been asked what would stand unguarded. */
+/** A yes is possible only after the account was asked what would stand unguarded. */
 export function RestartQuestion({ connected, lines, locked, apply, cancel }: Mt5Settings) {
   const [atStake, setAtStake] = useState<AtStake>();
   const [accepted, setAccepted] = useState<string>();

@@ -20,7 +20,7 @@ export async function readAtStake(connected: boolean): Promise<AtStake> {
   };
 }
 
-/** What the user has to accept before a restart. There is none only when it is known that nothing is at stake. */
+/** What the user has to accept before a restart; undefined only if it is certain that nothing is at stake. */
 export function riskText({ positions, orders, watches }: AtStake): string | undefined {
   const what = [
     positions && t("{n} posisi terbuka", { n: positions }),

@@ -44,7 +44,7 @@ export function useMt5Settings() {
   }, [written]);
   if (!file) return { error };
 
-  // The file lags behind the terminal's toolbar; the expert doesn't.
+  // A press in the terminal's toolbar reaches its file late, so the expert tells whether algo trading is on.
   const view = connected && summary ? { ...file, algo: summary.trade_allowed } : file;
   const pending = pendingChanges(wishes, view);
   const lines = pendingLines(pending, view);

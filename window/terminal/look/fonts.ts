@@ -25,7 +25,7 @@ export const TERMINAL_FONTS: Record<string, string> = {
 
 const SAMPLE = "mmmmmmmmmlliWW@#0O 1234567890";
 
-/** A page can't list the system's fonts; but a text in one that is missing is as wide as in its fallback. */
+/** A page can't list the system's fonts, so each is measured: text in a missing font is as wide as in its fallback. */
 export function installedTerminalFonts(): string[] {
   const context = document.createElement("canvas").getContext("2d");
   if (!context) return [SYSTEM_FONT];

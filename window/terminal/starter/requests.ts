@@ -34,7 +34,7 @@ export async function findAgents(fresh = false): Promise<void> {
   missingAgent.update((agent) => (agent && installed[agent] ? null : agent));
 }
 
-/** The tabs that wait for an answer: a second click would type its command into the AI that the first has started. */
+/** Tabs with a request under way: a second click would type its command into the AI that the first one started. */
 const busy = new Set<number>();
 
 async function inActiveTab(work: (key: number, id: number) => Promise<void>): Promise<void> {
@@ -54,7 +54,7 @@ async function start(key: number, id: number, request?: string): Promise<void> {
   else activeEmulator()?.focus();
 }
 
-/** A tab hears of its AI's end a moment late, so the main process looks before it types: a shell would run the request. */
+/** A tab learns late that its AI has ended, so the main process checks first: a shell would run the request. */
 async function send(key: number, id: number, request: string): Promise<void> {
   if (!tabOf(key)?.agent) return start(key, id, request);
   const answer = await windowApi.termAsk(id, request).catch(failed);

@@ -48,7 +48,7 @@ function AgentMenu() {
 
 export function AiStarter({ tab }: { tab: TerminalTab }) {
   const { name } = aiCliAgents[chosenAgent.use()];
-  // Windows can't always tell that an AI has ended.
+  // Windows can't always tell that an AI has ended, so there the button stays.
   if (tab.id === null || (tab.agent && !isWindows())) return null;
   return (
     <div className="tm-split" {...aiConfirm("terminalInput")}>

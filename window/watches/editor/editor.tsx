@@ -39,7 +39,7 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
   const fields = { form, change };
   const { model } = modelChoice(form, models.list);
 
-  /** Without a word on it, the watch stays on or off as it is. */
+  /** Without `enabled`, the watch stays on or off as it is. */
   async function save(enabled?: boolean) {
     const problem = formProblem(form, initial ? [] : board.watches.map(({ name }) => name));
     setError(problem);

@@ -25,7 +25,7 @@ export interface WatchForm extends Pick<WatchConfig, Plain> {
   sizeMode: WatchSizing["mode"];
   size: string;
   manualExits: boolean;
-  /** What it came with; the team sizes by its own rules, and leaves this as it is. */
+  /** The size that the watch came with. The team sizes by its own rules, so with it this one stays. */
   firstSizing: WatchSizing;
 }
 
@@ -38,7 +38,7 @@ export interface FormProps {
 
 const FIRST_HOURS = { from: "13:00", to: "22:00", days: [1, 2, 3, 4, 5] };
 
-/** A size mode with its text: that of the given size where it has that mode. */
+/** The fields of a size mode: with the given size if it has that mode, else with a usual one. */
 export function sizeFields(sizeMode: WatchSizing["mode"], sizing: WatchSizing) {
   const own = sizing.mode === "risk" ? sizing.percent : sizing.lot;
   return { sizeMode, size: numberText(sizing.mode === sizeMode ? own : { risk: 1, lot: 0.01 }[sizeMode]) };
@@ -98,10 +98,10 @@ export function nextRounds(form: WatchForm, after: number, count: number): numbe
   return next === null ? [] : [next, ...nextRounds(form, next, count - 1)];
 }
 
-/** Not a number while the field holds none. */
+/** NaN while the field holds no number. */
 export const sizeOf = (form: WatchForm): number => typedNumber(form.size) ?? Number.NaN;
 
-/** As the store compares names. */
+/** The name as the store compares it. */
 const folded = (name: string) => name.trim().replace(/\s+/g, " ").toLowerCase();
 
 /** The first thing that keeps it from being saved. Saving under a taken name would replace that other watch. */

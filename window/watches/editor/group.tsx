@@ -31,7 +31,7 @@ export function RemovableChip({ text, label, range, onRemove }: RemovableChipPro
   );
 }
 
-/** For a field with a button of its own: Enter must not start the watch with that field's value left out. */
+/** For a field with a button of its own: Enter presses that, and doesn't start the watch without the field's value. */
 export const onEnter = (run: () => void) => (event: KeyboardEvent) => {
   if (event.key !== "Enter") return;
   event.preventDefault();

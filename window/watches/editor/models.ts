@@ -17,7 +17,7 @@ export function useModelList(): { list: CliModelList | undefined; askAgain(): vo
   return { list, askAgain: () => void ask(true) };
 }
 
-/** What the form's model fields come to: a model that the list lacks is shown as typed. */
+/** The model that the form's fields stand for; one that the list lacks is shown as typed. */
 export function modelChoice(form: WatchForm, list: CliModelList | undefined) {
   const { models } = list ?? USUAL;
   const chosen = form.model ?? models[0].value;

@@ -7,7 +7,7 @@ type RiskApi = Pick<WindowApi, "riskAccountGet" | "riskAccountSave" | "riskGet" 
 export async function raiseLotLimit(api: RiskApi, account: string | null, lot: number): Promise<IpcResult> {
   if (account) {
     const own = await api.riskAccountGet(account);
-    // Without this answer the limit of every other account might be raised, and this one's stay as it is.
+    // If the own limits can't be read, raising the default ones might change every account but this one.
     if (!own.ok) return own;
     const override = own.data?.override;
     if (override?.max_lot_per_order !== undefined) {

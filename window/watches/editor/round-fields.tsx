@@ -6,7 +6,7 @@ import { Group } from "./group.tsx";
 import { modelChoice, type useModelList } from "./models.ts";
 
 const INTERVALS = ["5", "10", "15", "30", "60"].map((value) => ({ value, label: value }));
-/** No model has this name. */
+/** The choice to type a name; no model has this value. */
 const TYPED = "";
 
 export function EveryField({ form, change }: FormProps) {

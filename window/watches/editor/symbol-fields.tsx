@@ -6,7 +6,7 @@ import { SymbolCombobox } from "../../symbols/combobox.tsx";
 import { type FormProps, withSymbol } from "./form.ts";
 import { Group, RemovableChip } from "./group.tsx";
 
-/** A new chip moves what lies below it: the click that left the field lands first. */
+/** A new chip moves what lies below it, so it waits until the click that left the field has landed. */
 const AFTER_CLICK_MS = 160;
 
 export function SymbolFields({ form, change }: FormProps) {

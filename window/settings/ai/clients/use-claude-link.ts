@@ -14,7 +14,7 @@ export const useClaudeLink = () =>
     queries,
   );
 
-/** What a change answered. A reading that is on its way is older, and doesn't count. */
+/** Shows the answer to a change. A reading that is still on its way is older, and is dropped. */
 export async function showClaudeLink(view: ClaudeLinkView): Promise<void> {
   await queries.cancelQueries({ queryKey });
   queries.setQueryData(queryKey, view);

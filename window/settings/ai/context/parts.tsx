@@ -8,7 +8,7 @@ import { useAttempt } from "./attempt.ts";
 
 type Item = ToolArgs<"delete_context_item">;
 
-/** Asks once. The question stands only while the button has the focus, so never on two items. */
+/** Asks once before it deletes. The question goes when the button loses the focus, so it never stands on two items. */
 export function DeleteButton({ what, id }: Item) {
   const attempt = useAttempt();
   const [armed, setArmed] = useState(false);
@@ -18,7 +18,7 @@ export function DeleteButton({ what, id }: Item) {
   };
   return (
     <Button small kind={armed ? "danger" : "quiet"} onClick={press} onBlur={() => setArmed(false)} {...SINGLE_PRESS}>
-      {/* The row keeps its width: else its text may wrap anew, and the next row's buttons move away under a press. */}
+      {/* Both texts take the same width: else the row may wrap, and the next row's buttons move under a press. */}
       <span data-words={t("Yakin hapus?")}>{armed ? t("Yakin hapus?") : t("Hapus")}</span>
     </Button>
   );
@@ -34,7 +34,7 @@ export function useOneOpen(): (id: number) => Opening {
   const [openId, setOpenId] = useState<number>();
   return (id) => ({
     open: id === openId,
-    // A save that ends late doesn't close the item that was opened since.
+    // When a save ends late, an item that was opened since stays open.
     onOpen: (open) => setOpenId((held) => (open ? id : held === id ? undefined : held)),
   });
 }

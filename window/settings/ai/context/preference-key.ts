@@ -2,8 +2,8 @@ const MAX_KEY = 60;
 const KEY_WORDS = 5;
 
 /**
- * The name of a new preference, from its first words. Saving under a name that is taken would replace that preference,
- * so a name is shortened first, with room for its number, and only then tried.
+ * The name of a new preference, from its first words. Saving under a taken name would replace that preference, so a
+ * number is added to it. The words are cut first, to leave room for the number.
  */
 export function preferenceKey(text: string, taken: readonly string[]): string {
   const words = text.toLowerCase().match(/[a-z0-9]+/g) ?? ["preferensi"];

@@ -32,7 +32,7 @@ export function AiContextSection() {
     const answer = await call.catch(failed);
     setError(answer.ok ? undefined : answer.error);
     if (answer.ok) return answer.data;
-    // The item may be gone, or no longer what the screen shows.
+    // The change failed: the item may be gone, or differ from what the screen shows.
     readAgain();
   };
   return (
@@ -110,7 +110,7 @@ function Notes({ connected }: { connected: boolean }) {
   const context = useTool("get_agent_context", { summaries: 5 }, EVERY_MS, connected);
   const opening = useOneOpen();
   const card = (note: ContextNote) => <ContextNoteCard key={note.id} note={note} {...opening(note.id)} />;
-  // Hidden, not taken away: a terminal that drops out for a moment must not cost the user a correction half typed.
+  // Hidden, not removed: when the terminal drops out for a moment, a half typed correction must not be lost.
   return (
     <div className="context-notes" hidden={!connected}>
       <Group

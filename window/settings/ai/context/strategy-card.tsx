@@ -25,7 +25,7 @@ const NEXT_STEP: Partial<Record<StrategyStatus, { label: Phrase; to: StrategySta
   paused: { label: "Lanjutkan", to: "running" },
 };
 
-/** What an AI marked as approved still waits for its user. */
+/** An AI marked the strategy as approved, but the user hasn't approved it yet. */
 const byAiOnly = ({ approved_at, approved_by }: Strategy) => approved_at !== null && approved_by !== "user";
 
 export function StrategyCard({ strategy, open, onOpen }: { strategy: Strategy } & Opening) {
