@@ -178,7 +178,21 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     async confirm(token) {
       const account = all().find(({ guard }) => guard.has(token));
       if (!account) throw unknownToken(all().some(({ guard }) => guard.previews.wasConfirmed(token)));
-      return { account: account.key, ...(await onAccount(account, () => account.guard.confirm(token))) };
+      return onAccount(account, async () => {
+        const answer = await account.guard.confirm(token);
+        const { deal } = answer.result;
+        if (!answer.executed || !deal) return { account: account.key, ...answer };
+        // The order is through, whether or not its deal can be read.
+        const filled_volume = await account.broker.getFilledVolume(deal).catch((error) => {
+          log(`the volume of deal ${deal} could not be read:`, errorText(error));
+          return undefined;
+        });
+        return {
+          account: account.key,
+          ...answer,
+          result: { ...answer.result, ...(filled_volume && { filled_volume }) },
+        };
+      });
     },
 
     get active() {

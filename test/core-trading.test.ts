@@ -41,6 +41,15 @@ test("LIVE sends what was previewed, once, and only in time", async () => {
   expect(terminal.sent).toBe(1);
 });
 
+test("an order that was filled in part says how much, and so does a close", async () => {
+  const { account } = await start();
+  account.filledPart = 0.5;
+  const { result } = await confirm(await previewed({ volume: 0.4 }));
+  expect(result.filled_volume).toBe(0.2);
+  const close = await core.call("preview_close_position", { ticket: result.order });
+  expect((await confirm(close.confirm_token)).result.filled_volume).toBe(0.1);
+});
+
 test("a restart doesn't lift the limit of orders in an hour", async () => {
   await start({ limits: { max_orders_per_hour: 1 } });
   await core.call("quick_order", buy);

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -20,6 +21,8 @@ const IDLE_LIST_MS = 60_000;
 /** An order younger than this may still be on its way to the expert. */
 const ARM_GRACE_MS = 10_000;
 const SILENT_MS = 7 * 86_400_000;
+/** So long the emergency stop waits for a terminal. */
+const STOP_MS = 3000;
 
 interface EaCondState {
   /** The limits as last sent. */
@@ -75,19 +78,56 @@ export function eaParams(
   };
 }
 
+/** Sends the limits as they are now, unless the expert has them: by `everyMs` it gets them again all the same. */
+export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
+  const { key, broker, guard } = rt.account();
+  const limits = await guard.condGuard();
+  const state = stateOf(key);
+  const text = JSON.stringify(limits);
+  if (text === state.guard && Date.now() - state.guardAt < everyMs) return;
+  // Noted before the answer: the expert keeps what was sent last, not what was answered last.
+  Object.assign(state, { guard: text, guardAt: Date.now() });
+  try {
+    await broker.condGuard(limits);
+  } catch (error) {
+    state.guard = "";
+    throw error;
+  }
+}
+
+/**
+ * Tells every expert at once that trading by AI is paused. Answers the accounts where orders wait and that it didn't
+ * reach: there they may still go out.
+ */
+export async function stopExperts(rt: Runtime): Promise<{ account: string; orders: number }[]> {
+  const stopped = new Set<string>();
+  const stop = async () => {
+    const { key, broker } = rt.account();
+    try {
+      if (broker.condSupported()) await sendGuard(rt);
+      stopped.add(key);
+    } catch (error) {
+      rt.log(`the pause did not reach the EA of ${key}: ${errorText(error)}`);
+    }
+  };
+  const all = Promise.all(rt.online().map(({ key }) => rt.withAccount(key, stop)));
+  await Promise.race([all, sleep(STOP_MS, undefined, { ref: false })]);
+  const unreached = new Map<string, number>();
+  for (const { account, data } of rt.automations.list("conditional", { status: "pending" })) {
+    if (!account || data.runner !== "ea" || stopped.has(account)) continue;
+    unreached.set(account, (unreached.get(account) ?? 0) + 1);
+  }
+  return [...unreached].map(([account, orders]) => ({ account, orders }));
+}
+
 /**
  * Brings one account's expert and the program's table into step. The table says which orders exist, the expert what
  * became of them: it also sends them while this program is closed. Runs in the account's context; `waiting` are its
  * pending orders that the expert keeps.
  */
 export async function syncEaConds(rt: Runtime, account: string, waiting: ConditionalRow[], now: number): Promise<void> {
+  await sendGuard(rt, GUARD_EVERY_MS);
   const state = stateOf(account);
-  const limits = await rt.account().guard.condGuard();
-  const guard = JSON.stringify(limits);
-  if (guard !== state.guard || now - state.guardAt >= GUARD_EVERY_MS) {
-    await rt.account().broker.condGuard(limits);
-    Object.assign(state, { guard, guardAt: now });
-  }
 
   const every = waiting.length > 0 ? LIST_EVERY_MS : IDLE_LIST_MS;
   if (!state.dirty && now - state.listAt < every) return;

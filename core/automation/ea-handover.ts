@@ -3,7 +3,7 @@ import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusal
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { OrderError } from "../../shared/result.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondsDirty, eaParams, endUnheld, settle } from "./ea-conditions.ts";
+import { eaCondsDirty, eaParams, endUnheld, sendGuard, settle } from "./ea-conditions.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
 const added = z.object({ status: z.string() });
@@ -29,7 +29,7 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
   }
   try {
     // The limits first: the order may come true in the very next tick.
-    await broker.condGuard(await guard.condGuard());
+    await sendGuard(rt);
     // An entry of an earlier install may have the same id.
     if ((await add()) !== "pending") {
       await broker.condDel(row.id);

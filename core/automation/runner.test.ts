@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
+import { begin } from "../call/call.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
@@ -156,6 +157,33 @@ describe("orders that this program watches", () => {
 });
 
 describe("orders that the expert keeps", () => {
+  test("are held by the emergency stop before it answers, and none is set by an AI until it is lifted", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    expect(await core.call("pause_trading")).not.toHaveProperty("unreached");
+    terminal.setPrice("XAUUSD", 2010);
+    await core.call("list_auto_stops");
+    await pass();
+    expect([row(id)?.status, terminal.sent]).toEqual(["failed", 0]);
+
+    const order = { symbol: "XAUUSD", condition: "price_above", level: 2020, side: "BUY", volume: 0.01, sl: 1990 };
+    const ai = { kind: "ai", client: "mcp" } as const;
+    await expect(begin(ai, () => core.call("set_conditional_order", order))).rejects.toThrow("trading by AI is paused");
+  });
+
+  test("are named by the emergency stop where a terminal hangs, which holds up no other", async () => {
+    await start("1.27");
+    const other = await core.terminal({ ea: "1.27", login: 7, server: "Other", quoteEvery: 0 });
+    await arm(2010);
+    await pass();
+    terminal.fault("cond_guard", { silent: true });
+    const answer = core.call("pause_trading");
+    await other.next("cond_guard");
+    expect((await answer).unreached).toEqual([{ account: ACCOUNT, orders: 1 }]);
+    expect(other.commands("cond_guard").at(-1)?.params.paused).toBe("1");
+  });
+
   test("are sent by it within the limits of now, and settled here", async () => {
     await start("1.27");
     const id = await arm(2010);

@@ -225,6 +225,8 @@ export interface TradeReply {
   order?: number;
   deal?: number;
   fill_price?: number;
+  /** Lots that were filled by the time of the answer. Not the expert's: it is read from the deals. */
+  filled_volume?: number;
   comment?: string;
   /** The expert's validation of the request. */
   check?: TradeCheck;

@@ -3,6 +3,7 @@ import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
+import type { AccountInfo } from "../bridge/records.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { AccountReads, Broker } from "./broker.ts";
@@ -18,6 +19,16 @@ export const hasItsBroker = (broker: Pick<AccountReads, "getAccount">): Promise<
     ({ broker_connected }) => broker_connected !== false,
     () => false,
   );
+
+/**
+ * For whoever shows a list: a terminal that has lost its broker may list nothing though much is open. Answers whether the
+ * list is only what was last known; fails where even that is missing.
+ */
+export function isLastKnown({ broker_connected }: Pick<AccountInfo, "broker_connected">, entries: readonly unknown[]) {
+  if (broker_connected !== false) return false;
+  if (entries.length === 0) throw new LineError([because("entries_untold")]);
+  return true;
+}
 
 /**
  * Waits for a terminal that is gone, or has lost its broker; answers whether it is back. An expert leaves for some

@@ -1,5 +1,7 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
+import { round } from "../analysis/round.ts";
+import { sum } from "../analysis/sum.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
 import { isSound } from "../bridge/figures.ts";
 import type {
@@ -42,6 +44,8 @@ const NO_TICKS_WAIT_MS = 1200;
 const CANDLES_MS = 15_000;
 const LIST_MS = 20_000;
 const TRADE_MS = 30_000;
+/** The order is through, and its sender waits to hear so. */
+const FILLED_MS = 1000;
 const WHOLE_HISTORY_MS = 60_000;
 
 type Bridge = Pick<BridgeServer, "request" | "isConnected" | "infoOf" | "drop">;
@@ -149,6 +153,22 @@ export class Mt5BridgeBroker implements Broker {
 
   getHistory(days: number, includeBalanceOps = false): Promise<Deal[]> {
     return this.#line.history.read(days, includeBalanceOps);
+  }
+
+  /** Past the kept history, which a new deal has made out of date: to read that anew takes longer than an answer may. */
+  async getFilledVolume(ticket: number): Promise<number | undefined> {
+    const deals = await this.#list<Deal>("history", { days: 1, balance: 0 }, FILLED_MS);
+    const named = deals.find((deal) => deal.ticket === ticket);
+    if (!named) return undefined;
+    // An order may be filled by several deals. A position has one order that opened it, but may be closed by many.
+    const volume = sum(
+      deals.filter(
+        ({ position_id, entry, time }) =>
+          position_id === named.position_id && entry === named.entry && (entry === "IN" || time === named.time),
+      ),
+      (deal) => deal.volume,
+    );
+    return volume > 0 ? round(volume, 8) : undefined;
   }
 
   getCalendar({ from, to, currencies = [], minImportance }: CalendarQuery): Promise<CalendarEvent[]> {

@@ -34,7 +34,6 @@ export function condRequest(guard: TradeGuard, order: NewOrder): CondOrder {
 /** The limits as the expert applies them when a condition comes true, possibly with this program closed. */
 export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
   const { limits, opts } = guard;
-  const { pause, terminalSends } = opts.rules();
   const { max_daily_loss_usd: dayLoss, max_risk_per_trade_usd: risk } = limits;
   const units = dayLoss === null && risk === null ? undefined : unitsPerUsd((await guard.broker.getAccount()).currency);
   const inAccountMoney = (usd: number | null) => {
@@ -42,6 +41,8 @@ export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
     if (limits.unseen) return -1;
     return usd === null ? 0 : units ? fixed(usd * units, 2) : -1;
   };
+  // Read last: whoever sends these limits at once never undoes a pause that began meanwhile.
+  const { pause, terminalSends } = opts.rules();
   const [h_from, h_to] = limits.trading_hours_wib === null ? [0, 0] : hourRange(limits.trading_hours_wib);
   return {
     dry: guard.mode === "DRY_RUN" ? 1 : 0,

@@ -29,6 +29,13 @@ async function describeAccount(rt: Runtime, known: KnownAccount, trading: Tradin
         trading.broker.getTradeLimits(),
         trading.broker.getPositions(),
       ]);
+      const allowed = {
+        trading_allowed: limits.allow_trading && account.trade_allowed,
+        can_trade_now: limits.can_trade_now,
+        blocked_by: limits.blocked_by || null,
+      };
+      // What a terminal without its broker lists may be too little.
+      if (account.broker_connected === false) return { ...base, ...lastFigures(known), ...allowed };
       const equityUsd = toUsd(account.equity, account.currency);
       return {
         ...base,
@@ -41,28 +48,29 @@ async function describeAccount(rt: Runtime, known: KnownAccount, trading: Tradin
         margin_level_pct: account.margin_level ? round(account.margin_level) : null,
         open_positions: positions.length,
         equity_usd: equityUsd === undefined ? null : round(equityUsd),
-        trading_allowed: limits.allow_trading && account.trade_allowed,
-        can_trade_now: limits.can_trade_now,
-        blocked_by: limits.blocked_by || null,
+        ...allowed,
       };
     } catch (error) {
       return { ...base, ...problemOf(error) };
     }
   }
-  const last = known.last;
-  if (!last) return base;
-  return {
-    ...base,
-    name: last.name,
-    currency: last.currency,
-    leverage: last.leverage,
-    balance: round(last.balance),
-    equity: round(last.equity),
-    floating_profit: round(last.floating),
-    margin_level_pct: last.margin_level,
-    open_positions: last.positions,
-    as_of: last.at,
-  };
+  return { ...base, ...lastFigures(known) };
+}
+
+function lastFigures({ last }: KnownAccount) {
+  return (
+    last && {
+      name: last.name,
+      currency: last.currency,
+      leverage: last.leverage,
+      balance: round(last.balance),
+      equity: round(last.equity),
+      floating_profit: round(last.floating),
+      margin_level_pct: last.margin_level,
+      open_positions: last.positions,
+      as_of: last.at,
+    }
+  );
 }
 
 export const accountTools = [

@@ -62,6 +62,11 @@ export const LINE_REASONS = {
     id: "MT5 tidak terhubung ke server broker.",
     en: "MT5 is not connected to the broker's server.",
   }),
+  entries_untold: wording({
+    ai: "MT5 is not connected to the broker's server, so what is open there can't be told now. That is not an empty list: send nothing again because of it, and ask again once MT5 is connected.",
+    id: "MT5 tidak terhubung ke server broker, jadi posisi dan order di sana belum bisa diketahui. Tunggu sampai MT5 terhubung lagi.",
+    en: "MT5 is not connected to the broker's server, so its positions and orders can't be told now. Wait until MT5 is connected again.",
+  }),
 };
 
 /** Answers from the terminal that can't be right. */

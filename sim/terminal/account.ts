@@ -52,6 +52,8 @@ export class Account {
   balance = 0;
   tradeAllowed = true;
   brokerConnected = true;
+  /** The part of each market order that finds another side; the rest lapses. */
+  filledPart = 1;
   readonly stopOutLevel = 50;
   readonly #market: Market;
   readonly #booked: (deal: BookedDeal) => void;
@@ -66,6 +68,10 @@ export class Account {
     this.#order = (options.login % 9000) * 100_000 + 100_000_000;
     this.#deal = this.#order - 50_000_000;
     this.#night = Math.floor(market.clock.server() / DAY_SECONDS);
+  }
+
+  filled(volume: number): number {
+    return lots(volume * this.filledPart);
   }
 
   ticket(): number {

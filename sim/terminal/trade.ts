@@ -89,7 +89,13 @@ function open(desk: Desk, params: Params, dry: boolean): TradeReply {
     own: true,
   };
   if (type === "market") {
-    const { position, deal } = account.fill({ ...entry, side, price, reason: "EXPERT" });
+    const { position, deal } = account.fill({
+      ...entry,
+      volume: account.filled(volume),
+      side,
+      price,
+      reason: "EXPERT",
+    });
     return { order: position.ticket, deal: deal.ticket, fill_price: price, comment: "Done", retcode: 10009, check };
   }
   const ticket = account.ticket();
@@ -114,7 +120,7 @@ function close(desk: Desk, params: Params, dry: boolean): TradeReply {
   if (volume > position.volume + 1e-9) throw refused("Invalid volume");
   const check = currentCheck(desk);
   if (dry) return { comment: "Done", check };
-  const deal = desk.account.close(position, volume, position.price_current, "EXPERT");
+  const deal = desk.account.close(position, desk.account.filled(volume), position.price_current, "EXPERT");
   return { order: deal.order, deal: deal.ticket, fill_price: deal.price, comment: "Done", retcode: 10009, check };
 }
 

@@ -94,8 +94,8 @@ export class CloseDesk {
   async #close(ask: CloseAsk, asked: readonly ListedPosition[], run: CloseRun): Promise<CloseOutcome> {
     const outside = this.#outside;
     if (ask.kind === "one") {
-      const outcome = await closeOneForReceipt(asked[0], run.factsOf, run.account, outside);
-      if (outcome.rows.length > 0) run.onClosed?.(ask.ticket);
+      const { closed, ...outcome } = await closeOneForReceipt(asked[0], run.factsOf, run.account, outside);
+      if (closed) run.onClosed?.(ask.ticket);
       return outcome;
     }
     if (ask.kind === "all") {

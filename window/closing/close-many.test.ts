@@ -12,7 +12,7 @@ import {
   closeManyTogether,
   closeProfitableOneByOne,
 } from "./close-many.ts";
-import { type CloseOutside, closePositionNow } from "./close-one.ts";
+import { type CloseOutside, closeOneForReceipt, closePositionNow } from "./close-one.ts";
 import type { ListedPosition } from "./position-rules.ts";
 import { closeReceipts } from "./receipts.ts";
 
@@ -98,6 +98,17 @@ test("one position closes on the account that was named, at the price that the b
   ]);
   result = { price: 2353, fill_price: 2352.5 };
   expect(await closePositionNow(1, "B", outside)).toMatchObject({ price: 2353 });
+});
+
+test("a close that was filled in part is on the receipt with what was closed", async () => {
+  result = { fill_price: 2352.5, filled_volume: 0.25 };
+  const position = { ticket: 1, symbol: "XAUUSD", type: "BUY", volume: 1, price_open: 2350, profit: 200 };
+  const outcome = await closeOneForReceipt(position as ListedPosition, () => ({ name: "", digits: 2 }), "B", outside);
+  expect(outcome).toMatchObject({
+    closed: false,
+    rows: [{ volume: 0.25, profit: 50 }],
+    notes: ["Posisi #1 baru ditutup 0,25 dari 1,00 lot."],
+  });
 });
 
 test.each([

@@ -159,11 +159,11 @@ async function closeEach(tickets: readonly number[], onlyProfit: boolean, run: C
     } else if (!position || (onlyProfit && position.profit <= 0)) {
       passed += 1;
     } else {
-      const { rows, validated, notes } = await closeOneForReceipt(position, run.factsOf, run.account, outside);
+      const { closed, rows, validated, notes } = await closeOneForReceipt(position, run.factsOf, run.account, outside);
       outcome.rows.push(...rows);
       outcome.validated += validated;
       outcome.notes.push(...notes);
-      if (rows.length > 0) run.onClosed?.(ticket);
+      if (closed) run.onClosed?.(ticket);
     }
     done += 1;
     run.onProgress?.({ done, total, sum: profitOf(outcome.rows), together: false });

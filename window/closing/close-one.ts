@@ -1,6 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
+import { lotText } from "../base/format.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
@@ -32,6 +33,8 @@ interface Closed {
   /** False when the broker only checked it, in simulation. */
   executed: boolean;
   price: number | undefined;
+  /** How many lots; nothing when it can't be told. */
+  lots: number | undefined;
   text: string;
   /** It went through, but could not be written down. */
   unwritten: string | undefined;
@@ -45,7 +48,7 @@ export async function closePositionNow(
 ): Promise<Closed | { ok: false; text: string }> {
   const preview = await ask(outside.call("preview_close_position", { ticket, account }));
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
-  const answer = await confirm<{ price?: number; fill_price?: number }>(outside, preview.data);
+  const answer = await confirm<{ price?: number; fill_price?: number; filled_volume?: number }>(outside, preview.data);
   if (!answer.ok) {
     const what = answer.unsure ? "Posisi #{ticket} mungkin sudah ditutup." : "Posisi #{ticket} gagal ditutup.";
     return { ok: false, text: `${t(what, { ticket })} ${answer.reason}` };
@@ -54,7 +57,8 @@ export async function closePositionNow(
   const what = executed
     ? "Posisi #{ticket} ditutup."
     : "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.";
-  return { ok: true, executed, price: result.price ?? result.fill_price, text: t(what, { ticket }), unwritten };
+  const { price = result.fill_price, filled_volume: lots } = result;
+  return { ok: true, executed, price, lots, text: t(what, { ticket }), unwritten };
 }
 
 export async function closeOneForReceipt(
@@ -62,18 +66,25 @@ export async function closeOneForReceipt(
   factsOf: FactsOf,
   account: string,
   outside = PAGE,
-): Promise<CloseOutcome> {
+): Promise<CloseOutcome & { closed: boolean }> {
   const answer = await closePositionNow(position.ticket, account, outside);
-  if (!answer.ok) return { rows: [], validated: 0, notes: [answer.text] };
+  if (!answer.ok) return { closed: false, rows: [], validated: 0, notes: [answer.text] };
   const notes = answer.unwritten ? [answer.unwritten] : [];
-  if (!answer.executed) return { rows: [], validated: 1, notes };
-  return { rows: [receiptRowOf(position, factsOf, answer.price)], validated: 0, notes };
+  if (!answer.executed) return { closed: false, rows: [], validated: 1, notes };
+  const { ticket, volume } = position;
+  const { price, lots = volume } = answer;
+  const closed = lots >= volume;
+  if (!closed) {
+    const figures = { ticket, lots: lotText(lots), volume: lotText(volume) };
+    notes.push(t("Posisi #{ticket} baru ditutup {lots} dari {volume} lot.", figures));
+  }
+  return { closed, rows: [receiptRowOf(position, factsOf, price, closed ? undefined : lots)], validated: 0, notes };
 }
 
 /** Closes one position and shows its receipt. Answers whether it is closed. */
 export async function closeWithReceipt(position: ListedPosition, factsOf: FactsOf, account: string): Promise<boolean> {
   const begun = Date.now();
-  const outcome = await closeOneForReceipt(position, factsOf, account);
+  const { closed, ...outcome } = await closeOneForReceipt(position, factsOf, account);
   pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome });
-  return outcome.rows.length > 0;
+  return closed;
 }

@@ -66,18 +66,18 @@ export const sideArrowText = ({ type }: Pick<ListedPosition, "type">): string =>
 export const closeKindText = ({ profit }: Pick<ListedPosition, "profit">): "TAKE CUAN" | "TUTUP" =>
   profit > 0 ? "TAKE CUAN" : "TUTUP";
 
-export function receiptRowOf(position: ListedPosition, factsOf: FactsOf, closePrice = 0): ReceiptRow {
+export function receiptRowOf(position: ListedPosition, factsOf: FactsOf, closePrice = 0, lots?: number): ReceiptRow {
   const { ticket, symbol, type, volume, price_open, price_current, time, profit } = position;
   return {
     ticket,
     symbol,
     ...factsOf(position),
     side: type,
-    volume,
+    volume: lots ?? volume,
     open: price_open,
     close: closePrice > 0 ? closePrice : price_current,
     openedAt: time,
-    profit: orNaN(profit),
+    profit: orNaN(lots === undefined ? profit : (profit * lots) / volume),
   };
 }
 

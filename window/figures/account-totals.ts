@@ -29,8 +29,12 @@ function keptFigures({ last }: AccountView): Figures | undefined {
 }
 
 /** An account by its live summary; without one, by the figures that were last kept of it. */
-export function accountLine(account: AccountView, summary: Figures | undefined): AccountLine {
-  const live = account.online ? summary : undefined;
+export function accountLine(
+  account: AccountView,
+  summary: (Figures & Partial<Pick<AccountFigures, "broker_connected">>) | undefined,
+): AccountLine {
+  // A terminal that has lost its broker may tell of nothing.
+  const live = account.online && summary?.broker_connected !== false ? summary : undefined;
   const figures = live ?? keptFigures(account);
   const inUsd = (of: "equity" | "floating_profit") =>
     figures && toUsdAmount(figures[of], figures.currency, figures.usd_per_unit);

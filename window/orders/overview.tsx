@@ -78,17 +78,20 @@ function OverviewLists({ account }: { account: string }) {
       </>
     ),
     pending: (
-      <List of={orders.data?.orders} empty={t("Tidak ada order pending.")}>
-        {(rows) => (
-          <PendingOrdersTable
-            account={account}
-            orders={rows}
-            limits={limits}
-            digits={digits}
-            onChanged={orders.refresh}
-          />
-        )}
-      </List>
+      <>
+        <List of={orders.data?.orders} empty={t("Tidak ada order pending.")}>
+          {(rows) => (
+            <PendingOrdersTable
+              account={account}
+              orders={rows}
+              limits={limits}
+              digits={digits}
+              onChanged={orders.refresh}
+            />
+          )}
+        </List>
+        {orders.error && <ErrorText>{orders.error}</ErrorText>}
+      </>
     ),
     kejadian: (
       <List of={events.data?.events} empty={t("Belum ada kejadian tercatat.")}>

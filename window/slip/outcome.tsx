@@ -3,7 +3,7 @@ import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Problem } from "../../shared/result.ts";
 import { problemText } from "../base/errors.ts";
-import { decimalsOf, formatAmount, formatNumber } from "../base/format.ts";
+import { decimalsOf, formatAmount, formatNumber, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { failureText } from "./failure.ts";
 import { SlipSteps } from "./steps.tsx";
@@ -14,6 +14,7 @@ interface Reply {
   order?: number;
   deal?: number;
   fill_price?: number;
+  filled_volume?: number;
   steps?: BundleStep[];
   done?: number;
   basket?: { set: boolean; target: number; note?: string } & Partial<Problem>;
@@ -44,8 +45,11 @@ export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>): 
   return executed ? t("Terkirim ke broker") : t("Divalidasi broker, tidak dikirim");
 }
 
-export function replyText({ comment, order, deal, fill_price: price }: Reply): string {
-  const filled = price && t("Terisi di {price}.", { price: formatNumber(price, Math.max(2, decimalsOf(price))) });
+export function replyText({ comment, order, deal, fill_price, filled_volume: lots }: Reply): string {
+  const price = fill_price && formatNumber(fill_price, Math.max(2, decimalsOf(fill_price)));
+  const filled =
+    price &&
+    (lots ? t("Terisi {lots} lot di {price}.", { lots: lotText(lots), price }) : t("Terisi di {price}.", { price }));
   const numbers = [order && `Order #${order}.`, deal && `Deal #${deal}.`];
   return [comment?.replace(/\w$/, "$&."), filled, ...numbers].filter(Boolean).join(" ");
 }

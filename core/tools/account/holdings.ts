@@ -2,6 +2,7 @@ import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { marginPerLotBySymbol, type StressTestResult, stressTest } from "../../analysis/stress.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
+import { isLastKnown } from "../../broker/line.ts";
 
 /** What an account has open at one moment. */
 interface Holdings {
@@ -11,11 +12,12 @@ interface Holdings {
 }
 
 export async function readHoldings(broker: Broker): Promise<Holdings> {
-  const [positions, orders, account] = await Promise.all([
+  const [account, positions, orders] = await Promise.all([
+    broker.getAccount(),
     broker.getPositions(),
     broker.getPendingOrders(),
-    broker.getAccount(),
   ]);
+  isLastKnown(account, positions);
   return { positions, orders, account };
 }
 

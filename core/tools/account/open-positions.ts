@@ -2,6 +2,7 @@ import { z } from "zod";
 import { toAi } from "../../../shared/refusals/refusals.ts";
 import { exposure } from "../../analysis/exposure.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
+import { isLastKnown } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -44,7 +45,8 @@ export const openPositionTools = [
     essential: true,
     async run(_, rt) {
       const { broker } = rt.account();
-      const [positions, account] = await Promise.all([broker.getPositions(), broker.getAccount()]);
+      const [account, positions] = await Promise.all([broker.getAccount(), broker.getPositions()]);
+      isLastKnown(account, positions);
       const symbols = [...new Set(positions.map(({ symbol }) => symbol))];
       const infos = await Promise.all(symbols.map(async (name) => [name, await broker.getSymbolInfo(name)] as const));
       return {

@@ -6,6 +6,7 @@ import { handToExpert } from "../../automation/ea-handover.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
+import { permit } from "../../call/may.ts";
 import { fixed } from "../../risk/volume.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -77,6 +78,7 @@ export const conditionalTools = [
       note: z.string().max(200).optional(),
     },
     async run({ symbol: text, condition: type, level: asked, timeframe = "H1", valid_minutes, note, ...given }, rt) {
+      permit({ do: "trade", opens: true }, rt.rules());
       const order = { ...given, type: orderType(given.type, given.price) };
       const { key, broker, guard } = rt.account();
       if (!key) throw refuse("no_account");
@@ -105,7 +107,8 @@ export const conditionalTools = [
         note,
         runner: broker.condSupported() ? "ea" : undefined,
       };
-      // Again: another call may have taken the last place meanwhile.
+      // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
+      permit({ do: "trade", opens: true }, rt.rules());
       checkRoom(rt, key);
       const added = rt.automations.add("conditional", key, data, author(), Date.now() + valid_minutes * 60_000);
       const row = data.runner ? await handToExpert(rt, added) : added;

@@ -3,6 +3,7 @@ import { lotsOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { Position } from "../../bridge/records.ts";
+import { isLastKnown } from "../../broker/line.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
@@ -10,6 +11,9 @@ import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { positionsTotal, summaryTotal } from "./totals.ts";
+
+const LAST_KNOWN =
+  "MT5 is not connected to the broker's server: this is what was last known there, and what is open may be missing, so a 0 or a short list tells nothing. Send nothing again because of it.";
 
 /** Only the records of the symbol that the caller named; all when none was. */
 async function ofSymbol<Row extends { symbol: string }>(
@@ -64,6 +68,7 @@ export const accountReads = [
         total_open_lots: lotsOf(positions),
         pending_orders: orders.length,
         server_time: isoFromUnix(account.server_time),
+        ...(account.broker_connected === false && { note: LAST_KNOWN }),
       };
     },
     total: summaryTotal,
@@ -86,11 +91,16 @@ export const accountReads = [
         .describe("Only positions whose floating profit is >= this value (account currency)"),
     },
     async run({ symbol, min_profit }, rt) {
-      const positions = (await ofSymbol(rt, rt.account().broker.getPositions(), symbol)).filter(
-        // Without `min_profit`, a position whose profit can't be read is listed too.
+      const { broker } = rt.account();
+      // The account first: a list that was read before the broker came back may be empty still.
+      const [account, listed] = await Promise.all([broker.getAccount(), ofSymbol(rt, broker.getPositions(), symbol)]);
+      const lastKnown = isLastKnown(account, listed);
+      const positions = listed.filter(
+        // A position whose profit can't be read is open all the same.
         ({ profit }) => min_profit === undefined || profit >= min_profit,
       );
       return {
+        ...(lastKnown && { note: LAST_KNOWN }),
         summary: summarisePositions(positions),
         positions: positions.map((position) => ({
           ...position,
@@ -113,8 +123,13 @@ export const accountReads = [
     essential: true,
     input: { symbol: symbolText.optional() },
     async run({ symbol }, rt) {
-      const orders = await ofSymbol(rt, rt.account().broker.getPendingOrders(), symbol);
+      const { broker } = rt.account();
+      const [account, orders] = await Promise.all([
+        broker.getAccount(),
+        ofSymbol(rt, broker.getPendingOrders(), symbol),
+      ]);
       return {
+        ...(isLastKnown(account, orders) && { note: LAST_KNOWN }),
         count: orders.length,
         orders: orders.map((order) => ({
           ...order,

@@ -8,6 +8,7 @@ interface Summary {
   equity: number;
   floating_profit: number;
   open_positions: number;
+  broker_connected?: boolean | null;
 }
 
 const AMOUNTS = ["balance", "equity", "floating_profit"] as const;
@@ -22,6 +23,8 @@ export function summaryTotal(rows: AccountRow<Summary>[]) {
     const summary = row.result;
     if (row.error !== undefined || !summary || !AMOUNTS.every((field) => Number.isFinite(summary[field]))) {
       leftOut.push({ account: row.account, why: row.error ?? "no data" });
+    } else if (summary.broker_connected === false) {
+      leftOut.push({ account: row.account, why: "its MT5 is not connected to the broker's server" });
     } else if (row.demo) {
       leftOut.push({ account: row.account, why: "demo account" });
     } else if (toUsd(summary.balance, summary.currency) === undefined) {
@@ -53,5 +56,6 @@ export function positionsTotal(rows: AccountRow<{ summary: { open_positions: num
       8,
     ),
     note: "Floating profit is per account, each in its own currency.",
+    left_out: rows.flatMap(({ account, error }) => (error === undefined ? [] : [{ account, why: error }])),
   };
 }

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { stopExperts } from "../../automation/ea-conditions.ts";
 import { byAi } from "../../call/call.ts";
 import { permit, whyNot } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -23,10 +24,22 @@ export const pauseTools = [
     unasked: "always",
     repeatable: true,
     input: { reason: z.string().max(200).optional() },
-    run({ reason }, rt) {
-      const pause = liftable(rt) ? rt.setAiPause(true, byAi() ? "ai" : "user", reason) : rt.aiPause();
+    async run({ reason }, rt) {
+      let pause = rt.aiPause();
+      let unreached: Awaited<ReturnType<typeof stopExperts>>;
+      try {
+        if (liftable(rt)) pause = rt.setAiPause(true, byAi() ? "ai" : "user", reason);
+      } finally {
+        // Also when the pause could not be written to the disk.
+        unreached = await stopExperts(rt);
+      }
       return {
         ...pause,
+        ...(unreached.length > 0 && {
+          unreached,
+          warning:
+            "The MT5 terminals of these accounts did not take the pause. Conditional orders kept there may still go out: tell the user to switch Algo Trading off in them.",
+        }),
         note: "No AI client can preview or send orders now. Tell the user; they can resume in the app (Settings, AI).",
       };
     },

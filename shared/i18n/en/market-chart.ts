@@ -39,6 +39,8 @@ export const marketChart = {
   "{name} {lot} lot terkirim, order #{order}.": "{name} {lot} lot sent, order #{order}.",
   "{name} {lot} lot terkirim.": "{name} {lot} lot sent.",
   "Terisi di {price}.": "Filled at {price}.",
+  "Terisi {lots} lot di {price}.": "{lots} lots filled at {price}.",
+  "Baru {lots} lot yang terisi.": "Only {lots} lots are filled so far.",
   "Terisi di {price}, sama dengan harga saat klik.": "Filled at {price}, the price at the click.",
   "Terisi di {price}, selisih {gap} dari harga saat klik.": "Filled at {price}, {gap} from the price at the click.",
   "Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.":

@@ -165,6 +165,8 @@ export const marketTrading = {
   "Posisi #{ticket} gagal ditutup.": "Position #{ticket} failed to close.",
   "Posisi #{ticket} mungkin sudah ditutup.": "Position #{ticket} may have been closed.",
   "Posisi #{ticket} ditutup.": "Position #{ticket} closed.",
+  "Posisi #{ticket} baru ditutup {lots} dari {volume} lot.":
+    "Only {lots} of {volume} lots of position #{ticket} are closed so far.",
   "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.":
     "Simulation mode: closing position #{ticket} was validated by the broker, not sent.",
   "Tidak ada popup dan tidak bisa dibatalkan. Di mode LIVE itu penutupan sungguhan dengan uang asli.":

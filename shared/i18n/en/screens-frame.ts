@@ -440,6 +440,8 @@ export const screensFrame = {
   // AI order pause
   "Order dari AI sedang dijeda": "Orders from AI are paused",
   "Tombol darurat": "Emergency stop",
+  "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih bisa terkirim: matikan Algo Trading di MT5 itu.":
+    "MT5 of account {account} can't be reached. {n} conditional orders there may still be sent: switch Algo Trading off in that MT5.",
   "Dijeda oleh AI": "Paused by an AI",
   "Dijeda oleh Anda": "Paused by you",
   "AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.":

@@ -6,9 +6,9 @@ import type { QuickClick } from "./job.ts";
 
 export const CLICK: QuickClick = { account: "main", symbol: "XAUUSD", side: "BUY", lot: 0.1, digits: 2, click: 2350.2 };
 
-export const filled = (fill_price: number): IpcResult => ({
+export const filled = (fill_price: number, filled_volume?: number): IpcResult => ({
   ok: true,
-  data: { executed: true, result: { order: 7, fill_price } },
+  data: { executed: true, result: { order: 7, fill_price, filled_volume } },
 });
 export const VALIDATED: IpcResult = { ok: true, data: { executed: false, result: {} } };
 export const refusal = (why: Reason): IpcResult => failed(new Refusal([why]));

@@ -67,6 +67,7 @@ test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "check
   [[previewed(), filled(2350.5)], `${GONE} Terisi di 2.350,50, selisih +0,30 dari harga saat klik.`, "sent"],
   [[previewed(), filled(2350.2)], `${GONE} Terisi di 2.350,20, sama dengan harga saat klik.`, "sent"],
   [[previewed(), filled(0)], GONE, "sent"],
+  [[previewed(), filled(0, 0.05)], `${GONE} Baru 0,05 lot yang terisi.`, "sent"],
   [[previewed("DRY_RUN"), VALIDATED], "Mode simulasi: Buy 0,10 lot divalidasi broker, tidak dikirim.", "checked"],
   [[refusal(because("as_it_came", { words: "no" }))], "Buy 0,10 lot tidak dikirim. no", "bad"],
   [[new Error("broken")], "Buy 0,10 lot tidak dikirim. broken", "bad"],

@@ -113,8 +113,10 @@ export class QuickOrders {
     const gone = order
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
+    const filled = result.filled_volume ?? click.lot;
+    const part = filled < click.lot && t("Baru {lots} lot yang terisi.", { lots: lotText(filled) });
     say(
-      [gone, fillText(fill, click.digits), problemLine({ error: audit_error, why })].filter(Boolean).join(" "),
+      [gone, fillText(fill, click.digits), part, problemLine({ error: audit_error, why })].filter(Boolean).join(" "),
       false,
     );
   }

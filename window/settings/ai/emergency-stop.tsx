@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { accountName } from "../../../shared/refusals/wording.ts";
 import { failed } from "../../../shared/result.ts";
 import type { AiPause } from "../../../shared/status.ts";
 import { useApp } from "../../base/app-context.ts";
@@ -20,11 +21,19 @@ export function EmergencyStop() {
   const pause = useApp().status?.aiPause;
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
+  const [unreached, setUnreached] = useState<readonly { account: string; orders: number }[]>([]);
   const press = async () => {
     setBusy(true);
     setError(undefined);
-    const answer = await (pause ? callTool("resume_trading") : callTool("pause_trading", { reason: "" })).catch(failed);
-    if (!answer.ok) setError(answer.error);
+    setUnreached([]);
+    if (pause) {
+      const answer = await callTool("resume_trading").catch(failed);
+      if (!answer.ok) setError(answer.error);
+    } else {
+      const answer = await callTool("pause_trading", { reason: "" }).catch(failed);
+      if (answer.ok) setUnreached(answer.data.unreached ?? []);
+      else setError(answer.error);
+    }
     setBusy(false);
   };
   return (
@@ -47,6 +56,14 @@ export function EmergencyStop() {
       >
         {pause ? t("Lanjutkan order AI") : t("Jeda order AI")}
       </Button>
+      {unreached.map(({ account, orders }) => (
+        <ErrorText key={account}>
+          {t(
+            "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih bisa terkirim: matikan Algo Trading di MT5 itu.",
+            { account: accountName(account), n: orders },
+          )}
+        </ErrorText>
+      ))}
       {error && <ErrorText>{error}</ErrorText>}
     </div>
   );

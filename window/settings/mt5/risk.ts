@@ -15,7 +15,12 @@ export async function readAtStake(connected: boolean): Promise<AtStake> {
     callTool("list_watches").catch(failed),
   ]);
   return {
-    ...(summary?.ok && { positions: summary.data.open_positions, orders: summary.data.pending_orders }),
+    // Without its broker the terminal may count none.
+    ...(summary?.ok &&
+      summary.data.broker_connected !== false && {
+        positions: summary.data.open_positions,
+        orders: summary.data.pending_orders,
+      }),
     ...(listed.ok && { watches: listed.data.watches?.filter((watch) => watch.enabled).length }),
   };
 }
