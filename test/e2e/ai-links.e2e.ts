@@ -60,7 +60,7 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await page.getByLabel("Status terakhir").fill("");
   await page.getByLabel("Belum diputuskan (satu per baris)").fill(" NFP \n\nLot");
   await button("Simpan", item("Tujuan")).click();
-  const refusal = page.getByRole("alert").filter({ hasText: "a note needs at least its goal or its status" });
+  const refusal = page.getByRole("alert").filter({ hasText: "Catatan butuh paling sedikit tujuan atau statusnya." });
   await refusal.waitFor();
   await page.getByRole("textbox", { name: "Tujuan", exact: true }).fill("Grid perak");
   await button("Simpan", item("Tujuan")).click();

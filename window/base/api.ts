@@ -25,7 +25,7 @@ const inWords =
 function forReaders(api: WindowApi): WindowApi {
   const requests = Object.entries(API_TABLE).filter(([, [kind]]) => kind === "request");
   const worded = requests.map(([name]) => [name, inWords(api[name as keyof WindowApi] as Ask)]);
-  return { ...api, ...Object.fromEntries(worded) };
+  return Object.setPrototypeOf(Object.fromEntries(worded), api);
 }
 
 const given = (globalThis as unknown as { zuv?: WindowApi }).zuv;

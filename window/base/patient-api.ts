@@ -47,5 +47,5 @@ export function patient(api: WindowApi): WindowApi {
     };
     return [name, ask];
   });
-  return { ...api, ...Object.fromEntries(patiently) };
+  return Object.setPrototypeOf(Object.fromEntries(patiently), api);
 }
