@@ -42,5 +42,13 @@ export function labelledLines(
   const named = [...unchosen.map(({ line }) => line), ...painted.filter((line) => !silent.has(line))];
   const rank = ({ id, owner }: TradeLine) =>
     id === drag?.id ? 0 : !owner ? 3 : owner === selected ? 1 : owner === hovered ? 2 : 3;
-  return named.sort((a, b) => rank(a) - rank(b));
+  const told = new Set<string>();
+  return named
+    .sort((a, b) => rank(a) - rank(b))
+    .filter(({ common, hold }) => {
+      if (!common || hold) return true;
+      const first = !told.has(common);
+      told.add(common);
+      return first;
+    });
 }
