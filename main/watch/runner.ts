@@ -151,7 +151,7 @@ export class WatchRunner {
     else if (quota) {
       this.#pass(
         watch,
-        t("Batas pemakaian Claude tercapai. Dicoba lagi pukul {time}.", { time: wibClock(quota.until) }),
+        t("Batas pemakaian AI tercapai. Dicoba lagi pukul {time}.", { time: wibClock(quota.until) }),
       );
     } else if (this.#full) {
       if (late) this.#pass(watch, t("Terlalu banyak putaran berjalan bersamaan (batas {n}).", { n: parallel() }));
