@@ -202,7 +202,10 @@ export class ChatTurn {
     const unpaid = this.#unpaid;
     if (!unpaid) return;
     this.#unpaid = undefined;
-    this.#hooks.store.addUsage(this.#conv, usageRow(unpaid.model, unpaid.usage, this.#provider && otherPrice(this.#provider)));
+    this.#hooks.store.addUsage(
+      this.#conv,
+      usageRow(unpaid.model, unpaid.usage, this.#provider && otherPrice(this.#provider)),
+    );
   }
 
   /** The reply had begun, and its line or its service failed: another try may go well. */

@@ -79,7 +79,15 @@ test("a session has its seat and its files while it runs, and leaves its transcr
 }, 20_000);
 
 test("where another service answers, its own price counts, and its refusal names its key", async () => {
-  const service = { name: "Other", baseURL: "", key: "", model: "big", fastModel: "small", chatModel: "big", core: true };
+  const service = {
+    name: "Other",
+    baseURL: "",
+    key: "",
+    model: "big",
+    fastModel: "small",
+    chatModel: "big",
+    core: true,
+  };
   const say = "API Error: 401 invalid api key";
   const run = async (prices: { priceIn: number; priceOut: number }) => {
     const { session } = open(playing([{ say }]), undefined, () => ({ ...service, ...prices }));

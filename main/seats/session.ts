@@ -153,6 +153,9 @@ export class DeskSession {
     this.#child?.stderr?.destroy();
     this.#transcript?.end();
     this.#transcript = undefined;
-    this.#resolve({ exitCode, failure: failureOf(this.output.tail, { exitCode, startError, service: this.#service?.name }) });
+    this.#resolve({
+      exitCode,
+      failure: failureOf(this.output.tail, { exitCode, startError, service: this.#service?.name }),
+    });
   }
 }

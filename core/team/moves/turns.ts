@@ -115,5 +115,7 @@ export const addUsage =
     const sum = { calls: old.calls + calls, tokens: old.tokens + tokens, sessions: old.sessions + sessions };
     // A call is counted before its session tells who answered it.
     const payee = sessions > 0 ? service : old.service;
-    return { usage: { ...usage, [role]: { ...sum, ...(cost > 0 && { cost_usd: cost }), ...(payee && { service: payee }) } } };
+    return {
+      usage: { ...usage, [role]: { ...sum, ...(cost > 0 && { cost_usd: cost }), ...(payee && { service: payee }) } },
+    };
   };

@@ -120,8 +120,7 @@ export const mainAi = {
   "Terlalu banyak putaran berjalan bersamaan. Coba sebentar lagi.":
     "Too many rounds are running at once. Try again in a moment.",
   "Terlalu banyak putaran berjalan bersamaan (batas {n}).": "Too many rounds are running at once (limit {n}).",
-  "Batas pemakaian AI tercapai. Dicoba lagi pukul {time}.":
-    "The AI's usage limit was reached. Trying again at {time}.",
+  "Batas pemakaian AI tercapai. Dicoba lagi pukul {time}.": "The AI's usage limit was reached. Trying again at {time}.",
   "Pasar nyaris tidak bergerak sejak putaran terakhir.": "The market hardly moved since the last round.",
   "Akun pantauan ini belum terhubung ke MT5.": "This watch's account is not connected to MT5.",
   "Membaca watchlist": "Reading watchlists",
