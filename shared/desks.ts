@@ -73,7 +73,7 @@ export interface WatchBoardResult extends Pick<WatchTicket, "symbol" | "side"> {
 
 export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at" | "updated_at"> {
   /** What a round costs on average, by model. */
-  avg: Record<string, Counts<"rounds" | "tokens" | "cost_usd">>;
+  avg: Record<string, Counts<"rounds" | "tokens" | "cost_usd"> & Pick<WatchRound, "service">>;
   results: WatchBoardResult[];
   tally: WatchTally;
   rounds_per_week: number;

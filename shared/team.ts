@@ -147,6 +147,8 @@ const usage = z.object({
   tokens: z.number(),
   sessions: z.number(),
   cost_usd: z.number().optional(),
+  /** Who answered the role's latest session, if not Claude. */
+  service: z.string().optional(),
 });
 export type TeamUsage = z.infer<typeof usage>;
 

@@ -83,6 +83,8 @@ export interface WatchRound {
   cost_usd: number;
   ms: number;
   usage: RoundUsage | null;
+  /** Who answered, if not Claude. */
+  service: string | null;
   /** The numbers of the corrections that it followed. */
   used: number[];
 }

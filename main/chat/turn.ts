@@ -13,7 +13,7 @@ import { toUser } from "../../shared/refusals/refusals.ts";
 import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
-import { type ModelPrice, usageRow } from "../providers/prices.ts";
+import { otherPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import type { ToolHost } from "../tool-host.ts";
 import { type ChatContext, contextNote } from "./context.ts";
@@ -202,7 +202,10 @@ export class ChatTurn {
     const unpaid = this.#unpaid;
     if (!unpaid) return;
     this.#unpaid = undefined;
-    this.#hooks.store.addUsage(this.#conv, usageRow(unpaid.model, unpaid.usage, priceOf(this.#provider)));
+    this.#hooks.store.addUsage(
+      this.#conv,
+      usageRow(unpaid.model, unpaid.usage, this.#provider && otherPrice(this.#provider)),
+    );
   }
 
   /** The reply had begun, and its line or its service failed: another try may go well. */
@@ -252,15 +255,6 @@ export class ChatTurn {
     this.#hooks.emit({ conv: this.#conv, ...event });
   }
 }
-
-/** Other services charge one price for all that they read, cached or not. */
-const priceOf = (provider: ProviderInUse | undefined): ModelPrice | undefined =>
-  provider && {
-    input: provider.priceIn,
-    cacheWrite: provider.priceIn,
-    cacheRead: provider.priceIn,
-    output: provider.priceOut,
-  };
 
 const hasToken = (preview: unknown): preview is TradePreview => typeof recordOf(preview).confirm_token === "string";
 

@@ -53,6 +53,10 @@ export function priceFor(model: string): { price: ModelPrice; known: boolean } {
   return { price: PRICES.get(family?.[1] ?? "claude-fable-5-1")!, known: false };
 }
 
+/** Other services have one price for whatever they read; 0 where their user gave none. */
+export const otherPrice = ({ priceIn, priceOut }: { priceIn: number; priceOut: number }): ModelPrice =>
+  price(priceIn, priceIn, priceIn, priceOut);
+
 type Tokens = Partial<
   Pick<Usage, "input_tokens" | "cache_creation_input_tokens" | "cache_read_input_tokens" | "output_tokens">
 >;

@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { explainStatus } from "../providers/errors.ts";
 
 export const TAIL_CHARS = 4000;
 
@@ -24,13 +25,22 @@ const LOGIN = new RegExp(
 );
 const OLD = /unknown option|unknown argument/i;
 
+interface SessionExit {
+  exitCode: number | null;
+  startError?: string;
+  /** The service that answered in Claude's place. */
+  service?: string;
+}
+
 /** Why a session ended without handing anything in, judged by its last words. */
-export function failureOf(output: string, exitCode: number | null, startError?: string): SessionFailure {
+export function failureOf(output: string, { exitCode, startError, service }: SessionExit): SessionFailure {
   const text = output.slice(-TAIL_CHARS);
   const final = (kind: SessionFailure["kind"], reason: string) => ({ kind, reason, retry: false });
   if (startError?.includes("ENOENT") || exitCode === 127 || MISSING.test(text)) {
     return final("missing", t("Claude Code tidak ditemukan di komputer ini. Pasang Claude Code, lalu coba lagi."));
   }
+  if (service && QUOTA.test(text)) return final("quota", explainStatus(service, 429, ""));
+  if (service && LOGIN.test(text)) return final("login", explainStatus(service, 401, ""));
   if (QUOTA.test(text)) {
     return final("quota", t("Kuota Claude Code habis atau sedang dibatasi. Coba lagi setelah kuota pulih."));
   }

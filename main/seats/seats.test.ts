@@ -6,6 +6,7 @@ import { type CliStep, installCli, PROGRAM } from "../../sim/cli/install.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { expectOwnerOnly, unixTest } from "../../test/platform.ts";
 import { type CliLaunch, deskLaunch, scriptLaunch } from "../ai-clients/claude-cli.ts";
+import type { ProviderInUse } from "../providers/provider.ts";
 import { readSwitches } from "../switches.ts";
 import { failureOf } from "./failure.ts";
 import { SessionOutput } from "./output.ts";
@@ -34,7 +35,7 @@ test.each([
   ["Please run /login", 1, "login"],
   ["error: unknown option '--tools'", 1, "old"],
 ])("%s with exit code %i is %s", (text, code, kind) => {
-  expect(failureOf(text, code)).toMatchObject({ kind, retry: kind === "other" });
+  expect(failureOf(text, { exitCode: code })).toMatchObject({ kind, retry: kind === "other" });
 });
 
 test("lines are read across pieces, and an endless one is dropped whole", () => {
@@ -45,11 +46,11 @@ test("lines are read across pieces, and an endless one is dropped whole", () => 
   expect([output.tokens, output.mcpOk, output.tail.trim()]).toEqual([5, undefined, "[error_max_turns]\nplain"]);
 });
 
-function open(launchIn: (dir: string) => CliLaunch, starts?: StartQueue) {
+function open(launchIn: (dir: string) => CliLaunch, starts?: StartQueue, provider?: () => ProviderInUse) {
   const dir = freshFolder();
   const tokens = new SeatTokens();
   const shim = { command: process.execPath, args: ["-e", ""], env: {} };
-  const sessions = new DeskSessions({ dir, tokens, shim, launch: launchIn(dir), starts, log: () => {} });
+  const sessions = new DeskSessions({ dir, tokens, shim, launch: launchIn(dir), starts, provider, log: () => {} });
   sessions.prepare();
   onTestFinished(() => sessions.stop("test over"));
   const order = { name: "one", seat, model: "haiku", systemPrompt: "", brief: "Go.", minutes: 1, onEnd: vi.fn() };
@@ -75,6 +76,28 @@ test("a session has its seat and its files while it runs, and leaves its transcr
   expect(sessions.transcripts()).toEqual(["one"]);
   sessions.prune({ keep: 0 });
   expect(sessions.transcripts()).toEqual([]);
+}, 20_000);
+
+test("where another service answers, its own price counts, and its refusal names its key", async () => {
+  const service = {
+    name: "Other",
+    baseURL: "",
+    key: "",
+    model: "big",
+    fastModel: "small",
+    chatModel: "big",
+    core: true,
+  };
+  const say = "API Error: 401 invalid api key";
+  const run = async (prices: { priceIn: number; priceOut: number }) => {
+    const { session } = open(playing([{ say }]), undefined, () => ({ ...service, ...prices }));
+    const { failure } = await session.done;
+    return { ...session.spent, failure };
+  };
+  const paid = await run({ priceIn: 1000, priceOut: 1000 });
+  expect(paid).toMatchObject({ tokens: 120, cost_usd: 0.12, service: "Other" });
+  expect(paid.failure).toMatchObject({ kind: "login", reason: expect.stringMatching(/^API key ditolak oleh Other/) });
+  expect((await run({ priceIn: 0, priceOut: 0 })).cost_usd).toBe(0);
 }, 20_000);
 
 test("a run that a script steers starts no real program", async () => {

@@ -2,6 +2,8 @@ import type { ChildProcessWithoutNullStreams } from "node:child_process";
 import { createWriteStream, type WriteStream } from "node:fs";
 import { askTreeToEnd, endGroup, endTree } from "../../desktop/processes.ts";
 import { errorText } from "../../shared/error-text.ts";
+import { otherPrice, usageRow } from "../providers/prices.ts";
+import type { ProviderInUse } from "../providers/provider.ts";
 import { failureOf, type SessionFailure } from "./failure.ts";
 import { SessionOutput } from "./output.ts";
 import type { StartQueue } from "./start-queue.ts";
@@ -10,9 +12,21 @@ import type { StartQueue } from "./start-queue.ts";
 const HARD_KILL_MS = 3000;
 export const OWNER_ONLY = 0o600;
 
+/** The service that answers in Claude's place. */
+export type OtherService = Pick<ProviderInUse, "name" | "priceIn" | "priceOut">;
+
+/** What a session took. */
+export interface SessionSpent {
+  tokens: number;
+  /** 0 where the price isn't known. */
+  cost_usd: number;
+  /** Whom its user pays for it; none for Claude. */
+  service?: string;
+}
+
 interface SessionStart {
-  /** Starts the process; may throw. */
-  launch: () => ChildProcessWithoutNullStreams;
+  /** Starts the process, and tells who answers it; may throw. */
+  launch: () => { child: ChildProcessWithoutNullStreams; service?: OtherService };
   /** Without one it starts at once. */
   starts?: StartQueue;
   brief: string;
@@ -44,6 +58,7 @@ export class DeskSession {
   killed: string | undefined;
 
   #child: ChildProcessWithoutNullStreams | undefined;
+  #service: OtherService | undefined;
   #transcript: WriteStream | undefined;
   #hardKill: NodeJS.Timeout | undefined;
   #resolve: (end: SessionEnd) => void = () => {};
@@ -59,15 +74,31 @@ export class DeskSession {
       if (this.ended) return;
       if (starts) this.deadline = now() + minutes * 60_000;
       try {
-        this.#child = launch();
-        this.#listen(this.#child, transcript);
-        this.#child.stdin.end(brief);
+        const { child, service } = launch();
+        this.#child = child;
+        this.#service = service;
+        this.#listen(child, transcript);
+        child.stdin.end(brief);
       } catch (error) {
         this.#finish(null, errorText(error));
       }
     };
     if (starts) starts.add(start);
     else start();
+  }
+
+  get spent(): SessionSpent {
+    const { tokens, cost, usage } = this.output;
+    const service = this.#service;
+    if (!service) return { tokens, cost_usd: cost };
+    // The AI program reckons with Claude's prices, whoever answers it.
+    const read = {
+      input_tokens: usage.input,
+      output_tokens: usage.output,
+      cache_creation_input_tokens: usage.cache_write,
+      cache_read_input_tokens: usage.cache_read,
+    };
+    return { tokens, cost_usd: usageRow("", read, otherPrice(service)).cost_usd, service: service.name };
   }
 
   /** Asks it to end, and ends it by force when it doesn't. */
@@ -122,6 +153,9 @@ export class DeskSession {
     this.#child?.stderr?.destroy();
     this.#transcript?.end();
     this.#transcript = undefined;
-    this.#resolve({ exitCode, failure: failureOf(this.output.tail, exitCode, startError) });
+    this.#resolve({
+      exitCode,
+      failure: failureOf(this.output.tail, { exitCode, startError, service: this.#service?.name }),
+    });
   }
 }

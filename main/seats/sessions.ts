@@ -4,7 +4,8 @@ import { errorText } from "../../shared/error-text.ts";
 import type { CliLaunch } from "../ai-clients/claude-cli.ts";
 import type { ShimCommand } from "../ai-clients/shim-command.ts";
 import type { SeatGrant } from "../mcp/client-session.ts";
-import { providerArg } from "../providers/session-env.ts";
+import type { ProviderInUse } from "../providers/provider.ts";
+import { providerArg, providerEnv } from "../providers/session-env.ts";
 import { cliArgs, cliSettings, mcpConfig } from "./command-line.ts";
 import { DeskSession, OWNER_ONLY, type SessionEnd } from "./session.ts";
 import type { StartQueue } from "./start-queue.ts";
@@ -17,8 +18,8 @@ interface DeskSessionsOptions {
   shim: ShimCommand;
   launch: CliLaunch;
   starts?: StartQueue;
-  /** The environment that points a session at the user's own AI service. */
-  provider?: () => Record<string, string> | undefined;
+  /** The service that the user put in Claude's place. */
+  provider?: () => ProviderInUse | undefined;
   now?: () => number;
   log: (...words: string[]) => void;
 }
@@ -67,9 +68,10 @@ export class DeskSessions {
         token = tokens.mint(seat, minutes + 1);
         writeSecret(mcpFile, mcpConfig(shim, token));
         writeSecret(settingsFile, cliSettings(seat.tools));
-        const env = provider?.();
-        const args = cliArgs({ model: env ? providerArg(model) : model, mcpFile, settingsFile, systemPrompt });
-        return launch({ args, env: env ?? {}, cwd: this.#path("room") });
+        const service = provider?.();
+        const args = cliArgs({ model: service ? providerArg(model) : model, mcpFile, settingsFile, systemPrompt });
+        const env = service ? providerEnv(service) : {};
+        return { child: launch({ args, env, cwd: this.#path("room") }), service };
       },
       starts,
       brief,

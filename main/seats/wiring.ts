@@ -15,7 +15,7 @@ export function deskSessions({ app, seats, shim, switches, services, log }: Shel
     shim,
     launch: deskLaunch(switches, desk),
     starts,
-    provider: () => services.providers?.providerSessionEnv(),
+    provider: () => services.providers?.customProvider(),
     log: (...words) => log(`${desk}:`, ...words),
   });
 }

@@ -81,7 +81,7 @@ export class RoleSessions {
       brief: brief(one, role, language, minutes),
       minutes,
       onEnd: ({ exitCode, failure }, ended) => {
-        const { tokens, cost } = ended.output;
+        const { tokens } = ended.output;
         const held = this.#current.get(id)?.session === ended && this.#current.delete(id);
         this.#retired.delete(ended);
         log(
@@ -91,7 +91,7 @@ export class RoleSessions {
         // The role's next session may be at work already, under the same name.
         if (this.#current.get(id)?.role !== role) onEnded(id, role);
         onSessions();
-        team.move(id, addUsage(role, { sessions: 1, tokens, cost_usd: cost }));
+        team.move(id, addUsage(role, { sessions: 1, ...ended.spent }));
       },
     });
     this.#current.set(id, { role, model, session });

@@ -53,7 +53,7 @@ export function watchNotes(
 }
 
 export const quotaNote = (): DesktopNote => ({
-  title: t("Pantau: batas pemakaian Claude tercapai"),
+  title: t("Pantau: batas pemakaian AI tercapai"),
   body: t(
     "Putaran pantauan dijeda dan dicoba lagi 30 menit lagi. Order dan posisi yang sudah ada tetap memakai SL dan TP-nya.",
   ),

@@ -121,10 +121,10 @@ export class RoundSessions {
   ) {
     const { watches, sessions, onEvent, now, log } = this.#options;
     const { output, killed, started } = session;
-    const { tokens, cost, usage } = output;
+    const { tokens, usage } = output;
     this.#byWatch.delete(watchId);
     const failed = watches.rounds.end(roundId, "failed", watchFailure(failure, killed));
-    const spent = { model, tokens, cost_usd: cost, ms: now() - started };
+    const spent = { model, ...session.spent, ms: now() - started };
     watches.rounds.setUsage(roundId, { ...spent, usage: tokens + usage.tools > 0 ? usage : undefined });
     if (++this.#ended % TRANSCRIPTS.pruneEvery === 0) sessions.prune({ keep: TRANSCRIPTS.keep });
     const status = watches.rounds.get(roundId)?.status ?? "gone";

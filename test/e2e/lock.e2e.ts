@@ -42,6 +42,8 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
     "pinBio",
     "pinLockNow",
     "telegramSend",
+    "textsGet",
+    "textsKeep",
   ]);
 
   const call = (name: string, args?: object) =>

@@ -26,7 +26,7 @@ function madeUpWatch(index: number): WatchBoardWatch {
     ...{ enabled: first, created_by: first ? "user" : "chat", next_at: ago(-12), tell_results: true },
     ...{ note: first ? "Tren H1 naik; menunggu penolakan di 2.391." : null, note_at: ago(3) },
     corrections: first ? ["Jangan entry melawan arah D1 dan H4, walaupun timeframe kecil sudah berbalik."] : [],
-    avg: { haiku: { rounds: 12, tokens: 18_400, cost_usd: 0.031 } },
+    avg: { haiku: { rounds: 12, tokens: 18_400, cost_usd: 0.031, service: null } },
     results: (first ? [WON, LOST] : []).map((outcome, finding) => ({ ...result, finding, outcome, rating: null })),
     tally: { won: 1, lost: 1, unfilled: 0, net_r: 1 },
     today: { asked: first ? 9 : 0, skipped: 2, entries: Number(first), tokens: 165_000, cost_usd: 0.28 },
@@ -65,7 +65,7 @@ const ROUNDS: Partial<WatchBoardRound>[] = [
 const madeUpRound = (index: number): WatchBoardRound => ({
   ...{ id: 100 - index, watch: "Emas sesi London", at: ago(3 + index * 15), status: "done", findings: 0, actions: 0 },
   summary: "Emas bertahan di atas 2.390; belum ada penolakan yang jelas di zona.",
-  ...{ model: "haiku", tokens: 18_400, cost_usd: 0.031, ms: 21_000, used: [] },
+  ...{ model: "haiku", tokens: 18_400, cost_usd: 0.031, ms: 21_000, used: [], service: null },
   usage: { input: 9100, output: 1300, cache_write: 8000, cache_read: 41_000, tools: 5 },
   ...ROUNDS[index % ROUNDS.length],
 });

@@ -63,7 +63,7 @@ export function TeamIntro({ notice, onNew }: { notice: string | undefined; onNew
       </div>
       <p className="team-small">
         {t(
-          "Tim memakai Claude Code yang terpasang di komputer ini, dengan langganan Claude Anda. Model dan mode diatur di Pengaturan > AI.",
+          "Tim memakai Claude Code yang terpasang di komputer ini, dengan penyedia AI pilihan Anda. Penyedia, model, dan mode diatur di Pengaturan > AI.",
         )}
       </p>
       {notice && (

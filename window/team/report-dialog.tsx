@@ -90,7 +90,7 @@ export function TeamReportDialog({ board: { summary, roles }, onClose }: { board
               "Penilaian ditulis reviewer setelah tiap peluang selesai, dari apa yang diketahui saat keputusan diambil. Jumlah yang kecil belum membuktikan apa-apa.",
             ),
             summary.costUsd > 0 &&
-              t("Pemakaian AI setara {usd} USD menurut Claude Code, dari kuota langganan Anda.", {
+              t("Pemakaian AI setara {usd} USD menurut harga API yang diketahui.", {
                 usd: numberText(summary.costUsd, 2),
               }),
           )}

@@ -3,6 +3,7 @@ import type { TeamBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { RiskCheck } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
+import { paidText } from "../base/paid-text.ts";
 import { Icon } from "../base/widgets/icons.tsx";
 import type { ShownCase } from "./cases.ts";
 import { useTimeLeft } from "./marks.tsx";
@@ -107,8 +108,8 @@ function Usage({ usage }: Pick<ShownCase, "usage">) {
       </dl>
       <p className="team-small">
         {sentences(
-          t("Memakai kuota langganan Claude Anda."),
-          cost > 0 && t("Setara {usd} USD menurut Claude Code.", { usd: numberText(cost, 3) }),
+          ...[...new Set(roles.map(([, { service }]) => service))].map(paidText),
+          cost > 0 && t("Setara {usd} USD menurut harga API.", { usd: numberText(cost, 3) }),
         )}
       </p>
     </section>

@@ -65,7 +65,7 @@ function QuotaNote({ quota, onLift }: { quota: NonNullable<WatchBoardData["quota
   return (
     <div className="watch-quota" role="status">
       <div>
-        <b>{t("Batas pemakaian Claude tercapai pukul {time}", { time: localClock(quota.since) })}</b>
+        <b>{t("Batas pemakaian AI tercapai pukul {time}", { time: localClock(quota.since) })}</b>
         <p>
           {t(
             "Pantauan berhenti memanggil AI dan mencoba lagi pukul {time}. Order dan posisi yang sudah ada tetap memakai stop loss dan take profit-nya; order bersyarat dan alert tetap berjalan karena tidak memakai AI.",

@@ -4,6 +4,7 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { RoundUsage } from "../../shared/watch.ts";
 import { formatNumber, localClock } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
+import { paidText } from "../base/paid-text.ts";
 import { costText, roundStatusText, usageText } from "./texts.ts";
 import "./rounds.css";
 
@@ -75,7 +76,7 @@ const WatchRoundRow = memo(function WatchRoundRow({ round, named, open, onOpen }
   );
 });
 
-function RoundDetails({ round: { usage, tokens, cost_usd } }: { round: WatchBoardRound }) {
+function RoundDetails({ round: { usage, tokens, cost_usd, service } }: { round: WatchBoardRound }) {
   return (
     <tr>
       <td colSpan={3} className="watch-round-details">
@@ -92,10 +93,17 @@ function RoundDetails({ round: { usage, tokens, cost_usd } }: { round: WatchBoar
           <p>{t("Rincian per jenis token belum dicatat untuk putaran ini.")}</p>
         )}
         <p className="watch-small">
-          {t(
-            "{n} token dihitung (cache yang dibaca tidak ikut), {cost} menurut harga API. Yang terpakai kuota langganan Claude Anda; ini bukan tagihan.",
-            { n: formatNumber(tokens, 0), cost: costText(cost_usd) },
-          )}
+          {service
+            ? joined(
+                " ",
+                t("{n} token dihitung (cache yang dibaca tidak ikut).", { n: formatNumber(tokens, 0) }),
+                cost_usd > 0 && t("{cost} menurut harga yang Anda isi.", { cost: costText(cost_usd) }),
+                paidText(service),
+              )
+            : t(
+                "{n} token dihitung (cache yang dibaca tidak ikut), {cost} menurut harga API. Yang terpakai kuota langganan Claude Anda; ini bukan tagihan.",
+                { n: formatNumber(tokens, 0), cost: costText(cost_usd) },
+              )}
         </p>
       </td>
     </tr>

@@ -30,7 +30,7 @@ export const sizingText = (sizing: WatchSizing): string =>
 export const rText = (r: number | null): string =>
   r === null ? "" : `${formatSigned(Math.abs(r) < 0.05 ? 0 : r, 1)} R`;
 
-/** What the tokens would have cost at API prices. */
+/** What the tokens cost at API prices. */
 export const costText = (usd: number): string => `≈ $${formatNumber(usd, usd >= 10 ? 0 : usd >= 1 ? 2 : 3)}`;
 
 const compactFormats = new Map<string, Intl.NumberFormat>();
@@ -42,9 +42,12 @@ export function compactNumber(count: number): string {
   return format.format(count);
 }
 
-/** Empty while nothing was used. */
-export const usageText = ({ tokens, cost_usd }: { tokens: number; cost_usd: number }): string =>
-  tokens > 0 ? t("{tok} token, {cost}", { tok: compactNumber(tokens), cost: costText(cost_usd) }) : "";
+/** Empty while nothing was used. A cost of 0 is one that nobody knows. */
+export function usageText({ tokens, cost_usd }: { tokens: number; cost_usd: number }): string {
+  const tok = compactNumber(tokens);
+  if (tokens <= 0) return "";
+  return cost_usd > 0 ? t("{tok} token, {cost}", { tok, cost: costText(cost_usd) }) : t("{n} token", { n: tok });
+}
 
 const OUTCOME_KINDS: Record<TicketOutcome["kind"], Phrase> = {
   tp: "Take profit kena",

@@ -108,10 +108,14 @@ export const notice =
 
 /** At any status: a session tells what it used after its turn is over. */
 export const addUsage =
-  (role: TeamRole, { calls = 0, tokens = 0, sessions = 0, cost_usd = 0 }: Partial<TeamUsage>): Move =>
+  (role: TeamRole, { calls = 0, tokens = 0, sessions = 0, cost_usd = 0, service }: Partial<TeamUsage>): Move =>
   ({ usage }) => {
-    const old = usage[role] ?? { calls: 0, tokens: 0, sessions: 0 };
+    const old: TeamUsage = usage[role] ?? { calls: 0, tokens: 0, sessions: 0 };
     const cost = fixed((old.cost_usd ?? 0) + cost_usd, 6);
     const sum = { calls: old.calls + calls, tokens: old.tokens + tokens, sessions: old.sessions + sessions };
-    return { usage: { ...usage, [role]: { ...sum, ...(cost > 0 && { cost_usd: cost }) } } };
+    // A call is counted before its session tells who answered it.
+    const payee = sessions > 0 ? service : old.service;
+    return {
+      usage: { ...usage, [role]: { ...sum, ...(cost > 0 && { cost_usd: cost }), ...(payee && { service: payee }) } },
+    };
   };

@@ -11,13 +11,24 @@ interface Spent {
   rounds: number;
   tokens: number;
   cost_usd: number;
+  service: string | null;
+}
+
+interface RoundSpent {
+  model: string;
+  tokens: number;
+  cost_usd: number;
+  ms: number;
+  usage?: RoundUsage;
+  /** None for Claude. */
+  service?: string;
 }
 
 const AVERAGED = 200;
 const numbers = z.array(z.number());
 const storedUsage = roundUsage.nullable();
 
-const ROUNDS = `SELECT id, watch_id, at, status, summary, model, tokens, cost_usd, ms, usage, used,
+const ROUNDS = `SELECT id, watch_id, at, status, summary, model, tokens, cost_usd, ms, usage, used, service,
   (SELECT count(*) FROM watch_findings WHERE round_id = watch_rounds.id) AS findings,
   (SELECT count(*) FROM watch_actions WHERE round_id = watch_rounds.id) AS actions
   FROM watch_rounds`;
@@ -72,22 +83,25 @@ export class Rounds {
       .changes;
   }
 
-  setUsage(id: number, spent: { model: string; tokens: number; cost_usd: number; ms: number; usage?: RoundUsage }) {
-    const { model, tokens, cost_usd, ms, usage } = spent;
-    const text = "UPDATE watch_rounds SET model = ?, tokens = ?, cost_usd = ?, ms = ?, usage = ? WHERE id = ?";
+  setUsage(id: number, spent: RoundSpent) {
+    const { model, tokens, cost_usd, ms, usage, service = null } = spent;
+    const text =
+      "UPDATE watch_rounds SET model = ?, tokens = ?, cost_usd = ?, ms = ?, usage = ?, service = ? WHERE id = ?";
     const parts = usage ? JSON.stringify(usage) : null;
-    sql(this.#db, text).run(model, Math.round(tokens), cost_usd, Math.round(ms), parts, id);
+    sql(this.#db, text).run(model, Math.round(tokens), cost_usd, Math.round(ms), parts, service, id);
   }
 
-  /** What one of the watch's latest rounds costs, by model. */
+  /** What one of the watch's latest rounds costs, by model; those of the service that answered the last one. */
   averages(watchId: number): Record<string, Spent> {
     const rows = sql<Spent & { model: string }>(
       this.#db,
-      `SELECT model, count(*) AS rounds, round(avg(tokens)) AS tokens, avg(cost_usd) AS cost_usd FROM (
-         SELECT model, tokens, cost_usd FROM watch_rounds
+      `WITH latest AS (
+         SELECT id, model, tokens, cost_usd, service FROM watch_rounds
          WHERE watch_id = ? AND status IN ('done', 'failed') AND model IS NOT NULL AND tokens > 0
          ORDER BY id DESC LIMIT ${AVERAGED}
-       ) GROUP BY model`,
+       )
+       SELECT model, count(*) AS rounds, round(avg(tokens)) AS tokens, avg(cost_usd) AS cost_usd, service FROM latest
+       WHERE service IS (SELECT service FROM latest ORDER BY id DESC LIMIT 1) GROUP BY model`,
     ).all(watchId);
     return Object.fromEntries(rows.map(({ model, ...spent }) => [model, spent]));
   }

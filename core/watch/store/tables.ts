@@ -63,6 +63,7 @@ export function makeTables(db: Db): void {
     ms: `INTEGER ${count}`,
     usage: "TEXT",
     used: "TEXT",
+    service: "TEXT",
   });
   addColumns(db, "watch_findings", {
     lot: "REAL",

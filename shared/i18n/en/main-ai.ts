@@ -106,7 +106,7 @@ export const mainAi = {
   "Pantau {name}: peluang tidak diserahkan ke Tim": "Watcher {name}: finding not handed to the team",
   "Tim Trading AI belum siap.": "The AI Trading Team is not ready yet.",
   "Tim tidak menjawab.": "The team did not answer.",
-  "Pantau: batas pemakaian Claude tercapai": "Watcher: Claude's usage limit was reached",
+  "Pantau: batas pemakaian AI tercapai": "Watcher: the AI's usage limit was reached",
   "Pantau belum siap.": "Watcher is not ready yet.",
   "Putaran pantauan dijeda dan dicoba lagi 30 menit lagi. Order dan posisi yang sudah ada tetap memakai SL dan TP-nya.":
     "Watch rounds are on hold and are tried again in 30 minutes. Orders and positions already there keep their SL and TP.",
@@ -120,8 +120,7 @@ export const mainAi = {
   "Terlalu banyak putaran berjalan bersamaan. Coba sebentar lagi.":
     "Too many rounds are running at once. Try again in a moment.",
   "Terlalu banyak putaran berjalan bersamaan (batas {n}).": "Too many rounds are running at once (limit {n}).",
-  "Batas pemakaian Claude tercapai. Dicoba lagi pukul {time}.":
-    "Claude's usage limit was reached. Trying again at {time}.",
+  "Batas pemakaian AI tercapai. Dicoba lagi pukul {time}.": "The AI's usage limit was reached. Trying again at {time}.",
   "Pasar nyaris tidak bergerak sejak putaran terakhir.": "The market hardly moved since the last round.",
   "Akun pantauan ini belum terhubung ke MT5.": "This watch's account is not connected to MT5.",
   "Membaca watchlist": "Reading watchlists",

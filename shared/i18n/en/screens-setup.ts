@@ -267,8 +267,8 @@ export const screensSetup = {
     "MT5 has lost its broker's server. Prices stand still and orders cannot be sent until MT5 is connected again. This often happens for a moment after a VPN or network change.",
   "pasar simbol ini sedang tutup": "this symbol's market is closed",
   "Lewati putaran saat pasar tutup": "Skip rounds while the market is closed",
-  "Nyala: saat tidak ada harga masuk (akhir pekan, jeda harian, hari libur) AI tidak dipanggil, jadi kuota Claude tidak terpakai. Dibaca langsung dari pasar, tanpa mengatur jam.":
-    "On: while no prices come in (weekends, daily breaks, holidays) the AI is not called, so no Claude quota is used. Read directly from the market, without setting any hours.",
+  "Nyala: saat tidak ada harga masuk (akhir pekan, jeda harian, hari libur) AI tidak dipanggil, jadi kuota AI tidak terpakai. Dibaca langsung dari pasar, tanpa mengatur jam.":
+    "On: while no prices come in (weekends, daily breaks, holidays) the AI is not called, so no AI quota is used. Read directly from the market, without setting any hours.",
   "Terakhir dilewati: pasar sedang tutup": "Last one skipped: the market was closed",
 
   // Calendar sharing

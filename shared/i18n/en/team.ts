@@ -39,8 +39,8 @@ export const team = {
     "Always with an SL. Your risk limits in Settings still apply on top.",
   "Simulasi tidak mengirim order apa pun.": "A simulation sends no orders at all.",
   "Tiap peluang berakhir dengan satu kalimat hasil.": "Every case ends with one sentence on its outcome.",
-  "Tim memakai Claude Code yang terpasang di komputer ini, dengan langganan Claude Anda. Model dan mode diatur di Pengaturan > AI.":
-    "The team uses the Claude Code installed on this computer, with your Claude subscription. Set the models and mode in Settings > AI.",
+  "Tim memakai Claude Code yang terpasang di komputer ini, dengan penyedia AI pilihan Anda. Penyedia, model, dan mode diatur di Pengaturan > AI.":
+    "The team uses the Claude Code installed on this computer, with the AI provider of your choice. Set the provider, models and mode in Settings > AI.",
 
   // Tags in the case list
   "Analis bekerja": "Analyst working",
@@ -164,12 +164,14 @@ export const team = {
   Peringatan: "Warning",
   Keliru: "Wrong",
   "Memakai kuota langganan Claude Anda.": "Uses your Claude subscription's quota.",
+  "Dijawab oleh {name}. Bila berbayar, layanan itu menagihnya lewat API key Anda.":
+    "Answered by {name}. If it charges, it bills this to your API key.",
   "Pemakaian AI": "AI usage",
   Penilaian: "Verdict",
   Peran: "Role",
   "Rencana terkunci": "Locked plan",
   Sebagian: "Partly",
-  "Setara {usd} USD menurut Claude Code.": "About {usd} USD according to Claude Code.",
+  "Setara {usd} USD menurut harga API.": "About {usd} USD at API prices.",
   "Simbol, arah": "Symbol, side",
   Tepat: "Right",
   "{n} token": "{n} token{+s}",
@@ -190,8 +192,8 @@ export const team = {
   "{a} tepat, {b} sebagian, {c} keliru": "{a} right, {b} partly, {c} wrong",
   "Penilaian ditulis reviewer setelah tiap peluang selesai, dari apa yang diketahui saat keputusan diambil. Jumlah yang kecil belum membuktikan apa-apa.":
     "The reviewer writes the verdicts after each case is done, from what was known when the decision was made. Small numbers prove nothing yet.",
-  "Pemakaian AI setara {usd} USD menurut Claude Code, dari kuota langganan Anda.":
-    "AI usage of about {usd} USD according to Claude Code, from your subscription's quota.",
+  "Pemakaian AI setara {usd} USD menurut harga API yang diketahui.":
+    "AI usage of about {usd} USD at the API prices that are known.",
 
   // AI sessions of a case
   "Berhenti sebelum selesai": "Stopped before it finished",
@@ -262,8 +264,8 @@ export const team = {
   "Preset model": "Model preset",
   "Satu AI lagi mencari kelemahan rencana sebelum manajer risiko. Menambah waktu dan pemakaian kuota.":
     "One more AI looks for weaknesses in the plan before the risk manager. Takes more time and quota.",
-  "Tim memakai Claude Code di komputer ini dengan langganan Claude Anda. Model yang lebih besar lebih teliti, lebih lambat, dan memakai kuota lebih banyak.":
-    "The team uses Claude Code on this computer with your Claude subscription. A larger model is more thorough, slower, and uses more quota.",
+  "Tim memakai Claude Code di komputer ini dengan penyedia AI pilihan Anda. Model yang lebih besar lebih teliti, lebih lambat, dan memakai kuota lebih banyak.":
+    "The team uses Claude Code on this computer with the AI provider of your choice. A larger model is more thorough, slower, and uses more quota.",
   "Ya, izinkan order sungguhan": "Yes, allow real orders",
 
   // Alerts that open a case

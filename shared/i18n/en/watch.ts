@@ -1,6 +1,6 @@
 export const watch = {
   // Watch board: columns, empty states, footer and action messages
-  "Batas pemakaian Claude tercapai pukul {time}": "Claude's usage limit reached at {time}",
+  "Batas pemakaian AI tercapai pukul {time}": "The AI's usage limit reached at {time}",
   "Batas {n} pantauan tercapai": "The limit of {n} watches is reached",
   "Belum ada pantauan": "No watches yet",
   "Belum ada pantauan. Buat satu di sebelah kanan.": "No watches yet. Create one on the right.",
@@ -183,8 +183,8 @@ export const watch = {
   "Akun LIVE: order sungguhan": "LIVE account: real orders",
   "Hapus {symbol}": "Delete {symbol}",
   "Lewati putaran bila pasar nyaris tidak bergerak": "Skip a round when the market hardly moved",
-  "Mati: AI menganalisa di setiap putaran. Nyala: menghemat kuota Claude saat pasar diam.":
-    "Off: the AI analyzes in every round. On: saves Claude quota while the market is quiet.",
+  "Mati: AI menganalisa di setiap putaran. Nyala: menghemat kuota AI saat pasar diam.":
+    "Off: the AI analyzes in every round. On: saves AI quota while the market is quiet.",
   "Menit lain": "Other minutes",
   "Misalnya: Emas sesi London": "For example: Gold in the London session",
   "Misalnya: pullback ke zona permintaan atau penawaran H1 searah tren H1, dengan candle M15 penolakan. Risiko banding hasil minimal 1 : 2.":
@@ -207,6 +207,10 @@ export const watch = {
   "{n} putaran seminggu, sekitar {tok} token.": "{n} round{+s} a week, about {tok} tokens.",
   "Dari {r} putaran terakhir pantauan ini dengan model ini: rata-rata {tok} token dan {cost} per putaran. Putaran yang menemukan peluang lebih mahal.":
     "From the last {r} rounds of this watch with this model: {tok} tokens and {cost} per round on average. Rounds that find an opportunity cost more.",
+  "Dari {r} putaran terakhir pantauan ini dengan model ini: rata-rata {tok} token per putaran.":
+    "From the last {r} rounds of this watch with this model: {tok} tokens per round on average.",
+  "{n} token dihitung (cache yang dibaca tidak ikut).": "{n} tokens counted (without those read from the cache).",
+  "{cost} menurut harga yang Anda isi.": "{cost} at the prices that you gave.",
   "Biaya belum terukur": "Cost not measured yet",
   "Pantauan ini belum pernah berjalan dengan model ini. Perkiraan muncul setelah beberapa putaran pertamanya.":
     "This watch has never run with this model. An estimate appears after its first few rounds.",
@@ -279,8 +283,8 @@ export const watch = {
     "The lot is sized so that the loss at the stop is this percent of equity (0.01 to 99). It is never below the symbol's smallest lot, so the real risk can be larger, and never above the account's lot limit.",
   "Di atas 5%: beberapa stop loss berturut-turut bisa menghabiskan sebagian besar akun.":
     "Above 5%: a few stop losses in a row can use up most of the account.",
-  "Peluang dibuka sebagai peluang Tim Trading AI: analis memeriksa ulang dan manajer risiko bisa menolak. Mode, lot, dan izin kirim order mengikuti pengaturan Tim. Tiap peluang memakai kuota Claude lebih banyak.":
-    "The finding opens as a case of the AI Trading Team: the analyst checks it again and the risk manager may refuse it. Mode, lot and the permission to send orders follow the team's settings. Each case uses more of your Claude quota.",
+  "Peluang dibuka sebagai peluang Tim Trading AI: analis memeriksa ulang dan manajer risiko bisa menolak. Mode, lot, dan izin kirim order mengikuti pengaturan Tim. Tiap peluang memakai kuota AI lebih banyak.":
+    "The finding opens as a case of the AI Trading Team: the analyst checks it again and the risk manager may refuse it. Mode, lot and the permission to send orders follow the team's settings. Each case uses more of your AI quota.",
   "Batas peluang sehari": "Findings a day",
   "Batas lot akun {max}: order akan dikirim {max} lot, bukan {lot}.":
     "Account lot limit {max}: orders will be sent with {max} lot, not {lot}.",

@@ -37,19 +37,26 @@ export function closeRuns<T>(things: readonly T[], yOf: (thing: T) => number): T
 
 export const profitText = (profit: number): string => (profit >= 0 ? "+" : "") + formatNumber(profit || 0);
 
+const total = (members: readonly TradeLine[], field: "volume" | "profit") =>
+  members.reduce((sum, member) => sum + (member[field] ?? 0), 0);
+
+export const lotsOf = (members: readonly TradeLine[]): string => `${lotText(total(members, "volume"))} lot`;
+
+/** The label, with what these trades have made so far if any of them is open. */
+export function withProfit(label: string, members: readonly TradeLine[]): Pick<TradeLine, "label" | "pl"> {
+  if (members.every((member) => member.profit === undefined)) return { label };
+  const profit = Math.round(total(members, "profit") * 100) / 100;
+  const text = profitText(profit);
+  const pl: TradeLine["pl"] = profit === 0 ? undefined : { chars: text.length, tone: profit > 0 ? "up" : "down" };
+  return { label: `${label} · ${text}`, pl };
+}
+
 function groupLine({ id, type, price, members }: LineGroup, digits: number): TradeLine {
-  const total = (field: "volume" | "profit") => members.reduce((sum, member) => sum + (member[field] ?? 0), 0);
   const prices = members.map((member) => member.price);
   const span = [Math.min(...prices), Math.max(...prices)].map((end) => formatNumber(end, digits)).join(" – ");
   const tag = `×${members.length}`;
-  const label = `${type} ${tag} · ${lotText(total("volume"))} lot · ${span}`;
-  const line: TradeLine = { id, kind: "group", type, price, short: true, tag, label };
-  if (members.every((member) => member.profit === undefined)) return line;
-
-  const profit = Math.round(total("profit") * 100) / 100;
-  const text = profitText(profit);
-  const pl: TradeLine["pl"] = profit === 0 ? undefined : { chars: text.length, tone: profit > 0 ? "up" : "down" };
-  return { ...line, label: `${label} · ${text}`, pl };
+  const label = `${type} ${tag} · ${lotsOf(members)} · ${span}`;
+  return { id, kind: "group", type, price, short: true, tag, ...withProfit(label, members) };
 }
 
 /**

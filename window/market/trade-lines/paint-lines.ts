@@ -55,15 +55,17 @@ function keepClear(easel: Easel, { line, side, x, y }: PlacedLabel): void {
   });
 }
 
-/** `arranged` answers the lines as they are to be painted on a scale. */
-export function tradePainting(arranged: (scale: PriceScale) => readonly TradeLine[], look: TradeLook): LayerPainting {
-  const shown = (scale: PriceScale): ShownLine[] =>
-    arranged(scale)
+type LinesAt = (scale: PriceScale) => readonly TradeLine[];
+
+/** `arranged` answers the lines as they are to be painted on a scale, `labelled` those that are named. */
+export function tradePainting(arranged: LinesAt, labelled: LinesAt, look: TradeLook): LayerPainting {
+  const shown = (lines: LinesAt, scale: PriceScale): ShownLine[] =>
+    lines(scale)
       .filter(({ price }) => price >= scale.lo && price <= scale.hi)
       .map((line) => ({ line, y: scale.y(line.price) }));
   return {
     behind(easel, { scale, layout: { plotW } }) {
-      const lines = shown(scale);
+      const lines = shown(arranged, scale);
       for (const { line, y } of lines) {
         strokeAcross(easel, y, line.short ? Math.max(0, plotW - SHORT_LINE_PX) : 0, plotW, lineStyle(line, look));
       }
@@ -75,7 +77,7 @@ export function tradePainting(arranged: (scale: PriceScale) => readonly TradeLin
       const { ctx, ratio, font } = easel;
       ctx.font = `600 11px ${font}`;
       const measure = (text: string) => ctx.measureText(text).width;
-      const labels = placeLabels(shown(scale), geo, look.labelSide, measure);
+      const labels = placeLabels(shown(labelled, scale), geo, look.labelSide, measure);
       clipped(ctx, { plotW: layout.plotW, ratio }, 0, layout.plotBottom, () => {
         for (const label of labels) paintLabel(easel, label, measure);
       });

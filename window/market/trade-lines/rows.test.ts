@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { crowdsOf, isActive, lineRows, type RowPlot } from "./rows.ts";
+import { crowdsAmong, labelledLines } from "./crowds.ts";
+import { isActive, lineRows, type RowPlot, rowCrowds } from "./rows.ts";
 import { entry, level, yOf } from "./testing.ts";
 import type { TradeLine } from "./trade-line.ts";
 
@@ -43,11 +44,27 @@ test("a line outside the plot has a row only while it is in the hand", () => {
   expect(lineRows(lines, lines, plot(), "p1:sl")).toHaveLength(1);
 });
 
-test("in a crowd the selected row alone has its buttons, wherever the pointer passes", () => {
-  const rows = rowsOf([bare, entry("p2", "SELL", 317), entry("p3", "BUY", 310), entry("p4", "BUY", 335)]);
-  const [crowd, ...more] = crowdsOf(rows, plot());
+test("in a crowd only the chosen one has buttons and a name, wherever the pointer passes", () => {
+  const lines = [
+    { ...bare, profit: -20 },
+    entry("p2", "SELL", 317, { label: "SELL 0,10 l", profit: 4.5 }),
+    entry("p3", "BUY", 310),
+    entry("p4", "BUY", 335, { label: "alone" }),
+  ];
+  const crowds = crowdsAmong(lines, plot());
+  const [crowd, ...more] = rowCrowds(crowds, rowsOf(lines), plot());
   expect([crowd.rows.map(({ line }) => line.id), crowd.x, crowd.y, more]).toEqual([["p2", "p3", "p1"], 110, 191.5, []]);
   const active = (selected?: string) => crowd.rows.map((row) => isActive(row, crowd, { hovered: "p2", selected }));
-  expect(active()).toEqual([true, false, false]);
+  expect(active()).toEqual([false, false, false]);
   expect(active("p1")).toEqual([false, false, true]);
+
+  const named = (selected?: string) => labelledLines(lines, crowds, { hovered: "p2", selected }).map((l) => l.label);
+  expect(named()).toEqual(["3 entry berdekatan · 0,30 lot · −15,50", "alone"]);
+  expect(named("p1")).toEqual(["BUY 0,10 l", "alone"]);
+});
+
+test("where there is no room for two labels, the trade under the pointer has its own", () => {
+  const lines = [entry("p1", "BUY", 300, { own: false }), entry("p2", "SELL", 301)];
+  const first = (hovered?: string) => labelledLines(lines, crowdsAmong(lines, plot()), { hovered })[0].label;
+  expect([first(), first("p2")]).toEqual(["BUY", "SELL"]);
 });

@@ -1,4 +1,5 @@
-import { closeRuns, isEntry } from "./group-lines.ts";
+import type { Crowd } from "./crowds.ts";
+import { isEntry } from "./group-lines.ts";
 import type { HandState } from "./trade-hand.ts";
 import { SHORT_LINE_PX, type TradeLine } from "./trade-line.ts";
 
@@ -42,7 +43,7 @@ export interface LineRow {
   buttons?: RowButtons;
 }
 
-/** Rows with buttons that lie too close to hit the right one; a list chooses among them. */
+/** The rows of a crowd; a list chooses among them. */
 export interface RowCrowd {
   id: string;
   rows: LineRow[];
@@ -106,10 +107,15 @@ export function lineRows(
   });
 }
 
-export function crowdsOf(rows: readonly LineRow[], { plotW, labels, labelWidth }: RowPlot): RowCrowd[] {
-  const withButtons = rows.filter(({ buttons }) => buttons);
-  return closeRuns(withButtons, ({ y }) => y).map((run) => {
-    const widest = Math.max(...run.map(({ line }) => labelWidth(line.label)));
+export function rowCrowds(
+  crowds: readonly Crowd[],
+  rows: readonly LineRow[],
+  { plotW, labels, labelWidth }: RowPlot,
+): RowCrowd[] {
+  const rowOf = new Map(rows.map((row) => [row.line.id, row]));
+  return crowds.map(({ line: all, members }) => {
+    const run = members.flatMap(({ id }) => rowOf.get(id) ?? []);
+    const widest = Math.max(...[all, ...members].map(({ label }) => labelWidth(label)));
     const end = labels === "left" ? plotW - EDGE : plotW - widest - 2 * EDGE;
     return {
       id: run[0].line.id,
@@ -121,12 +127,11 @@ export function crowdsOf(rows: readonly LineRow[], { plotW, labels, labelWidth }
 }
 
 /**
- * Whether a row shows its buttons. In a crowd the selected one alone does: on the way to its close button the pointer
- * crosses its neighbours, and theirs must not come up in its place.
+ * Whether a row shows its buttons. In a crowd the selected one alone does: where the pointer is there tells nothing, and
+ * on the way to the close button it crosses the neighbours, whose buttons must not come up in its place.
  */
 export function isActive(row: LineRow, crowd: RowCrowd | undefined, { hovered, selected, drag }: HandState): boolean {
   const { id, owner, add } = row.line;
   if (drag && (drag.id === id || add?.some((handle) => handle.id === drag.id))) return true;
-  const chosen = crowd?.rows.some(({ line }) => line.owner === selected);
-  return owner === selected || (owner === hovered && !chosen);
+  return owner === selected || (owner === hovered && !crowd);
 }

@@ -1,7 +1,9 @@
 import { useLayoutEffect, useMemo, useState } from "react";
+import { inPlot } from "../../base/chart/lines/price-lines.ts";
 import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
 import { remembered } from "../../base/chart/view/remembered.ts";
 import { arrangeLines } from "./arrange.ts";
+import { crowdsAmong, labelledLines } from "./crowds.ts";
 import type { ArrangedLines, TradeLineMode } from "./group-lines.ts";
 import type { TradeLook } from "./line-style.ts";
 import { type TouchableParts, touchableParts } from "./touchable.ts";
@@ -20,6 +22,8 @@ export interface ShownTrades {
   lines: readonly TradeLine[];
   hand: TradeHand;
   arranged(scale: PriceScale, state: HandState): ArrangedLines;
+  /** Those of the painted lines that have a label, the most important first. */
+  labelled(scale: PriceScale, state: HandState): readonly TradeLine[];
   touchable(scale: PriceScale, plotW: number, state: HandState): TouchableParts;
 }
 
@@ -41,9 +45,15 @@ export function useShownTrades(input: TradesInput, movable: boolean, closable: b
 
   return useMemo(() => {
     const arranged = remembered((scale: PriceScale, state: HandState) => arrangeLines(lines, mode, scale, state));
+    const crowds = (scale: PriceScale, state: HandState) =>
+      movable ? crowdsAmong(arranged(scale, state).draw, { y: scale.y, holds: (y) => inPlot(scale, y) }) : [];
+    const labelled = (scale: PriceScale, state: HandState) =>
+      labelledLines(arranged(scale, state).draw, crowds(scale, state), state);
     const touchable = remembered((scale: PriceScale, plotW: number, state: HandState) =>
-      touchableParts(lines, arranged(scale, state), { scale, plotW, state, labels, movable, closable }),
+      touchableParts(lines, arranged(scale, state), crowds(scale, state), {
+        ...{ scale, plotW, state, labels, movable, closable },
+      }),
     );
-    return { lines, hand, arranged, touchable };
+    return { lines, hand, arranged, labelled, touchable };
   }, [lines, mode, hand, labels, movable, closable]);
 }

@@ -1,8 +1,9 @@
 import { labelWidth } from "../../base/chart/lines/label-width.ts";
 import { inPlot } from "../../base/chart/lines/price-lines.ts";
 import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
+import type { Crowd } from "./crowds.ts";
 import type { ArrangedLines, LineGroup } from "./group-lines.ts";
-import { crowdsOf, type LineRow, lineRows, type RowCrowd, type RowPlot } from "./rows.ts";
+import { type LineRow, lineRows, type RowCrowd, type RowPlot, rowCrowds } from "./rows.ts";
 import type { HandState } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
 
@@ -24,6 +25,7 @@ export interface TouchableParts {
 export function touchableParts(
   lines: readonly TradeLine[],
   { draw, groups }: ArrangedLines,
+  crowds: readonly Crowd[],
   { scale, plotW, labels, state, movable, closable }: Where,
 ): TouchableParts {
   const plot: RowPlot = {
@@ -36,7 +38,7 @@ export function touchableParts(
   const rows = movable ? lineRows(lines, draw, plot, state.drag?.id) : [];
   return {
     rows,
-    crowds: crowdsOf(rows, plot),
+    crowds: rowCrowds(crowds, rows, plot),
     groups: groups.filter(seen),
     groupLines: draw.filter((line) => line.kind === "group" && seen(line)),
   };

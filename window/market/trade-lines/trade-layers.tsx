@@ -35,12 +35,12 @@ function useTouched({ trades, scale, plotW, ...actions }: TouchedProps) {
 }
 
 const Rows = memo(function Rows(props: TouchedProps) {
-  const { rows, stage, active } = useTouched(props);
+  const { rows, stage, crowdOf, active } = useTouched(props);
   // Rows that can be dragged lie over those that can't.
   return [false, true].map((drag) =>
     rows
       .filter(({ line }) => Boolean(line.drag) === drag)
-      .map((row) => <TradeRow key={row.line.id} row={row} stage={stage} active={active(row)} />),
+      .map((row) => <TradeRow key={row.line.id} {...{ row, stage }} crowd={crowdOf.get(row)} active={active(row)} />),
   );
 });
 
@@ -69,13 +69,15 @@ const Buttons = memo(function Buttons(props: TouchedProps) {
       ))}
       {rows.map(
         (row) =>
-          row.buttons && (
+          row.buttons &&
+          // Not even for the keyboard: a crowd's label doesn't tell whose button it would be.
+          (active(row) || !crowdOf.has(row)) && (
             <TradeButtons
               key={row.line.id}
               {...{ row, stage }}
               buttons={row.buttons}
               active={active(row)}
-              crowded={crowdOf.has(row)}
+              crowd={crowdOf.get(row)}
             />
           ),
       )}
@@ -126,7 +128,12 @@ export function useTradeLayers(
   const { onMove, onClose } = actions;
   const trades = useShownTrades(input, onMove !== undefined, onClose !== undefined);
   const painting = useMemo(
-    () => tradePainting((scale) => trades.arranged(scale, trades.hand.state.get()).draw, look),
+    () =>
+      tradePainting(
+        (scale) => trades.arranged(scale, trades.hand.state.get()).draw,
+        (scale) => trades.labelled(scale, trades.hand.state.get()),
+        look,
+      ),
     [trades, look],
   );
   const any = lines.length > 0;

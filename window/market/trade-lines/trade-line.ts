@@ -20,6 +20,8 @@ export interface TradeLine {
   profit?: number;
   /** The label's last `chars` characters are a profit figure. */
   pl?: { chars: number; tone: "up" | "down" };
+  /** Lines that have this in common stand at one price, and one label tells of them all. */
+  common?: string;
   /** The trade may be changed and closed from the window. */
   own?: boolean;
   drag?: boolean;

@@ -15,27 +15,51 @@ export interface TradeStage extends LineStage, TradeLineActions {
 const PLATE_MARGIN = 5;
 const BADGE_W = 34;
 
+/** The row that a press on this one means: in a crowd the chosen one, wherever it is pressed. */
+const meantBy = (row: LineRow, crowd: RowCrowd | undefined, { trades }: TradeStage): LineRow | undefined =>
+  crowd ? crowd.rows.find(({ line }) => line.owner === trades.state.get().selected) : row;
+
 /** What the pointer does on any part of a row. */
-function rowEvents({ line, buttons }: LineRow, { trades, onMenu }: TradeStage) {
+function rowEvents(row: LineRow, crowd: RowCrowd | undefined, stage: TradeStage) {
+  const { trades, onMenu } = stage;
+  const { line, buttons } = row;
+  const choose = ({ currentTarget }: MouseEvent) => crowd && trades.toggleList({ id: crowd.id, anchor: currentTarget });
   return {
     onPointerEnter: () => trades.hover(line.owner),
     onPointerLeave: () => trades.hover(undefined),
-    onClick: () => buttons && trades.select(buttons.owner),
-    onContextMenu: (event: MouseEvent) => {
+    onClick(event: MouseEvent) {
+      // An order's line can be taken by itself, and a click also ends its drag.
+      if (!crowd || line.drag) buttons && trades.select(buttons.owner);
+      else if (!meantBy(row, crowd, stage)) choose(event);
+    },
+    onContextMenu(event: MouseEvent) {
       if (!onMenu) return;
       event.preventDefault();
       event.stopPropagation();
-      onMenu(line, { clientX: event.clientX, clientY: event.clientY });
+      const meant = meantBy(row, crowd, stage);
+      if (meant) onMenu(meant.line, { clientX: event.clientX, clientY: event.clientY });
+      else choose(event);
     },
   };
 }
 
-export function TradeRow({ row, stage, active }: { row: LineRow; stage: TradeStage; active: boolean }) {
+interface TradeRowProps {
+  row: LineRow;
+  crowd: RowCrowd | undefined;
+  stage: TradeStage;
+  active: boolean;
+}
+
+export function TradeRow({ row, crowd, stage, active }: TradeRowProps) {
   const { line, y, from, to } = row;
   const label = line.tip ? `${line.label}, ${line.tip}` : line.label;
   const hit = <HitLine y={y} from={from} to={to} />;
   return (
-    <g data-line={line.id} data-active={active || undefined} {...rowEvents(row, stage)}>
+    <g
+      data-line={line.id}
+      data-active={active || (crowd && meantBy(row, crowd, stage) !== undefined) || undefined}
+      {...rowEvents(row, crowd, stage)}
+    >
       {line.drag ? (
         <LineSlider
           line={line}
@@ -82,15 +106,11 @@ function LevelHandle({ line, x, row, stage }: { line: TradeLine; x: number; row:
   );
 }
 
-interface TradeButtonsProps {
-  row: LineRow;
+interface TradeButtonsProps extends TradeRowProps {
   buttons: RowButtons;
-  stage: TradeStage;
-  active: boolean;
-  crowded: boolean;
 }
 
-export function TradeButtons({ row, buttons, stage, active, crowded }: TradeButtonsProps) {
+export function TradeButtons({ row, buttons, crowd, stage, active }: TradeButtonsProps) {
   const { line } = row;
   const { closeX, handles, from, to, dotX } = buttons;
   const { closeTitle = t("Tutup posisi"), onClose } = stage;
@@ -98,8 +118,8 @@ export function TradeButtons({ row, buttons, stage, active, crowded }: TradeButt
   // Covers the way from a short line to its buttons, so that they don't hide before the pointer is there.
   const reach = Math.max(to + PLATE_MARGIN, Math.min(row.from, to + 2 * PLATE_MARGIN + 2));
   return (
-    <g className="line-buttons" data-active={active || undefined} {...rowEvents(row, stage)}>
-      {!crowded && (
+    <g className="line-buttons" data-active={active || undefined} {...rowEvents(row, crowd, stage)}>
+      {!crowd && (
         <g className="line-dot">
           <rect className="line-hit" x={dotX - 8} y={y - 8} width={Math.max(16, reach - dotX + 8)} height={16} />
           <circle cx={dotX} cy={y + 0.5} r={3} />

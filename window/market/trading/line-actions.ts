@@ -1,4 +1,5 @@
 import { getLang, t } from "../../../shared/i18n/t.ts";
+import { lotText } from "../../base/format.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import type { LevelChanges } from "../../orders/typed-levels.ts";
@@ -56,8 +57,11 @@ export function tradeLineMenu(line: TradeLine, host: LineMenuHost): MenuItem[] {
     kind === "p"
       ? { label: host.instantClose ? t("Tutup langsung") : t("Tutup posisi…"), run: () => host.closePosition(ticket) }
       : { label: t("Batalkan order…"), run: () => host.cancelOrder(ticket) };
+  // Lines of several trades may share one height, and their labels don't all say whose they are.
+  const heading = `${row.type.replaceAll("_", " ")} ${lotText(row.volume)} lot · #${ticket}`;
+  const editLevels = () => host.editLevels({ ...trade, sl: row.sl, tp: row.tp });
   return [
-    { label: t("Ubah SL / TP…"), icon: "levels", run: () => host.editLevels({ ...trade, sl: row.sl, tp: row.tp }) },
+    { label: t("Ubah SL / TP…"), heading, icon: "levels", run: editLevels },
     { ...end, icon: "close", danger: true },
     { ...copy, sep: true },
   ];

@@ -1,6 +1,9 @@
 import { expect, test, vi } from "vitest";
+import { groupGrids } from "../../../core/risk/bundles/group-grids.ts";
 import { setLang } from "../../../shared/i18n/t.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
+import { labelledLines } from "../trade-lines/crowds.ts";
+import type { TradeLine } from "../trade-lines/trade-line.ts";
 import { moveRequest, tradeLineMenu } from "./line-actions.ts";
 import { type TradeLineInputs, tradeLines } from "./trade-lines.ts";
 
@@ -59,6 +62,18 @@ test("only what the program may change can be dragged or given a level", () => {
     ["o2:sl", true],
     ["o4:price", true, "o4:sl", "o4:tp"],
   ]);
+});
+
+test("the stop that a grid's orders share tells what all of them lose there, and once", () => {
+  const grid = { comment: "ZUV grid 5", sl: 1990 };
+  const positions = [position({ ...grid, ticket: 1 }), position({ ticket: 9, sl: 1990 })];
+  const pending = [order({ ...grid, ticket: 2, price_open: 1998 }), order({ ...grid, ticket: 3, price_open: 1996 })];
+  const lines = linesOf({ positions, pending, grids: groupGrids(positions, pending) });
+  const stops = (shown: readonly TradeLine[]) => shown.flatMap(({ kind, label }) => (kind === "sl" ? label : []));
+  expect(stops(lines)).toEqual(["SL ×3 −240.00 USD", "SL −100.00 USD", "SL ×3 −240.00 USD", "SL ×3 −240.00 USD"]);
+  expect(stops(labelledLines(lines, [], {}))).toEqual(["SL ×3 −240.00 USD", "SL −100.00 USD"]);
+  // Only the one in the hand is moved.
+  expect(lines[1].note?.(1995)).toBe("1,995.00, −50.00 USD");
 });
 
 test("two positions of a side have an average", () => {

@@ -1,4 +1,5 @@
 import { orNaN } from "../../../core/analysis/round.ts";
+import { exact, sum } from "../../../core/analysis/sum.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { roundTo } from "../../base/chart/view/numbers.ts";
 import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
@@ -9,6 +10,7 @@ import {
   type ListedPosition,
   type OwnershipLimits,
 } from "../../closing/position-rules.ts";
+import type { RunningGrid } from "../../grids/running-grid.ts";
 import type { TradeLine } from "../trade-lines/trade-line.ts";
 
 /** A line that was dropped at another price, while the slip asks about it. */
@@ -22,6 +24,8 @@ export interface TradeLineInputs {
   pending: readonly ListedOrder[] | undefined;
   /** Only trades of exactly this symbol get lines. */
   brokerSymbol: string | undefined;
+  /** Those that run on the account. */
+  grids?: readonly RunningGrid[];
   limits?: OwnershipLimits;
   info?: Partial<Pick<SymbolFacts, "point" | "tick_value" | "tick_size">> | null;
   digits: number;
@@ -72,6 +76,23 @@ function levelResult(gain: number, volume: number, inputs: TradeLineInputs): str
   return `${formatSigned(money)} ${currency}`.trim();
 }
 
+/**
+ * What the orders of a trade's grid that share its level come to there, filled and waiting: as one trade from their
+ * average price.
+ */
+function sharedLevel({ ticket, direction, ...trade }: Trade, kind: "sl" | "tp", inputs: TradeLineInputs) {
+  const price = trade[kind];
+  const grid = inputs.grids?.find(({ positions, orders }) =>
+    [...positions, ...orders].some((member) => member.ticket === ticket),
+  );
+  const sharing = grid ? [...grid.positions, ...grid.orders].filter((member) => member[kind] === price) : [];
+  if (!grid || sharing.length < 2) return undefined;
+  const volume = sum(sharing, (member) => member.volume);
+  const gain = exact(sum(sharing, (member) => (price - member.price_open) * member.volume) / volume) * direction;
+  const common = `${grid.grid_id}:${kind}:${price}`;
+  return { common, gain, count: ` ×${sharing.length}`, result: levelResult(gain, volume, inputs) };
+}
+
 /** A level that isn't set stands at the entry, to be dragged out of it. */
 function levelLine(trade: Trade, kind: "sl" | "tp", inputs: TradeLineInputs): TradeLine {
   const { owner, own, entry, direction, volume } = trade;
@@ -82,8 +103,10 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: TradeLineInputs): Tr
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
-  const result = resultAt(price);
-  return { ...line, price, label: result ? `${name} ${result}` : name, ...toned(result, gainAt(price)) };
+  const alone = { common: undefined, count: "", gain: gainAt(price), result: resultAt(price) };
+  const { common, count, gain, result } = sharedLevel(trade, kind, inputs) ?? alone;
+  const label = [name + count, result].filter(Boolean).join(" ");
+  return { ...line, price, common, label, ...toned(result, gain) };
 }
 
 type Head = Omit<TradeLine, "price">;
@@ -121,15 +144,14 @@ function orderLines(order: ListedOrder, inputs: TradeLineInputs): TradeLine[] {
 
 function averageLine(side: "BUY" | "SELL", all: readonly ListedPosition[], digits: number): TradeLine[] {
   const positions = all.filter(({ type }) => type === side);
-  const sum = (of: (position: ListedPosition) => number) => positions.reduce((total, one) => total + of(one), 0);
-  const volume = sum((one) => one.volume);
+  const volume = sum(positions, (one) => one.volume);
   if (positions.length < 2 || !(volume > 0)) return [];
   const profit = roundTo(
-    sum((one) => orNaN(one.profit)),
+    sum(positions, (one) => orNaN(one.profit)),
     2,
   );
   const pl = plusOrMinus(profit);
-  const price = roundTo(sum((one) => one.price_open * one.volume) / volume, digits);
+  const price = roundTo(sum(positions, (one) => one.price_open * one.volume) / volume, digits);
   const figures = { side, n: positions.length, lot: lotText(volume), pl };
   const label = t("Rata-rata {side} · {n} posisi · {lot} lot · {pl}", figures);
   return [{ id: `avg:${side}`, kind: "avg", type: side, volume, profit, price, label, ...toned(pl, profit) }];

@@ -7,6 +7,7 @@ import { closeWithReceipt } from "../../closing/close-one.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
 import { useMarket, useMarketCandles, useOrders, usePositions } from "../context.tsx";
+import { useGrids } from "../grids/use-grids.ts";
 import { copyPriceItem } from "../menus/copy-price.ts";
 import { showMenu } from "../menus/open-menu.tsx";
 import { screenStore } from "../screen-store.ts";
@@ -32,12 +33,14 @@ function useTradeLines(): TradeLine[] {
   const { currency } = useApp();
   const positions = usePositions();
   const pending = useOrders();
+  const grids = useGrids();
   const held = heldLine.use();
   const plUnit = shownSettings.usePart((settings) => settings.plUnit);
   const balance = useAccount().data?.balance;
   return useMemo(
-    () => tradeLines({ positions, pending, brokerSymbol, limits, info, digits, currency, held, plUnit, balance }),
-    [positions, pending, brokerSymbol, limits, info, digits, currency, held, plUnit, balance],
+    () =>
+      tradeLines({ positions, pending, grids, brokerSymbol, limits, info, digits, currency, held, plUnit, balance }),
+    [positions, pending, grids, brokerSymbol, limits, info, digits, currency, held, plUnit, balance],
   );
 }
 

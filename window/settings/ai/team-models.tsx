@@ -61,7 +61,7 @@ export function RoleModels({ team }: { team: TeamSettings }) {
       {error && <ErrorText>{error}</ErrorText>}
       <p className="settings-hint">
         {t(
-          "Tim memakai Claude Code di komputer ini dengan langganan Claude Anda. Model yang lebih besar lebih teliti, lebih lambat, dan memakai kuota lebih banyak.",
+          "Tim memakai Claude Code di komputer ini dengan penyedia AI pilihan Anda. Model yang lebih besar lebih teliti, lebih lambat, dan memakai kuota lebih banyak.",
         )}{" "}
         <ModelNote {...models} />
       </p>

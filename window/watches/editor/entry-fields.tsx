@@ -18,7 +18,7 @@ const ENTRIES: Record<WatchConfig["entry"], { label: Phrase; hint: Phrase }> = {
   },
   team: {
     label: "Serahkan ke Tim",
-    hint: "Peluang dibuka sebagai peluang Tim Trading AI: analis memeriksa ulang dan manajer risiko bisa menolak. Mode, lot, dan izin kirim order mengikuti pengaturan Tim. Tiap peluang memakai kuota Claude lebih banyak.",
+    hint: "Peluang dibuka sebagai peluang Tim Trading AI: analis memeriksa ulang dan manajer risiko bisa menolak. Mode, lot, dan izin kirim order mengikuti pengaturan Tim. Tiap peluang memakai kuota AI lebih banyak.",
   },
 };
 
@@ -105,14 +105,14 @@ export function Switches({ form, change, usual, onExits }: SwitchesProps) {
         onChange={(skip_closed) => change({ skip_closed })}
         label={t("Lewati putaran saat pasar tutup")}
         hint={t(
-          "Nyala: saat tidak ada harga masuk (akhir pekan, jeda harian, hari libur) AI tidak dipanggil, jadi kuota Claude tidak terpakai. Dibaca langsung dari pasar, tanpa mengatur jam.",
+          "Nyala: saat tidak ada harga masuk (akhir pekan, jeda harian, hari libur) AI tidak dipanggil, jadi kuota AI tidak terpakai. Dibaca langsung dari pasar, tanpa mengatur jam.",
         )}
       />
       <Toggle
         checked={form.skip_quiet}
         onChange={(skip_quiet) => change({ skip_quiet })}
         label={t("Lewati putaran bila pasar nyaris tidak bergerak")}
-        hint={t("Mati: AI menganalisa di setiap putaran. Nyala: menghemat kuota Claude saat pasar diam.")}
+        hint={t("Mati: AI menganalisa di setiap putaran. Nyala: menghemat kuota AI saat pasar diam.")}
       />
     </div>
   );

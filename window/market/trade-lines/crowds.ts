@@ -1,0 +1,54 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { closeRuns, isEntry, lotsOf, withProfit } from "./group-lines.ts";
+import type { HandState } from "./trade-hand.ts";
+import type { TradeLine } from "./trade-line.ts";
+
+/** Own entries too close together for the pointer to tell them apart. Nothing is done to one before it is chosen. */
+export interface Crowd {
+  /** Stands for them all until one is chosen. */
+  line: TradeLine;
+  /** From top to bottom. */
+  members: readonly TradeLine[];
+}
+
+function crowdLine(members: readonly TradeLine[]): TradeLine {
+  const price = (members[0].price + members[members.length - 1].price) / 2;
+  const label = `${t("{n} entry berdekatan", { n: members.length })} · ${lotsOf(members)}`;
+  const short = members.some((member) => member.short);
+  return { id: `crowd:${members[0].id}`, kind: "group", price, short, ...withProfit(label, members) };
+}
+
+/** Of the painted lines. One that is dragged, or waits for its confirmation, stands for itself. */
+export const crowdsAmong = (
+  painted: readonly TradeLine[],
+  { y, holds }: { y: (price: number) => number; holds: (y: number) => boolean },
+): Crowd[] =>
+  closeRuns(
+    painted.filter((line) => isEntry(line) && line.own && !line.hold && holds(y(line.price))),
+    ({ price }) => y(price),
+  ).map((members) => ({ line: crowdLine(members), members }));
+
+/**
+ * The lines whose labels are painted; where there is no room for two, the earlier wins. What a press would act on comes
+ * first, and a crowd names the chosen one alone: a label must never stand beside another trade's close button.
+ */
+export function labelledLines(
+  painted: readonly TradeLine[],
+  crowds: readonly Crowd[],
+  { hovered, selected, drag }: HandState,
+): TradeLine[] {
+  const silent = new Set(crowds.flatMap(({ members }) => members.filter(({ owner }) => owner !== selected)));
+  const unchosen = crowds.filter(({ members }) => members.every((member) => silent.has(member)));
+  const named = [...unchosen.map(({ line }) => line), ...painted.filter((line) => !silent.has(line))];
+  const rank = ({ id, owner }: TradeLine) =>
+    id === drag?.id ? 0 : !owner ? 3 : owner === selected ? 1 : owner === hovered ? 2 : 3;
+  const told = new Set<string>();
+  return named
+    .sort((a, b) => rank(a) - rank(b))
+    .filter(({ common, hold }) => {
+      if (!common || hold) return true;
+      const first = !told.has(common);
+      told.add(common);
+      return first;
+    });
+}
