@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { type Phrase, t } from "../shared/i18n/t.ts";
 
@@ -14,6 +14,12 @@ const FILES = {
 } as const satisfies Record<string, Phrase>;
 
 export type LostFile = keyof typeof FILES;
+
+/** What begins anew with this file. */
+export function lossOf(path: string): string {
+  const name = (Object.keys(FILES) as LostFile[]).find((file) => basename(file) === basename(path));
+  return name ? t(FILES[name]) : "";
+}
 
 /** What a run leaves in its folder, and who prepares a folder for the first start doesn't. */
 const TRACES = ["data/audit.sqlite", "window.json"];

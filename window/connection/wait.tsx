@@ -11,6 +11,15 @@ export function EaMissingState({ what }: { what: string }) {
   const error = status?.bridge.error;
   // The window is asking then which account to look at: no expert is missing.
   if (!active && accounts.some(({ online }) => online)) return null;
+  if (status?.startFailed) {
+    return (
+      <section className="connection-wait">
+        <h2>{t("ZUV tidak bisa mulai")}</h2>
+        <ErrorText>{error}</ErrorText>
+        <p>{t("Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai itu, tidak ada yang berjalan.")}</p>
+      </section>
+    );
+  }
   return (
     <section className="connection-wait">
       <h2>{t("{what} muncul setelah EA terhubung", { what })}</h2>
