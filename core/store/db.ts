@@ -71,8 +71,7 @@ function isWhole(db: Db): boolean {
   try {
     return db.pragma("quick_check(1)", { simple: true }) === "ok";
   } catch (error) {
-    if (isDamage(error)) return false;
-    throw error;
+    return !isDamage(error);
   }
 }
 

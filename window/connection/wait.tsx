@@ -16,7 +16,7 @@ export function EaMissingState({ what }: { what: string }) {
       <section className="connection-wait">
         <h2>{t("ZUV tidak bisa mulai")}</h2>
         <ErrorText>{error}</ErrorText>
-        <p>{t("Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai itu, tidak ada yang berjalan.")}</p>
+        <p>{t("Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, tidak ada yang berjalan.")}</p>
       </section>
     );
   }
