@@ -46,7 +46,9 @@ test("a damaged file is named, and the program goes on with a fresh one beside i
   await question.getByText(join(data, "store.sqlite")).waitFor();
   await page.locator("main").getByText("Tutup ZUV, perbaiki penyebabnya").waitFor();
   expect(await page.locator("main").innerText()).not.toContain("MetaTrader");
-  await question.getByRole("button", { name: "Lanjut dengan file baru" }).click();
+  const fresh = question.getByRole("button", { name: "Lanjut dengan file baru" });
+  // The page goes before its click is answered.
+  await fresh.click().catch(() => {});
   await until("the end", () => program.child.exitCode !== null);
 
   const { page: next } = await openProgram(dataDir);
