@@ -4,7 +4,7 @@ import { onceFree } from "../core/replace-file.ts";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { showInFolder } from "../desktop/opening.ts";
 import { t } from "../shared/i18n/t.ts";
-import { lossOf } from "./lost-files.ts";
+import { DAMAGED, lossOf } from "./lost-files.ts";
 import type { Shell } from "./shell.ts";
 
 const FRESH = 0;
@@ -29,7 +29,7 @@ function damagedQuestion(file: string, problem: string): MessageBox {
 
 /** Keeps a file under another name, and with it what SQLite has written beside it. */
 export function setAside(file: string, now = new Date()): string {
-  const aside = `${file}.damaged-${now.toISOString().replace(/\D/g, "").slice(0, 14)}`;
+  const aside = `${file}${DAMAGED}${now.toISOString().replace(/\D/g, "").slice(0, 14)}`;
   for (const part of ["-wal", "-shm", ""]) {
     if (existsSync(file + part)) onceFree(file + part, () => renameSync(file + part, aside + part));
   }

@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import { basename, join } from "node:path";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { type Phrase, t } from "../shared/i18n/t.ts";
@@ -24,10 +24,14 @@ export function lossOf(path: string): string {
 /** What a run leaves in its folder, and who prepares a folder for the first start doesn't. */
 const TRACES = ["data/audit.sqlite", "window.json"];
 
+/** Stands in the name of a file that was set aside. */
+export const DAMAGED = ".damaged-";
+
 /** Read before the start makes anew what isn't there. */
 export function lostFiles(userData: string): LostFile[] {
   const present = (file: string) => existsSync(join(userData, file));
-  return TRACES.some(present) ? (Object.keys(FILES) as LostFile[]).filter((file) => !present(file)) : [];
+  const used = TRACES.some(present) || readdirSync(userData).some((name) => name.includes(DAMAGED));
+  return used ? (Object.keys(FILES) as LostFile[]).filter((file) => !present(file)) : [];
 }
 
 /** Its first button leads to the limits when those were lost. */
