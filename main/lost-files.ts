@@ -1,5 +1,5 @@
-import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, readdirSync } from "node:fs";
+import { basename, join } from "node:path";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { type Phrase, t } from "../shared/i18n/t.ts";
 
@@ -15,13 +15,23 @@ const FILES = {
 
 export type LostFile = keyof typeof FILES;
 
+/** What begins anew with this file. */
+export function lossOf(path: string): string {
+  const name = (Object.keys(FILES) as LostFile[]).find((file) => basename(file) === basename(path));
+  return name ? t(FILES[name]) : "";
+}
+
 /** Files that every run leaves in its folder. A folder that was prepared for a first start has none of them. */
 const TRACES = ["data/audit.sqlite", "window.json"];
+
+/** Stands in the name of a file that was set aside. */
+export const DAMAGED = ".damaged-";
 
 /** Read before the start makes anew what isn't there. */
 export function lostFiles(userData: string): LostFile[] {
   const present = (file: string) => existsSync(join(userData, file));
-  return TRACES.some(present) ? (Object.keys(FILES) as LostFile[]).filter((file) => !present(file)) : [];
+  const used = TRACES.some(present) || readdirSync(userData).some((name) => name.includes(DAMAGED));
+  return used ? (Object.keys(FILES) as LostFile[]).filter((file) => !present(file)) : [];
 }
 
 /** Its first button leads to the limits when those were lost. */

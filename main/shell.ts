@@ -1,5 +1,6 @@
 import { EventEmitter, once } from "node:events";
 import { dirname, join } from "node:path";
+import { damagedFile } from "../core/store/db.ts";
 import { setCoreLang } from "../core/text/ct.ts";
 import type { Application } from "../desktop/application.ts";
 import { type MessageBox, showMessage } from "../desktop/dialogs.ts";
@@ -63,6 +64,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   restartPending = false;
 
   startupError: string | undefined;
+  /** The file that keeps the program from starting. */
+  damaged: string | undefined;
   /** Worded at each look, so that it follows the language. */
   bridgeError: (() => string) | undefined;
   listening = false;
@@ -143,6 +146,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       conflict: () => this.unseen.conflict,
       listening: () => this.listening,
       error: () => this.startupError ?? this.bridgeError?.(),
+      startFailed: () => this.startupError !== undefined,
       push,
     });
     this.updates = new UpdateWatch({
@@ -204,6 +208,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** Ends the start: whatever would have come next stays away, and the window says why. */
   fatal(error: unknown): void {
     this.startupError = errorText(error);
+    this.damaged = damagedFile(error);
     log("startup error:", this.startupError);
   }
 

@@ -1,5 +1,6 @@
 import { closeAllDbs } from "../core/store/db.ts";
 import type { Application } from "../desktop/application.ts";
+import { offerFreshFile } from "./damaged-file.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
 import { listen } from "./listen.ts";
@@ -53,7 +54,7 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
   window.power.on("sleep", () => pin.lock("sleep"));
   window.power.on("locked", () => pin.lock("sleep"));
   pin.start();
-  if (shell.lost.length > 0) shell.shown.then(() => tellLost(shell)).catch((error) => log("lost files:", error));
+  shell.shown.then(() => tellFiles(shell)).catch((error) => log("data files:", error));
   showTray(shell);
 
   const look = () => {
@@ -66,9 +67,15 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
   return shell;
 }
 
-async function tellLost({ lost, app, ask, push, switches, log }: Shell): Promise<void> {
-  log("lost files:", lost.join(", "));
+async function tellFiles(shell: Shell): Promise<void> {
+  const { lost, damaged, startupError, switches, log } = shell;
+  if (lost.length > 0) log("lost files:", lost.join(", "));
   if (switches.scripted) return;
+  if (lost.length > 0) await tellLost(shell);
+  if (damaged && startupError) await offerFreshFile(shell, damaged, startupError);
+}
+
+async function tellLost({ lost, app, ask, push }: Shell): Promise<void> {
   const answer = await ask(lostQuestion(lost, app.userData));
   if (answer === 0 && lost.includes("risk.json")) push("onNavigate", "pengaturan/order");
 }

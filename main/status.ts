@@ -19,6 +19,7 @@ interface StatusHooks {
   listening: () => boolean;
   /** What keeps the program or its bridge from working, in the language in force. */
   error: () => string | undefined;
+  startFailed: () => boolean;
   push: Push;
 }
 
@@ -74,6 +75,7 @@ export class StatusDesk {
     return {
       app,
       bridge: this.#bridge(rt),
+      startFailed: this.#hooks.startFailed(),
       mode: rt?.mode ?? "DRY_RUN",
       aiPause: pause ? { by: pause.by, reason: pause.reason, at: pause.at } : null,
       accounts: rt ? this.accounts(rt) : [],

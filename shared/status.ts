@@ -82,6 +82,8 @@ export interface AiPause {
 export interface AppStatus {
   app: { version: string; packaged: boolean };
   bridge: BridgeStatus;
+  /** Nothing runs but the window; the bridge's error says why. */
+  startFailed?: boolean;
   mode: ExecutionMode;
   aiPause: Pick<AiPause, "by" | "reason" | "at"> | null;
   accounts: AccountView[];

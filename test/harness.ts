@@ -38,16 +38,18 @@ interface ProgramOptions {
   dataDir?: string;
   /** It leads a process group, as a command in a terminal does. */
   ownGroup?: boolean;
+  /** Where it would start itself again, it only ends and leaves that to the test. */
+  endsToRestart?: boolean;
 }
 
 /** Starts the built program, unseen, with a data folder of its own. */
-export function startProgram({ env = {}, args = [], dataDir, ownGroup }: ProgramOptions = {}): Program {
+export function startProgram({ env = {}, args = [], dataDir, ownGroup, endsToRestart }: ProgramOptions = {}): Program {
   const folder = dataDir ?? mkdtempSync(join(tmpdir(), "zuv-test-"));
   const portFile = join(folder, "browser", "DevToolsActivePort");
   // A killed program leaves the port of a browser that is gone.
   rmSync(portFile, { force: true });
   const child = spawn(process.execPath, ["--enable-source-maps", "dist/main.js", ...args], {
-    stdio: ["ignore", "pipe", "pipe", process.platform === "win32" ? "ipc" : "ignore"],
+    stdio: ["ignore", "pipe", "pipe", process.platform === "win32" || endsToRestart ? "ipc" : "ignore"],
     detached: ownGroup,
     env: {
       ...process.env,

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { FIRST_LIMITS } from "../../shared/defaults.ts";
 import { errorText } from "../../shared/error-text.ts";
 import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
+import { unreadable } from "../damaged-file.ts";
 import { readJsonFile } from "../read-json-file.ts";
 import { replaceFile } from "../replace-file.ts";
 
@@ -70,7 +71,7 @@ export function loadRiskFile(path: string): RiskFile {
   try {
     return parseRiskFile(readJsonFile(path));
   } catch (error) {
-    throw new Error(`Cannot read risk limits from ${path}: ${errorText(error)}`, { cause: error });
+    throw unreadable(path, `Cannot read risk limits from ${path}: ${errorText(error)}`, error);
   }
 }
 

@@ -1,11 +1,11 @@
 import { spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join, relative, resolve } from "node:path";
 import Database from "better-sqlite3";
 import { build } from "vite";
 import { afterEach, expect, test } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
-import { claimLegacyRows, closeDb, type Db, dbInfo, hasColumn, openDb, sql, tx } from "./db.ts";
+import { claimLegacyRows, closeDb, type Db, damagedFile, dbInfo, hasColumn, openDb, sql, tx } from "./db.ts";
 import { Journal } from "./journal.ts";
 
 const folder = freshFolder();
@@ -16,6 +16,14 @@ const open = (file: string) => {
   const db = openDb(file);
   opened.push(db);
   return db;
+};
+
+const caught = (work: () => unknown): unknown => {
+  try {
+    return work();
+  } catch (error) {
+    return error;
+  }
 };
 
 afterEach(() => {
@@ -57,6 +65,21 @@ test("a file that can't be read as a database is named", () => {
   mkdirSync(join(folder, "deeper"), { recursive: true });
   writeFileSync(file, "x".repeat(5000));
   expect(() => open(file)).toThrow(`file is not a database: ${file}`);
+});
+
+test("damage that is met after the opening is traced to its file", () => {
+  const [whole, torn] = [newFile(), newFile()];
+  open(whole);
+  const before = openDb(torn);
+  before.exec("CREATE TABLE t (a)");
+  sql(before, "INSERT INTO t VALUES (?)").run("x".repeat(20_000));
+  closeDb(before);
+  const bytes = readFileSync(torn);
+  writeFileSync(torn, bytes.fill(0xff, 4096));
+  const db = open(torn);
+  const failure = caught(() => sql(db, "SELECT a FROM t").all());
+  expect(damagedFile(failure)).toBe(torn);
+  expect(damagedFile(caught(() => sql(db, "SELECT a FROM unknown")))).toBeUndefined();
 });
 
 test("a nested failure undoes only its own work, and a failed commit leaves no transaction open", () => {

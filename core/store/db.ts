@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { dirname, resolve } from "node:path";
 import Database from "better-sqlite3";
+import { DamagedFile } from "../damaged-file.ts";
 
 export type Db = Database.Database;
 
@@ -57,10 +58,27 @@ export function openDb(path: string): Db {
     handle?.close();
     // SQLite's own words don't tell which file they are about.
     if (error instanceof Database.SqliteError) error.message += `: ${file}`;
-    throw error;
+    throw isDamage(error) ? new DamagedFile(file, error.message, error) : error;
   }
   paths.set(handle, file);
   return handle;
+}
+
+const isDamage = (error: unknown): error is Error =>
+  error instanceof Database.SqliteError && /^SQLITE_(CORRUPT|NOTADB)/.test(error.code);
+
+function isWhole(db: Db): boolean {
+  try {
+    return db.pragma("quick_check(1)", { simple: true }) === "ok";
+  } catch (error) {
+    return !isDamage(error);
+  }
+}
+
+/** The file that a failure is about. SQLite doesn't name the one in which it met damage after it was opened. */
+export function damagedFile(error: unknown): string | undefined {
+  if (error instanceof DamagedFile) return error.file;
+  return isDamage(error) ? [...entries].find(([, { handle }]) => !isWhole(handle))?.[0] : undefined;
 }
 
 function bringUpToDate(db: Db, file: string): Pick<OpenDbEntry, "version" | "newer"> {

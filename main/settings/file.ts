@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { z } from "zod";
+import { DamagedFile, unreadable } from "../../core/damaged-file.ts";
 import { readJsonFile } from "../../core/read-json-file.ts";
 import { replaceFile } from "../../core/replace-file.ts";
 import type { AiProvider } from "../../shared/chat.ts";
@@ -29,9 +30,8 @@ function readJson(file: string): unknown {
   try {
     return readJsonFile(file);
   } catch (error) {
-    throw new Error(t("settings.json tidak bisa dibaca ({error}): {file}", { error: (error as Error).message, file }), {
-      cause: error,
-    });
+    const { message } = error as Error;
+    throw unreadable(file, t("settings.json tidak bisa dibaca ({error}): {file}", { error: message, file }), error);
   }
 }
 
@@ -41,7 +41,9 @@ export function loadSettings(userData: string): { settings: AppSettings; file: s
   const stored = existsSync(file);
   const raw = stored ? readJson(file) : {};
   const result = schema.safeParse(raw);
-  if (!result.success) throw new Error(t("settings.json tidak valid: {issues}", { issues: issues(result.error) }));
+  if (!result.success) {
+    throw new DamagedFile(file, t("settings.json tidak valid: {issues}", { issues: issues(result.error) }));
+  }
   const settings = result.data;
   if (!stored || Object.keys(settings).some((key) => !Object.hasOwn(raw as object, key))) write(file, settings);
   return { settings, file };

@@ -37,13 +37,13 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
   expect(answered).toEqual([
     "getStatus",
     "getSettings",
+    "keptTexts",
+    "keepTexts",
     "pinState",
     "pinUnlock",
     "pinBio",
     "pinLockNow",
     "telegramSend",
-    "textsGet",
-    "textsKeep",
   ]);
 
   const call = (name: string, args?: object) =>

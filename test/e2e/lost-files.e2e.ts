@@ -1,7 +1,9 @@
-import { readdirSync, rmSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
+import { startProgram, until } from "../harness.ts";
+import { freshData } from "./data.ts";
 import { openConnected, openProgram, terminalConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
@@ -28,4 +30,30 @@ test("new orders wait when the limits were lost, until the user has seen and sav
   await page.getByRole("button", { name: "Simpan batas risiko" }).click();
   await page.getByText("Tersimpan dan langsung berlaku.").waitFor();
   expect(await preview()).toMatchObject({ ok: true });
+});
+
+test("a damaged file is named, and the program goes on with a fresh one beside it", async () => {
+  const { dataDir } = await freshData({ onboardingDone: true });
+  const data = join(dataDir, "data");
+  const content = "x".repeat(5000);
+  mkdirSync(data);
+  writeFileSync(join(data, "store.sqlite"), content);
+
+  const program = startProgram({ dataDir, endsToRestart: true });
+  onTestFinished(async () => void (await program.stop()));
+  const page = await program.page();
+  const question = page.getByRole("alertdialog", { name: "satu file rusak" });
+  await question.getByText(join(data, "store.sqlite")).waitFor();
+  await page.locator("main").getByText("Tutup ZUV, perbaiki penyebabnya").waitFor();
+  expect(await page.locator("main").innerText()).not.toContain("MetaTrader");
+  const fresh = question.getByRole("button", { name: "Lanjut dengan file baru" });
+  // The page goes before its click is answered.
+  await fresh.click().catch(() => {});
+  await until("the end", () => program.child.exitCode !== null);
+
+  const { page: next } = await openProgram(dataDir);
+  await next.getByText("store.sqlite, data Anda").waitFor();
+  expect(await next.evaluate(async () => (await zuv.getStatus()).bridge)).toMatchObject({ error: null });
+  const kept = readdirSync(data).find((file) => file.startsWith("store.sqlite.damaged-"));
+  expect(readFileSync(join(data, kept!), "utf8")).toBe(content);
 });

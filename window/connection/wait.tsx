@@ -11,6 +11,15 @@ export function EaMissingState({ what }: { what: string }) {
   const error = status?.bridge.error;
   // A terminal is connected, but no account is active: the window asks for one, and no expert is missing.
   if (!active && accounts.some(({ online }) => online)) return null;
+  if (status?.startFailed) {
+    return (
+      <section className="connection-wait">
+        <h2>{t("ZUV tidak bisa mulai")}</h2>
+        <ErrorText>{error}</ErrorText>
+        <p>{t("Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, tidak ada yang berjalan.")}</p>
+      </section>
+    );
+  }
   return (
     <section className="connection-wait">
       <h2>{t("{what} muncul setelah EA terhubung", { what })}</h2>

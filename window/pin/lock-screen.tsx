@@ -141,6 +141,13 @@ function StillRunning({ pin }: { pin: PinView }) {
   const { status, active } = useApp();
   const positions = active?.last?.positions ?? 0;
   const online = (status?.bridge.online ?? 0) > 0;
+  if (status?.startFailed) {
+    return (
+      <ul className="pin-running">
+        <li data-off>{t("ZUV tidak bisa mulai: Pantau, Tim Trading AI, dan alert tidak berjalan")}</li>
+      </ul>
+    );
+  }
   return (
     <ul className="pin-running" aria-label={t("Tetap berjalan")}>
       <li data-off={!online || undefined}>{online ? t("EA terhubung") : t("EA belum terhubung")}</li>

@@ -15,6 +15,11 @@ export const main = {
     "The position guard could not be asked for a decision: {why}. The position stays protected by its SL and the rules in the EA.",
 
   // Start-up, bridge and request-handler messages
+  "ZUV tidak bisa mulai: satu file rusak": "ZUV can't start: one file is damaged",
+  "Atau lanjutkan dengan file baru; yang rusak tetap disimpan di sebelahnya.":
+    "Or go on with a fresh file; the damaged one is kept beside it.",
+  "Lanjut dengan file baru": "Go on with a fresh file",
+  "Buka folder": "Open the folder",
   "Ada file yang hilang dari folder data": "Files are missing from the data folder",
   "risk.json, batas risiko Anda: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.":
     "risk.json, your risk limits: the first limits apply, and new orders wait until you have checked and saved the risk limits.",

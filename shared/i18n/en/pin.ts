@@ -21,6 +21,8 @@ export const pin = {
   "Lupa PIN?": "Forgot the PIN?",
   "Tetap berjalan": "Still running",
   "{n} posisi dijaga": "{n} position{+s} guarded",
+  "ZUV tidak bisa mulai: Pantau, Tim Trading AI, dan alert tidak berjalan":
+    "ZUV can't start: the Watcher, the AI Trading Team and alerts aren't running",
   "Pantau, Tim Trading AI, dan alert tetap berjalan": "The Watcher, the AI Trading Team and alerts keep running",
   "Order AI ditahan sampai dibuka": "AI orders held until unlocked",
 

@@ -161,6 +161,9 @@ export const screensFrame = {
   Nanti: "Later",
 
   // Waiting for the EA
+  "ZUV tidak bisa mulai": "ZUV can't start",
+  "Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, tidak ada yang berjalan.":
+    "Close ZUV, mend the cause, then open it again. Until then nothing runs.",
   "{what} muncul setelah EA terhubung": "{what} appears once the EA is connected",
   "Buka MetaTrader 5 dan login ke akun trading Anda.": "Open MetaTrader 5 and log in to your trading account.",
   "Pasang EA": "Attach the EA",

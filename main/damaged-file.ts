@@ -1,0 +1,57 @@
+import { existsSync, renameSync } from "node:fs";
+import { dirname } from "node:path";
+import { onceFree } from "../core/replace-file.ts";
+import type { MessageBox } from "../desktop/dialogs.ts";
+import { showInFolder } from "../desktop/opening.ts";
+import { t } from "../shared/i18n/t.ts";
+import { DAMAGED, lossOf } from "./lost-files.ts";
+import type { Shell } from "./shell.ts";
+
+const FRESH = 0;
+const FOLDER = 1;
+
+function damagedQuestion(file: string, problem: string): MessageBox {
+  return {
+    kind: "warning",
+    message: t("ZUV tidak bisa mulai: satu file rusak"),
+    detail: [
+      problem,
+      t("Jika Anda punya salinannya, tutup ZUV, kembalikan filenya ke {folder}, lalu buka lagi.", {
+        folder: dirname(file),
+      }),
+      t("Atau lanjutkan dengan file baru; yang rusak tetap disimpan di sebelahnya."),
+      lossOf(file),
+    ].join("\n\n"),
+    buttons: [t("Lanjut dengan file baru"), t("Buka folder"), t("Nanti")],
+    default: FOLDER,
+  };
+}
+
+/** Keeps a file under another name, and with it what SQLite has written beside it. */
+export function setAside(file: string, now = new Date()): string {
+  const aside = `${file}${DAMAGED}${now.toISOString().replace(/\D/g, "").slice(0, 14)}`;
+  for (const part of ["-wal", "-shm", ""]) {
+    if (existsSync(file + part)) onceFree(file + part, () => renameSync(file + part, aside + part));
+  }
+  return aside;
+}
+
+/** The next start makes the file anew, and tells what was lost with it. */
+export async function offerFreshFile(shell: Shell, file: string, problem: string): Promise<void> {
+  const { app, ask, quit, log, noted } = shell;
+  let answer = await ask(damagedQuestion(file, problem));
+  while (answer === FOLDER) {
+    noted(showInFolder(file));
+    answer = await ask(damagedQuestion(file, problem));
+  }
+  if (answer !== FRESH) return;
+  // By then nothing has it open any more.
+  app.once("will-quit", () => {
+    try {
+      log("damaged file kept as", setAside(file));
+    } catch (error) {
+      log("damaged file not moved:", error);
+    }
+  });
+  quit.relaunch();
+}
