@@ -4,6 +4,7 @@ import { buildDailyReport } from "../core/report/daily-report.ts";
 import { MAX_ATTACHMENT, MAX_ATTACHMENTS } from "../core/store/context/records.ts";
 import { closeDb, type Db, openDb, tx } from "../core/store/db.ts";
 import { startCore } from "./core-runtime.ts";
+import { asOwners } from "./owners-benches.ts";
 
 const ACCOUNT = "Demo:1";
 type Core = Awaited<ReturnType<typeof startCore>>;
@@ -98,8 +99,8 @@ async function dailyReport() {
   return { figure: `${ms.toFixed(0)} ms`, ok: ms < 300 };
 }
 
-export const benches = [
+export const benches = asOwners([
   { what: "20 waits at once over a million events", bound: "under 5 % of one core", run: waits },
   { what: "get_agent_context with 100 strategies of 40 full attachments", bound: "under 50 ms", run: context },
   { what: "the daily report over 100,000 audit rows", bound: "under 300 ms", run: dailyReport },
-];
+]);

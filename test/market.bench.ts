@@ -6,6 +6,7 @@ import { walk } from "../core/analysis/testing.ts";
 import type { Params } from "../sim/terminal/params.ts";
 import { SYMBOLS } from "../sim/terminal/symbols.ts";
 import { startCore } from "./core-runtime.ts";
+import { asOwners } from "./owners-benches.ts";
 
 const CANDLES = 50_000;
 
@@ -86,7 +87,7 @@ const pages = () =>
     };
   });
 
-export const benches = [
+export const benches = asOwners([
   {
     what: "A grid backtest of 50,000 candles and 2,000 levels, and its longest hold on the event loop",
     bound: "1000 ms, 50 ms",
@@ -98,4 +99,4 @@ export const benches = [
     bound: "3500 ms, 2 x",
     run: pages,
   },
-];
+]);

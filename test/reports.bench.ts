@@ -6,6 +6,7 @@ import { chromium } from "playwright-core";
 import { tenYearsOfDeals } from "../core/analysis/sample-account.ts";
 import { findBrowser } from "../desktop/browser.ts";
 import { startCore } from "./core-runtime.ts";
+import { asOwners } from "./owners-benches.ts";
 
 const REPORTS = {
   performance_report: { period: "daily" },
@@ -73,9 +74,9 @@ function worst(what: string, field: Exclude<keyof Measured, "name">, bound: numb
   };
 }
 
-export const benches = [
+export const benches = asOwners([
   worst("made in", "madeMs", 2000, "ms"),
   worst("longest block of the event loop", "blockedMs", 100, "ms"),
   worst("size", "megabytes", 5, "MB"),
   worst("drawn in", "drawnMs", 1000, "ms"),
-];
+]);

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
+import { asOwners } from "../../test/owners-benches.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 } as const;
 
@@ -69,8 +70,8 @@ const grid = () =>
     }),
   );
 
-export const benches = [
+export const benches = asOwners([
   { what: "preview of an order, terminal answering every 100 ms", bound: "< 400 ms", run: preview },
   { what: "second quick order of a burst, same terminal", bound: "< 150 ms", run: secondClick },
   { what: "grid of 100 orders: longest block of the event loop", bound: "< 50 ms", run: grid },
-];
+]);

@@ -7,6 +7,7 @@ import type { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
 import { startCore } from "../../test/core-runtime.ts";
 import { connected, joinEndpoint, keyOf } from "../../test/mcp-client.ts";
+import { asOwners } from "../../test/owners-benches.ts";
 import { ToolHost } from "../tool-host.ts";
 import { McpHost } from "./host.ts";
 
@@ -85,8 +86,8 @@ async function added(way: 1 | 2) {
   return { figure: `${more.toFixed(2)} ms`, ok: more < BOUND_MS };
 }
 
-export const benches = [
+export const benches = asOwners([
   { what: `${PARALLEL} get_positions at once through the tool host, p95`, bound: "< 50 ms", run: parallelCalls },
   { what: "added to a tool call by the AI clients' endpoint, median", bound: "< 2 ms", run: () => added(1) },
   { what: "added by the shim on top, median", bound: "< 2 ms", run: () => added(2) },
-];
+]);

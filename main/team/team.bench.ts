@@ -7,6 +7,7 @@ import { resolveSymbol } from "../../core/broker/symbol-names.ts";
 import { end } from "../../core/team/moves/turns.ts";
 import { type CliScript, installCli, PROGRAM } from "../../sim/cli/install.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { asOwners } from "../../test/owners-benches.ts";
 import { GOLD_PLAN } from "../../test/team-plan.ts";
 import { agreeingTeam } from "../../test/team-script.ts";
 import { GOLD_LIMIT, goldWatch, reporting } from "../../test/watch-plan.ts";
@@ -149,7 +150,7 @@ const endlessLine = () =>
     return { figure: `${(grown / MB).toFixed(0)} MB`, ok: exitCode === 0 && grown < 40 * MB };
   });
 
-export const benches = [
+export const benches = asOwners([
   { what: "heap grown by 100 MB without a line end from a session", bound: "< 40 MB", run: endlessLine },
   { what: "the team's board and open cases, of 50,000 stored", bound: "< 50 ms", run: boardOfMany },
   {
@@ -157,4 +158,4 @@ export const benches = [
     bound: "< 50 ms",
     run: casesAtOnce,
   },
-];
+]);

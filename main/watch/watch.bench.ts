@@ -1,6 +1,7 @@
 import { rmSync } from "node:fs";
 import { closeDb, type Db, openDb, tx } from "../../core/store/db.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { asOwners } from "../../test/owners-benches.ts";
 import { BOARD_SETTINGS, GOLD_BUY, goldWatch } from "../../test/watch-plan.ts";
 import { watchBoard } from "./board.ts";
 
@@ -56,7 +57,7 @@ const onFilled = (what: string, limitMs: number, work: (rt: Core["rt"]) => unkno
   },
 });
 
-export const benches = [
+export const benches = asOwners([
   onFilled("the board of fifty watches", 150, (rt) => watchBoard(rt, BOARD_SETTINGS, null)),
   onFilled("a tick of the watches' desk", 50, (rt) => rt.watchDesk.tick()),
-];
+]);

@@ -1,6 +1,7 @@
 import { rmSync } from "node:fs";
 import { SYMBOLS } from "../../sim/terminal/symbols.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { asOwners } from "../../test/owners-benches.ts";
 import { WatchFeed } from "./feed.ts";
 
 const BOUND_MS = 1000;
@@ -48,6 +49,6 @@ async function twoPasses() {
   }
 }
 
-export const benches = [
+export const benches = asOwners([
   { what: "a pass over the prices of 30 symbols at 50 ms a reply", bound: `under ${BOUND_MS} ms`, run: twoPasses },
-];
+]);
