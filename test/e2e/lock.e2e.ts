@@ -12,6 +12,8 @@ const REQUESTS = Object.entries(API_TABLE).flatMap(([name, [kind]]) => (kind ===
 test("behind the lock, the page's own console neither reads nor changes; all that it waited for comes with the PIN", async () => {
   const { dataDir, program, page: first, terminal } = await openRoad();
   const alert = { symbol: "XAUUSD", condition: { op: "gt", value: 2355 } };
+  // A window that is still opening answers nothing.
+  await first.locator(".screen").first().waitFor();
   expect(await first.evaluate((args) => zuv.tool("set_alert", args), alert)).toMatchObject({ ok: true });
   expect(await first.evaluate((pin) => zuv.pinSet(pin), PIN)).toEqual({ ok: true });
   await program.stop();

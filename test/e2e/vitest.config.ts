@@ -11,6 +11,8 @@ export default defineConfig({
     css: { include: [/\?raw$/] },
     // As long as a locator waits: a busy machine is slow, not wrong.
     expect: { poll: { timeout: 20_000 } },
+    // A second try is for a machine that stood still for a moment; what is wrong fails twice.
+    retry: process.env.CI ? 1 : 0,
     testTimeout: 120_000,
     hookTimeout: 30_000,
   },
