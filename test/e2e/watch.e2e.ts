@@ -102,7 +102,7 @@ test("a watch runs a fast day with its rounds, findings and tickets", async () =
   expect([opens(), terminal.account.positions.size, terminal.account.orders.size]).toEqual([2, 0, 0]);
   await page.evaluate(() => zuv.watchLiftQuota());
   await shows("the hold's end", ({ quota }) => !quota);
-  for (const told of ["keep awake: on", "Gold: order terkirim", "Gold: order dibatalkan", "batas pemakaian Claude"]) {
+  for (const told of ["keep awake: on", "Gold: order terkirim", "Gold: order dibatalkan", "batas pemakaian AI"]) {
     await until(told, () => program.output().includes(told));
   }
 });
