@@ -53,7 +53,7 @@ test("a stranger finds a study, sees it, styles it, puts a 4-hour average on the
 
   for (let step = 0; step < 2; step++) await page.keyboard.press("Control+z");
   await expect.poll(() => legend(page)).toEqual(["BB 20 2", "MA 20"]);
-  expect(await green.count()).toBe(0);
+  await expect.poll(() => green.count()).toBe(0);
   for (let step = 0; step < 2; step++) await page.keyboard.press("Control+z");
   await expect.poll(() => legend(page)).toEqual([]);
 });
