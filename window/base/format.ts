@@ -87,7 +87,7 @@ export const weekdayLong = (day: number): string => dateName(Date.UTC(2023, 0, 1
  */
 
 /** Every clock of the window has 24 hours, as the broker's and the charts' have. */
-export const CLOCK = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
+const CLOCK = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
 const MOMENT = { day: "numeric", month: "short", ...CLOCK } as const;
 const DAY = { day: "numeric", month: "short" } as const;
 const DATE = { ...DAY, year: "numeric" } as const;
