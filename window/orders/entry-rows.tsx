@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { SideLabel } from "../account/figures.tsx";
+import { useApp } from "../base/app-context.ts";
 import { lotText } from "../base/format.ts";
 import { canManage, type ListedOrder, type ListedPosition, type OwnershipLimits } from "../closing/position-rules.ts";
 import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
@@ -27,6 +28,8 @@ export interface EditableRow {
   digits: number;
   /** The program may change and close or cancel it. */
   managed: boolean;
+  /** The account's terminal is away: nothing can be sent to it. */
+  away: boolean;
   /** The level at which its form is open. */
   focus: LevelName | undefined;
   onEdit(ticket: number, level: LevelName): void;
@@ -36,6 +39,7 @@ export interface EditableRow {
 
 /** Of a table's rows only one has its form open. */
 export function useEditableRows({ account, limits, digits, onChanged }: EntryTableProps) {
+  const away = !useApp().connected;
   const [edited, setEdited] = useState<{ ticket: number; focus: LevelName }>();
   const onEdit = useCallback<EditableRow["onEdit"]>(
     (ticket, focus) =>
@@ -47,6 +51,7 @@ export function useEditableRows({ account, limits, digits, onChanged }: EntryTab
     ...{ account, onEdit, onEndEdit, onChanged },
     digits: digits.get(entry.symbol) ?? 2,
     managed: canManage(entry, limits),
+    away,
     focus: edited?.ticket === entry.ticket ? edited.focus : undefined,
   });
 }
@@ -114,5 +119,5 @@ function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row">
     else preview(t("Ubah SL/TP #{ticket}", { ticket }), { tool: "preview_modify_position", args });
   };
   const levels = { price: pending ? price_open : undefined, sl, tp };
-  return <LevelsForm {...{ levels, focus, onPreview }} digits={row.digits} onClose={row.onEndEdit} />;
+  return <LevelsForm {...{ levels, focus, onPreview }} digits={row.digits} away={row.away} onClose={row.onEndEdit} />;
 }

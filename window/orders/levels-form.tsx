@@ -11,13 +11,15 @@ interface LevelsFormProps {
   digits: number;
   /** The field that the person came for. */
   focus: LevelName;
+  /** Nothing can be sent now; what was typed stays. */
+  away: boolean;
   onPreview(changes: LevelChanges): void;
   /** Escape leaves it. */
   onClose(): void;
 }
 
 /** Changes the levels of a position, and the price of an order. An empty stop loss or take profit removes it. */
-export function LevelsForm({ levels, digits, focus, onPreview, onClose }: LevelsFormProps) {
+export function LevelsForm({ levels, digits, focus, away, onPreview, onClose }: LevelsFormProps) {
   const typing = useLevelTyping(levels, digits);
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
@@ -44,7 +46,7 @@ export function LevelsForm({ levels, digits, focus, onPreview, onClose }: Levels
   return (
     <form ref={form} className="levels-form" onSubmit={submit}>
       <LevelFields typing={typing} focus={focus} placeholder={t("Kosong = hapus")} />
-      <Button type="submit" disabled={typing.unreadable.includes("price")}>
+      <Button type="submit" disabled={away || typing.unreadable.includes("price")}>
         {t("Preview perubahan")}
       </Button>
       {typing.unchanged && <p role="status">{t("Belum ada yang diubah.")}</p>}

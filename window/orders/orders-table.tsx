@@ -58,7 +58,7 @@ const OrderRow = memo(function OrderRow({ order, ...row }: EditableRow & { order
       <td>{time_expiration === "GTC" ? t("Sampai dibatalkan") : serverTimeText(time_expiration)}</td>
       <td className="num">
         {row.managed && (
-          <Button small onClick={cancel}>
+          <Button small disabled={row.away} onClick={cancel}>
             {t("Batalkan")}
           </Button>
         )}

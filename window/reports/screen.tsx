@@ -23,7 +23,7 @@ interface MadeReport {
 
 /** Has a report's page written, one at a time, and opens it in the user's browser. */
 export const ReportsScreen = () => (
-  <WhileConnected what="Report">
+  <WhileConnected what="Report" known>
     <Reports />
   </WhileConnected>
 );

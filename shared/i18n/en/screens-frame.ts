@@ -165,6 +165,10 @@ export const screensFrame = {
   "Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, tidak ada yang berjalan.":
     "Close ZUV, mend the cause, then open it again. Until then nothing runs.",
   "{what} muncul setelah EA terhubung": "{what} appears once the EA is connected",
+  "EA akun {label} belum terhubung lagi sejak {time}. Buka MetaTrader 5 akun itu, dan EA tersambung sendiri.":
+    "The EA of account {label} has been away since {time}. Open that account's MetaTrader 5, and the EA connects by itself.",
+  "EA terputus. Data dari {time}; tidak ada yang bisa dikirim sampai EA terhubung lagi.":
+    "The EA is disconnected. Data as of {time}; nothing can be sent until the EA is connected again.",
   "Buka MetaTrader 5 dan login ke akun trading Anda.": "Open MetaTrader 5 and log in to your trading account.",
   "Pasang EA": "Attach the EA",
   "ke salah satu chart.": "to one of the charts.",
