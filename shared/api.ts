@@ -164,6 +164,7 @@ export interface WindowApi {
   claudeOpenConfig(): Answer<true>;
 
   openReport(path: string): Answer<true>;
+  openReportsFolder(): Answer<true>;
   openEaFolder(): Answer<true>;
   openSetupGuide(): Answer<true>;
   copyText(text: string): Promise<void>;
@@ -300,6 +301,7 @@ export const API_TABLE = {
   claudeDisconnect: ["request", "claudeDisconnect"],
   claudeOpenConfig: ["request", "claudeOpenConfig"],
   openReport: ["request", "reportOpen"],
+  openReportsFolder: ["request", "reportOpenFolder"],
   openEaFolder: ["request", "eaOpenFolder"],
   openSetupGuide: ["request", "guideOpen"],
   copyText: ["request", "textCopy"],

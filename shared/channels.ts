@@ -95,6 +95,7 @@ export const CH = {
   claudeDisconnect: "claude:disconnect",
   claudeOpenConfig: "claude:open-config",
   reportOpen: "report:open",
+  reportOpenFolder: "report:open-folder",
   eaOpenFolder: "ea:open-folder",
   guideOpen: "guide:open",
   textCopy: "text:copy",
