@@ -137,7 +137,8 @@ export class Shell extends EventEmitter<ShellEvents> {
     this.whileLocked = new WhileLocked(this.pin);
     this.unseen = new Unseen(push);
     this.quotes = new Quotes({ bridge: () => runtime()?.bridge, active: () => runtime()?.active });
-    this.asking = new AskWindow({ push, open: () => this.window.ready !== undefined });
+    this.asking = new AskWindow({ push, open: () => this.window.current !== undefined });
+    for (const change of ["page", "closed"] as const) window.on(change, () => this.asking.begin());
     this.status = new StatusDesk({
       runtime,
       app: { version, packaged: switches.packaged },

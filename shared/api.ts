@@ -106,6 +106,8 @@ export interface WindowApi {
   onAlertsUnseen: Push<[UnseenAlert[]]>;
   onAlertRequest: Push<[number, Record<string, unknown>]>;
   onChartRequest: Push<[number, Record<string, unknown>]>;
+  /** From now on the page hears these requests. */
+  hearsRequests(): void;
   alertReply(id: number, reply: IpcResult): void;
 
   quoteWatch(symbol: string | null): Promise<QuoteWatchResult>;
@@ -254,6 +256,7 @@ export const API_TABLE = {
   onAlertsUnseen: ["push", "alertsUnseen"],
   onAlertRequest: ["push", "alertsRequest"],
   onChartRequest: ["push", "chartRequest"],
+  hearsRequests: ["message", "hearsRequests"],
   alertReply: ["message", "alertsReply"],
   quoteWatch: ["request", "quoteWatch"],
   onQuote: ["push", "quoteTick"],

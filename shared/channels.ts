@@ -48,6 +48,7 @@ export const CH = {
   alertsSeen: "alerts:seen",
   alertsRequest: "alerts:request",
   alertsReply: "alerts:reply",
+  hearsRequests: "window:hears-requests",
   chartRequest: "chart:request",
   quoteWatch: "quote:watch",
   quoteTick: "quote:tick",

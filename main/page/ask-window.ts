@@ -11,7 +11,7 @@ type WindowRequest = { op: string; [field: string]: unknown };
 
 interface AskWindowHooks {
   push: Push;
-  /** Whether a window is open and its page loaded. */
+  /** Whether a window is open, or opens. */
   open: () => boolean;
 }
 
@@ -30,6 +30,9 @@ const KINDS = {
 export class AskWindow {
   readonly #hooks: AskWindowHooks;
   readonly #waiting = new Map<number, Waiting>();
+  /** What the page has yet to hear, by number and in its order. */
+  readonly #unheard = new Map<number, () => void>();
+  #hears = false;
   #last = 0;
 
   constructor(hooks: AskWindowHooks) {
@@ -44,14 +47,29 @@ export class AskWindow {
       const id = this.#last;
       const late = () => {
         this.#waiting.delete(id);
+        // Its asker may ask again, and must not get both.
+        this.#unheard.delete(id);
         reject(refuse("window_silent", { what }));
       };
       this.#waiting.set(id, { resolve, reject, timer: setTimeout(late, limitMs) });
-      this.#hooks.push(KINDS[kind], id, request);
+      this.#unheard.set(id, () => this.#hooks.push(KINDS[kind], id, request));
+      if (this.#hears) this.heard();
     });
   }
 
   readonly appAlerts = (request: WindowRequest): Promise<unknown> => this.ask("alert", "alerts", request);
+
+  /** The page is gone, and a new one may load. It isn't asked again what the one before it has heard, and may have done. */
+  begin(): void {
+    this.#hears = false;
+  }
+
+  /** The page listens. */
+  heard(): void {
+    this.#hears = true;
+    for (const send of this.#unheard.values()) send();
+    this.#unheard.clear();
+  }
 
   /** The page's answer; one that nobody waits for any more is ignored. */
   reply(id: unknown, reply: unknown): void {

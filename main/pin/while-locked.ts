@@ -21,6 +21,7 @@ const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.toolCall,
   CH.telegramSend,
   CH.alertsReply,
+  CH.hearsRequests,
   CH.termTaken,
   CH.textsGet,
   CH.textsKeep,

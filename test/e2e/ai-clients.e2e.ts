@@ -1,9 +1,10 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
-import { until } from "../harness.ts";
+import { startProgram, until } from "../harness.ts";
 import { callTool } from "../mcp-client.ts";
-import { openConnected } from "./opened.ts";
+import { freshData } from "./data.ts";
+import { openConnected, openTerminal } from "./opened.ts";
 import { joinAi } from "./road.ts";
 
 declare const zuv: WindowApi;
@@ -40,4 +41,16 @@ test("an AI client from outside prepares an order for the user, who can put back
   expect(jobs).toMatchObject({
     data: [{ source: "mcp", steps: [{ what: "Menyiapkan BUY 0.01 XAUUSD" }, { what: "Menulis catatan jurnal" }] }],
   });
+});
+
+test("an AI that asks the window before its page listens waits for it", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true });
+  await openTerminal({ port });
+  const program = startProgram({ dataDir });
+  onTestFinished(async () => void (await program.stop()));
+  await until("the door for AI clients", () => program.output().includes("mcp host listening"));
+  const ai = await joinAi(dataDir);
+  const [alerts, chart] = await Promise.all([callTool(ai, "list_alerts"), callTool(ai, "get_chart_view")]);
+  expect(alerts.text).toBe("[]");
+  expect(chart.text).toContain("the user is not on the Market screen");
 });
