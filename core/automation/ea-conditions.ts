@@ -229,7 +229,7 @@ export function settle(
   const triggered_at = new Date().toISOString();
   const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at };
   if (status === "failed") {
-    const reason = result ? reasonOf(result) : because("conditional_not_sent");
+    const reason = whyNotSent(rt, result);
     const error = toAi(reason);
     const retcode = retcodeOf(error);
     const isOpen = retcode === RETCODE_TIMEOUT;
@@ -242,6 +242,14 @@ export function settle(
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
   noteSent(rt, row, status === "sent");
   record(rt, row, status === "sent" ? "executed" : "dry_run", outcome);
+}
+
+function whyNotSent(rt: Runtime, result: string): Reason {
+  if (!result) return because("conditional_not_sent");
+  const reason = reasonOf(result);
+  // While the limits are lost the expert is told no figures, which to it looks the same as a currency without a rate.
+  const { unseen } = rt.account().guard.limits;
+  return unseen && reason.code === "conditional_limit_unclear" ? because("limits_unseen") : reason;
 }
 
 function readOutcome(text: string): unknown {

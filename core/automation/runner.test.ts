@@ -206,6 +206,18 @@ describe("orders that the expert keeps", () => {
     expect(core.rt.events.recent({ kind: "cond" })).toEqual([]);
   });
 
+  test("that it refuses for limits that it wasn't told say why", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    core.rt.resolve().guard.limits.unseen = true;
+    await pass();
+    terminal.setPrice("XAUUSD", 2010);
+    await core.call("list_auto_stops");
+    await pass();
+    expect(row(id)).toMatchObject({ status: "failed", data: { why: [{ code: "limits_unseen" }] } });
+  });
+
   test("that it lost are armed again, a cancelled one never", async () => {
     await start("1.27");
     const ids = [await arm(2010), await arm(2020)];
