@@ -169,7 +169,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       shown: this.shown,
       hidden: () => this.pin.hidesNotes,
       unseen: switches.hidden,
-      push,
+      push: this.asking.tell,
       log,
     });
     this.shim = shimCommand(program, userData);

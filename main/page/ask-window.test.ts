@@ -42,10 +42,12 @@ test("what is asked while the page loads waits for it to listen, and nothing is 
   await early;
   void asking.appAlerts({ op: "list" });
   void asking.ask("chart", "screen", { op: "ui" });
+  asking.tell("onNavigate", "pasar");
   expect(sent).toEqual([]);
   const heard = [
     ["onAlertRequest", 2, { op: "list" }],
     ["onChartRequest", 3, { op: "ui" }],
+    ["onNavigate", "pasar"],
   ];
   asking.heard();
   expect(sent).toEqual(heard);

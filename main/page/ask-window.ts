@@ -43,8 +43,7 @@ export class AskWindow {
   ask(kind: keyof typeof KINDS, what: string, request: WindowRequest, limitMs = USUAL_LIMIT_MS): Promise<unknown> {
     if (!this.#hooks.open()) return Promise.reject(refuse("window_closed", { what }));
     return new Promise((resolve, reject) => {
-      this.#last += 1;
-      const id = this.#last;
+      const id = ++this.#last;
       const late = () => {
         this.#waiting.delete(id);
         // Its asker may ask again, and must not get both.
@@ -52,9 +51,16 @@ export class AskWindow {
         reject(refuse("window_silent", { what }));
       };
       this.#waiting.set(id, { resolve, reject, timer: setTimeout(late, limitMs) });
-      this.#unheard.set(id, () => this.#hooks.push(KINDS[kind], id, request));
-      if (this.#hears) this.heard();
+      this.#send(id, () => this.#hooks.push(KINDS[kind], id, request));
     });
+  }
+
+  /** Tells the page what it must not miss, such as where to go when its window has just been opened. */
+  readonly tell: Push = (name, ...values) => this.#send(++this.#last, () => this.#hooks.push(name, ...values));
+
+  #send(id: number, send: () => void): void {
+    this.#unheard.set(id, send);
+    if (this.#hears) this.heard();
   }
 
   readonly appAlerts = (request: WindowRequest): Promise<unknown> => this.ask("alert", "alerts", request);

@@ -91,6 +91,7 @@ export function AppRoot() {
   const screen = SCREENS[route];
 
   useEffect(() => windowApi.onNavigate(openAsked), []);
+  // After the one above: it tells the main process that the page hears.
   useEffect(answerRequests, []);
   useEffect(watchUser, []);
   useEffect(() => noteActiveAccount(active?.key), [active?.key]);
