@@ -94,6 +94,10 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
 /** Any tool, as those see it who serve them all. */
 export type AnyTool = ToolRecord<string, Shape, unknown>;
 
+/** Whether it sends orders, may have them sent later, or takes something away for good. */
+export const isGrave = (tool: AnyTool): boolean =>
+  tool.does === "sends" || tool.grave === true || (tool.does === "writes" && tool.decides === true);
+
 /** A value as it arrives through JSON. */
 type Json<T> = T extends Date ? string : T extends object ? { [Key in keyof T]: Json<T[Key]> } : T;
 
