@@ -33,6 +33,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     launch: () => "none",
     sent: () => {},
     accountName: (account) => account,
+    noteName: () => undefined,
     play: async () => ({ ok: true, data: { completed: true } }),
     serverOffsetMin: async () => 120,
     note: ({ title, body, route }) => notes.push(`${route} | ${title} | ${body}`),
@@ -67,10 +68,11 @@ test("a task works for its own account, by the name that tools take, and for non
   }
   runner({
     accountName: (account) => (account === "Demo:2" ? "practice" : undefined),
+    noteName: (account) => (account === "Demo:2" ? "practice" : undefined),
     sent: (_, account) => done.push(`for ${account}`),
     async play(account, name) {
       done.push(`${name} on ${account}`);
-      return { ok: true, data: { completed: true } };
+      return { ok: false, error: "no" };
     },
   }).run();
   await settled();
@@ -78,7 +80,8 @@ test("a task works for its own account, by the name that tools take, and for non
   expect([1, 2].map((id) => [get(id).status, get(id).data.last_result])).toEqual(
     Array(2).fill(["missed", "skipped: its account was removed"]),
   );
-  expect(notes).toHaveLength(2);
+  expect(notes).toHaveLength(3);
+  expect(notes[2]).toContain("#4 untuk akun practice");
 });
 
 test("of two prompts that are due together the second goes at the next look, to the same AI however late it is", () => {

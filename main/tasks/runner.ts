@@ -27,6 +27,8 @@ export interface TaskHooks {
   sent: (prompt: string, account: string | null) => void;
   /** How an AI can name the account; nothing when it was removed. */
   accountName: (account: string) => string | undefined;
+  /** How a note names it; nothing while only one account is known. */
+  noteName: (account: string | null) => string | undefined;
   /** `maker` is who made the task, or started it early: with their rights it runs. */
   play: (account: string | null, name: string, maker: string) => Promise<IpcResult>;
   /** Absent while there is no AI team. */
@@ -163,9 +165,7 @@ export class TaskRunner {
       return;
     }
     if (this.#typed) return;
-    const account = row.account && this.#hooks.accountName(row.account);
-    const title = account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : titleOf(row);
-    const text = `[${title}] ${prompt}`;
+    const text = `[${titleOf(row, row.account && this.#hooks.accountName(row.account))}] ${prompt}`;
     const late = this.#lateMs(row);
     const session = send(text);
     if (typeof session === "number") {
@@ -248,13 +248,14 @@ export class TaskRunner {
   }
 
   #note(row: TaskRow, body: string, route: string): void {
-    this.#hooks.note({ title: titleOf(row), body: body.slice(0, MAX_NOTE), route });
+    this.#hooks.note({ title: titleOf(row, this.#hooks.noteName(row.account)), body: body.slice(0, MAX_NOTE), route });
   }
 }
 
 const makerOf = ({ data, created_by }: TaskRow): string => data.forced_by ?? created_by;
 
-const titleOf = ({ id }: TaskRow): string => t("Tugas terjadwal #{id}", { id });
+const titleOf = ({ id }: TaskRow, account: string | null | undefined): string =>
+  account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : t("Tugas terjadwal #{id}", { id });
 
 /** Why a routine didn't come to its end. */
 function stopOf(answer: IpcResult): string | undefined {

@@ -36,6 +36,7 @@ export const screensFrame = {
   "order bersyarat": "conditional orders",
   pantauan: "watches",
   "tugas terjadwal": "scheduled tasks",
+  alert: "alerts",
   "kasus Tim": "Team cases",
   "Otomasi di akun lain": "Automation on other accounts",
   "Di akun {label}: {what}.": "On account {label}: {what}.",
