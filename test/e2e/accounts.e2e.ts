@@ -132,8 +132,19 @@ test("an account that came back first is named, and gets no order before its use
   const question = page.getByRole("alertdialog", { name: "Send orders to account 1002?" });
   await question.waitFor();
   expect(await statusOf(page)).toMatchObject({ activeAccount: REAL, chosenAccount: CENT });
+  await question.getByRole("button", { name: "Cancel" }).click();
+
+  // The team would trade there as well: it is asked over the case's own dialog.
+  await page.evaluate('location.hash = "/tim"');
+  await page.getByRole("button", { name: "New case" }).click();
+  const teamCase = page.getByRole("dialog", { name: "New case" });
+  await teamCase.getByRole("combobox").fill("XAUUSD");
+  await teamCase.getByRole("textbox").last().fill("Buy a pullback");
+  await teamCase.getByRole("button", { name: "Start case" }).click();
   await question.getByRole("button", { name: "Use 1002" }).click();
   await question.waitFor({ state: "detached" });
+  await teamCase.getByRole("button", { name: "Cancel" }).click();
+  await page.evaluate('location.hash = "/pasar"');
   expect(lots(real)).toEqual([]);
   await buy.click();
   await expect.poll(() => lots(real)).toEqual([0.01]);
