@@ -123,7 +123,9 @@ export const scheduleTaskTools = [
       const prompt = text.replace(/\s+/g, " ");
       const when = { in_minutes, at_wib, repeat: word, schedule: asked };
       const { id, due, runs_at, runs_at_wib, repeat, schedule } = await addTask(rt, { prompt }, when);
-      showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), `${minuteText(due)} UTC: ${prompt}`.slice(0, 300));
+      const whose = rt.book.noteName(rt.account().key);
+      const body = `${whose ? `${whose}, ` : ""}${minuteText(due)} UTC: ${prompt}`;
+      showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), body.slice(0, 300));
       return {
         id,
         account: rt.account().key || null,
