@@ -230,12 +230,12 @@ export const PERMISSION_REASONS = {
   }),
   user_sends_case: wording({
     ai: "only the user sends an advisor-mode case, with the Eksekusi button in the app",
-    id: "Hanya Anda yang mengirim order kasus ini, lewat tombol Eksekusi.",
+    id: "Hanya Anda yang mengirim order peluang ini, lewat tombol Eksekusi.",
     en: "Only you can send this case's order, with its Execute button.",
   }),
   user_decides_finding: wording({
     ai: "only the user decides on a waiting finding, in Otomasi > Pantau",
-    id: "Hanya Anda yang memutuskan temuan yang menunggu, di Otomasi > Pantau.",
+    id: "Hanya Anda yang memutuskan peluang yang menunggu, di Otomasi > Pantau.",
     en: "Only you decide on a waiting finding, in Automation > Watcher.",
   }),
   user_starts_watch: wording({
