@@ -20,7 +20,7 @@ afterEach(() => core.stop());
 
 async function start(ea: string, options: CoreOptions & { terminal?: Partial<TerminalOptions> } = {}) {
   notes = [];
-  // Like the program's, it serves nobody's work.
+  // Like the program's, it fails outside of any call.
   const app = async (request: AppRequest) => theCall() && void notes.push(request);
   core = await startCore({ ...options, hooks: { app, ...options.hooks } });
   // The market stands still between the tests' own steps.
