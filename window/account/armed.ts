@@ -11,7 +11,7 @@ export const armedText = (armed: Partial<Armed>, alerts = 0): string =>
       [t("order bersyarat"), armed.conditional_orders],
       [t("pantauan"), armed.watches],
       [t("tugas terjadwal"), armed.scheduled_tasks],
-      [t("kasus Tim"), armed.team_cases],
+      [t("peluang Tim"), armed.team_cases],
       [t("alert"), alerts],
     ] as const
   )
