@@ -10,7 +10,7 @@ import { byAi, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
 import { shortText } from "./symbol-text.ts";
-import { type AccountRow, type AnyTool, isGrave, type ToolExtra } from "./tool.ts";
+import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
 
 /** What the input means is told once, by the server's instructions. */
 const ACCOUNT_PARAM = shortText(80).optional();
@@ -65,7 +65,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (!reference && account) return account;
     const found = rt.resolve(reference);
     if (thread && reference) thread.account = found;
-    else if (thread) checkUnnamed(thread, found, orders || isGrave(tool), rt);
+    else if (thread) checkUnnamed(thread, found, orders || tool.leadsToOrders === true, rt);
     return found;
   }
 

@@ -2,17 +2,18 @@ import type { Tool, ToolAnnotations } from "@modelcontextprotocol/sdk/types.js";
 import { z } from "zod";
 import { TIMEFRAMES } from "../../shared/timeframes.ts";
 import { inputOf } from "./account-aware.ts";
-import { type AnyTool, isGrave } from "./tool.ts";
+import type { AnyTool } from "./tool.ts";
 
 type Schema = z.core.JSONSchema.BaseSchema;
 
 /** What clients go by when they ask their user before a call. Where nothing is said the protocol's defaults hold. */
-function annotationsOf(tool: AnyTool): ToolAnnotations {
-  if (tool.does === "reads") return { readOnlyHint: true };
-  const atBroker = tool.does !== "writes";
+function annotationsOf({ does, grave, repeatable, ...tool }: AnyTool): ToolAnnotations {
+  if (does === "reads") return { readOnlyHint: true };
+  const atBroker = does !== "writes";
+  const isGrave = does === "sends" || grave || ("decides" in tool && tool.decides);
   return {
-    destructiveHint: isGrave(tool),
-    ...(tool.repeatable && { idempotentHint: true }),
+    destructiveHint: isGrave === true,
+    ...(repeatable && { idempotentHint: true }),
     ...(!atBroker && { openWorldHint: false }),
   };
 }

@@ -76,6 +76,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   essential?: true;
   /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */
   grave?: true;
+  /** Orders may leave its account because of it: by a desk, a later prompt or a pressed control. */
+  leadsToOrders?: true;
   /** Called again with the same input it changes nothing more. */
   repeatable?: true;
   /** What an AI reads in place of the answer, whose form the window relies on. */
@@ -93,10 +95,6 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
 
 /** Any tool, as those see it who serve them all. */
 export type AnyTool = ToolRecord<string, Shape, unknown>;
-
-/** Whether it sends orders, may have them sent later, or takes something away for good. */
-export const isGrave = (tool: AnyTool): boolean =>
-  tool.does === "sends" || tool.grave === true || (tool.does === "writes" && tool.decides === true);
 
 /** A value as it arrives through JSON. */
 type Json<T> = T extends Date ? string : T extends object ? { [Key in keyof T]: Json<T[Key]> } : T;

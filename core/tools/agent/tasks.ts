@@ -105,6 +105,7 @@ export const scheduleTaskTools = [
     undo: "none",
     unasked: "auto-orders",
     grave: true,
+    leadsToOrders: true,
     input: {
       prompt: z.string().trim().min(5).max(1000),
       in_minutes: z.int().min(1).max(10_080).optional(),
