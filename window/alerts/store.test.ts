@@ -41,11 +41,11 @@ test("cached answers make room for an alert; one that still finds none is not se
   expect(ids()).toEqual(["a"]);
 });
 
-test("the alerts of a removed account are quiet should it return", async () => {
+test("the alerts of a removed account are quiet should it return", () => {
   const of = (id: string, account: string, state: PriceAlert["state"] = "active") => alertWith({ id, account, state });
   priceAlerts.set([of("a", "gone"), of("b", "gone", "fired"), of("c", "other"), alertWith({ id: "d" })]);
   expect(alertsWaitingOn("gone")).toBe(1);
-  await pauseAlertsOf("gone");
+  pauseAlertsOf("gone");
   expect(priceAlerts.get().map(({ state }) => state)).toEqual(["paused", "fired", "active", "active"]);
 });
 

@@ -73,9 +73,10 @@ const waitsOn = (account: string) => (alert: PriceAlert) => alert.state === "act
 export const alertsWaitingOn = (account: string): number => priceAlerts.get().filter(waitsOn(account)).length;
 
 /** For an account that its user removes: its alerts stay quiet should it return, and can be switched on again. */
-export function pauseAlertsOf(account: string): Promise<boolean> {
+export function pauseAlertsOf(account: string): void {
   const isMeant = waitsOn(account);
-  return savePriceAlerts(priceAlerts.get().map((alert) => (isMeant(alert) ? { ...alert, state: "paused" } : alert)));
+  // Also where the list can't be stored: until the next start they are quiet all the same.
+  priceAlerts.set(priceAlerts.get().map((alert) => (isMeant(alert) ? { ...alert, state: "paused" } : alert)));
 }
 
 export const removeAlert = (id: string): Promise<boolean> =>

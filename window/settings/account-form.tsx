@@ -216,7 +216,7 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
   const waiting = armedText(armed ?? {}, alertsWaitingOn(account));
   const forget = async () => {
     const answer = await windowApi.accountForget(account);
-    if (answer.ok) await pauseAlertsOf(account);
+    if (answer.ok) pauseAlertsOf(account);
     else onRefused(answer.error);
   };
   if (!asking) {

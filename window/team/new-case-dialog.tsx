@@ -106,7 +106,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
   async function submit(): Promise<void> {
     const wrong = problem();
     setError(wrong);
-    if (wrong || asksForAccount()) return;
+    if (wrong || (!simulated && asksForAccount())) return;
     setBusy(true);
     const answer = await callTool("open_team_case", {
       symbol: symbol.trim(),

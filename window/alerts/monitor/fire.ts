@@ -50,6 +50,7 @@ export async function fireAlert({ notify, ...fired }: Fired): Promise<void> {
   const watched = account ?? currentAccountKey();
   if (notify.toast) showAlertToast({ id, title: name, account: watched, text, sound, seconds });
   else soundAlert(sound, seconds);
+  // A notice without the account is better than none.
   const title = await titleOn(watched, name).catch(() => name);
   if (notify.system) await notifyDesktop(title, text);
 
