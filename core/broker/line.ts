@@ -30,6 +30,11 @@ export function isLastKnown({ broker_connected }: Pick<AccountInfo, "broker_conn
   return true;
 }
 
+/** For whoever didn't find an entry: throws if the terminal has lost its broker, where the entry may be open all the same. */
+export async function assertGone(broker: Pick<AccountReads, "getAccount">): Promise<void> {
+  isLastKnown(await broker.getAccount(), []);
+}
+
 /**
  * Waits for a terminal that is gone, or has lost its broker; answers whether it is back. An expert leaves for some
  * seconds whenever its chart changes or it is compiled anew, so what has sent nothing yet waits rather than fails.
