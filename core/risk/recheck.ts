@@ -4,7 +4,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import type { AccountInfo, OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { orderRiskProblems, positionRiskProblems } from "./change.ts";
-import { EPS, lotProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
+import { EPS, lotProblems, nettingProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
 import { assistantEntries } from "./ownership.ts";
@@ -18,6 +18,8 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
   const { limits, broker } = guard;
   const { symbol } = request;
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
+  const netting = await nettingProblems(guard);
+  if (netting.length > 0) return netting;
   const { count, positions } = await assistantEntries(guard);
   const most = limits.max_assistant_entries;
   if (count >= most) return [because("entries_full_now", { limit: "max_assistant_entries", entries: count, most })];

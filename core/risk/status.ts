@@ -1,3 +1,4 @@
+import { toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { type Problem, problemOf } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
@@ -6,6 +7,7 @@ import { reasonOf } from "../bridge/expert-words.ts";
 import type { EaLimits } from "../bridge/records.ts";
 import { isLastKnown } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
+import { nettingProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dayResult } from "./loss.ts";
 import { type OrderMagic, orderMagic } from "./magic.ts";
@@ -96,6 +98,7 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
 
   const blockers: string[] = [];
   if (isOld) blockers.push("MT5 is not connected to the broker's server; the figures are what was last known there");
+  blockers.push(...(await nettingProblems(guard)).map(toAi));
   if (pause) blockers.push(`trading by AI is paused${pause.reason && `: ${pause.reason}`}`);
   if (limits.unseen) blockers.push("the file of the risk limits was lost, and the user has not saved new ones yet");
   if (entriesLeft === 0) blockers.push("no entries left");
