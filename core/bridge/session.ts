@@ -55,6 +55,9 @@ export class BridgeSession {
   /** Whether the terminal is linked to its broker; null until a heartbeat tells. */
   brokerUp: boolean | null = null;
 
+  /** How many experts before it have pushed each other out, each soon after it came. */
+  turns = 0;
+
   readonly #token: Buffer;
   readonly #socket: Socket;
   readonly #bulkGhostMs: number;
