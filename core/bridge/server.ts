@@ -18,7 +18,7 @@ const HEARTBEAT_STALE_MS = 15_000;
 const BULK_GHOST_MS = 20_000;
 const REJECT_NOTE_MS = 60_000;
 const MAX_REJECT_NOTES = 200;
-/** So often in a row an expert that has just come must be pushed out until two of them count as taking turns. */
+/** After so many turns in a row, each shorter than this, two experts are told to be pushing each other out. */
 const TURNS_TOLD = 3;
 const TURN_MS = 60_000;
 const DEFAULT_MAX_ACCOUNTS = 10;

@@ -54,8 +54,7 @@ export class BridgeSession {
   heartbeatSeen = false;
   /** Whether the terminal is linked to its broker; null until a heartbeat tells. */
   brokerUp: boolean | null = null;
-
-  /** How many experts before it have pushed each other out, each soon after it came. */
+  /** How many experts in a row, up to this one, have each pushed out one that had only just come. */
   turns = 0;
 
   readonly #token: Buffer;

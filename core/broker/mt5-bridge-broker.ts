@@ -213,7 +213,7 @@ export class Mt5BridgeBroker implements Broker {
 
   async isNetting(): Promise<boolean> {
     const { hedging } = await this.getAccount();
-    return hedging === undefined ? this.#nettingSigns.found : !hedging;
+    return typeof hedging === "boolean" ? !hedging : this.#nettingSigns.found;
   }
 
   async getTradeLimits(): Promise<EaLimits> {

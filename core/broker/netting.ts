@@ -23,7 +23,7 @@ export class NettingSigns {
       ({ position_id }) => position_id,
     );
     const differ = (parts: readonly Deal[], markOf: (deal: Deal) => number | undefined) =>
-      new Set(parts.map(markOf).filter((mark) => mark !== undefined)).size > 1;
+      new Set(parts.map(markOf).filter(Number.isFinite)).size > 1;
     this.found =
       deals.some(({ entry }) => entry === "INOUT") ||
       [...entries.values()].some(

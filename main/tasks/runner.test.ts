@@ -99,7 +99,7 @@ test("of prompts that were missed together the first starts an AI, which takes t
     send: (text) => (ai === "free" ? done.push(text) : ai === "busy" ? "wait" : undefined),
     launch() {
       ai = "busy";
-      return "started";
+      return 8;
     },
   });
   tasks.run();
@@ -160,7 +160,7 @@ test.each<[Schedule["missed"], number, boolean]>([
 test("a late start still looks for an AI before it gives up", () => {
   const id = add({ schedule: DAILY });
   now += 20 * MINUTE;
-  const answers: ReturnType<TaskHooks["launch"]>[] = ["wait", "started"];
+  const answers: ReturnType<TaskHooks["launch"]>[] = ["wait", 8];
   const tasks = runner({ send: () => undefined, launch: () => answers.shift()! });
   tasks.run();
   tasks.run();
@@ -194,7 +194,7 @@ test("a prompt waits for an AI, then is given up", () => {
   );
   // One that is busy is waited for a minute; then another is started.
   const next = add({}, now);
-  answer = "started";
+  answer = 8;
   asked.length = 0;
   const busy = runner({ send: () => "wait", launch });
   busy.run();

@@ -21,10 +21,10 @@ export interface TaskHooks {
   paused: () => boolean;
   /** Types a prompt for the AI that runs in the terminal; answers its session. "wait": it can't take one just now. */
   send: (text: string) => number | "wait" | undefined;
-  /** Starts an AI in the terminal with the prompt. "wait": it will be known in a moment which there are. */
-  launch: (text: string) => "started" | "wait" | "none";
-  /** A prompt reached the terminal's AI. */
-  sent: (prompt: string, account: string | null) => void;
+  /** Starts an AI in a new session of the terminal with the prompt. "wait": it will be known in a moment which there are. */
+  launch: (text: string) => number | "wait" | "none";
+  /** A prompt reached the AI in that session of the terminal. */
+  sent: (prompt: string, account: string | null, session: number) => void;
   /** How an AI can name the account; nothing when it was removed. */
   accountName: (account: string) => string | undefined;
   /** `maker` is who made the task, or started it early: with their rights it runs. */
@@ -172,7 +172,7 @@ export class TaskRunner {
       this.#typed = true;
       this.#waitsSince = undefined;
       log(`task ${id}: sent to terminal ${session}`);
-      this.#sent(row, "sent to the terminal AI");
+      this.#sent(row, session, "sent to the terminal AI");
       return;
     }
     // Of prompts that were missed together the first starts an AI, and it takes the others in turn.
@@ -182,10 +182,10 @@ export class TaskRunner {
       if (now() - this.#waitsSince < WAIT_MS) return;
     }
     const launched = launch(text);
-    if (launched === "started") {
+    if (typeof launched === "number") {
       this.#waitsSince = undefined;
       log(`task ${id}: started an AI in a new terminal session`);
-      this.#sent(row, "started an AI in the terminal");
+      this.#sent(row, launched, "started an AI in the terminal");
     } else if (launched === "wait") {
       return;
     } else if (late > NO_AI_MS) {
@@ -203,11 +203,11 @@ export class TaskRunner {
   }
 
   /** The AI is at work already: when that can't be written down, the prompt must not go out again. */
-  #sent(row: TaskRow, result: string): void {
+  #sent(row: TaskRow, session: number, result: string): void {
     this.#held.add(row.id);
     this.#finish(row, result, true);
     this.#held.delete(row.id);
-    this.#hooks.sent(row.data.prompt, row.account);
+    this.#hooks.sent(row.data.prompt, row.account, session);
   }
 
   #finish(row: TaskRow, result: string, ran: boolean): void {

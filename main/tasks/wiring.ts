@@ -46,14 +46,14 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       if (!ready) return "wait";
       try {
         const launched = terminal.launch(text);
-        return typeof launched === "string" ? launched : "started";
+        return typeof launched === "string" ? launched : launched.id;
       } catch (error) {
         log("tasks: could not start an AI:", (error as Error).message);
         return "none";
       }
     },
-    sent(prompt, account) {
-      ai.scheduled(prompt, account);
+    sent(prompt, account, session) {
+      ai.scheduled(prompt, account, session);
       push("onNavigate", "pasar");
     },
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),

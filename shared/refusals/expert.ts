@@ -188,7 +188,7 @@ export const UNKNOWN_REASONS = {
   }),
 };
 
-interface AsItCame {
+export interface AsItCame {
   words: string;
   /** The broker's code, where the words hold one: its meaning is known all the same. */
   retcode?: number;

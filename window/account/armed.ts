@@ -10,7 +10,7 @@ export const armedText = (armed: Partial<Armed>): string =>
       [t("order bersyarat"), armed.conditional_orders],
       [t("pantauan"), armed.watches],
       [t("tugas terjadwal"), armed.scheduled_tasks],
-      [t("kasus Tim"), armed.team_cases],
+      [t("peluang Tim"), armed.team_cases],
     ] as const
   )
     .filter(([, count]) => count)
