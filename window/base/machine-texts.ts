@@ -12,7 +12,7 @@ const FILE_FAULTS: Record<string, Phrase | undefined> = {
   EBUSY: "berkas sedang dipakai program lain",
   ENOENT: "berkas atau folder itu tidak ada",
   ENOTDIR: "berkas atau folder itu tidak ada",
-  EISDIR: "di tempat itu ada folder, bukan berkas",
+  EISDIR: "yang ada di sana folder, bukan berkas",
 };
 
 /** Of a rename the second path is named: the first is only the draft that was to take its place. */

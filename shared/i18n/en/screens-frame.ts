@@ -262,7 +262,7 @@ export const screensFrame = {
   "disk penuh": "the disk is full",
   "berkas sedang dipakai program lain": "another program is using it",
   "berkas atau folder itu tidak ada": "that file or folder does not exist",
-  "di tempat itu ada folder, bukan berkas": "a folder is in its place",
+  "yang ada di sana folder, bukan berkas": "a folder is in its place",
   "{field}: paling banyak {n} karakter.": "{field}: at most {n} character{+s}.",
   "{field}: paling sedikit {n} karakter.": "{field}: at least {n} character{+s}.",
   "{field}: paling banyak {n} isian.": "{field}: at most {n} item{+s}.",
