@@ -14,6 +14,7 @@ import { Field } from "../base/widgets/field.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { requireRiskPin } from "../pin/state.ts";
+import { ownLimitPlace } from "../slip/to-limit.ts";
 import {
   followedForm,
   isChanged,
@@ -127,6 +128,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
       </fieldset>
       <OwnLimits
         form={limits}
+        isActive={isActive}
         onChange={(form) => {
           setLimits(form);
           typing();
@@ -145,7 +147,14 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   );
 }
 
-function OwnLimits({ form, onChange }: { form: OwnForm | undefined; onChange(form: OwnForm): void }) {
+interface OwnLimitsProps {
+  form: OwnForm | undefined;
+  /** What the active account's limits refuse leads here. */
+  isActive: boolean;
+  onChange(form: OwnForm): void;
+}
+
+function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
   const own = form?.own ?? false;
   return (
     <>
@@ -160,7 +169,7 @@ function OwnLimits({ form, onChange }: { form: OwnForm | undefined; onChange(for
         <>
           <div className="settings-fields">
             {ownFields.map(([field, { label, optional }]) => (
-              <Field key={field} label={t(label)}>
+              <Field key={field} id={isActive ? ownLimitPlace(field) : undefined} label={t(label)}>
                 {(control) => (
                   <input
                     {...control}

@@ -33,9 +33,9 @@ export const closeTicket = screenStore<number | null>(null);
 const editLevels = (target: LevelsTarget): void => levelsTarget.set(target);
 
 /** Says why no order can have this lot, and leads to its field. */
-export function refusesLot({ lotErr, overCap, toRiskLimit, lotRef }: QuickLot): boolean {
+export function refusesLot({ lotErr, overCap, toLotLimit, lotRef }: QuickLot): boolean {
   if (!lotErr) return false;
-  sayBad(lotErr, overCap ? { label: t("UBAH BATAS"), run: toRiskLimit } : undefined);
+  sayBad(lotErr, overCap ? { label: t("UBAH BATAS"), run: toLotLimit } : undefined);
   lotRef.current?.focus();
   return true;
 }
