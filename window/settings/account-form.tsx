@@ -15,6 +15,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { requireRiskPin } from "../pin/state.ts";
 import { ownLimitPlace } from "../slip/to-limit.ts";
+import { useDayLossNote } from "./day-loss.ts";
 import {
   followedForm,
   isChanged,
@@ -155,6 +156,7 @@ interface OwnLimitsProps {
 }
 
 function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
+  const dayLossNote = useDayLossNote();
   const own = form?.own ?? false;
   return (
     <>
@@ -183,6 +185,7 @@ function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
               </Field>
             ))}
           </div>
+          {isActive && <p className="settings-hint">{dayLossNote}</p>}
           <p className="settings-hint">
             {t(
               "Yang sama dengan batas bawaan tetap mengikuti bawaan. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.",

@@ -14,6 +14,7 @@ import { Toggle } from "../base/widgets/toggle.tsx";
 import { toggled } from "../base/widgets/toggled.ts";
 import { limitPlace } from "../slip/to-limit.ts";
 import { marketRows } from "../symbols/rows.ts";
+import { useDayLossNote } from "./day-loss.ts";
 import { limitsOf, type RiskForm, riskErrorText, riskFields, riskForm } from "./risk-form.ts";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
@@ -55,6 +56,7 @@ export function RiskLimitsSection() {
 function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: RiskLimits): void }) {
   const [form, setForm] = useState(() => riskForm(limits));
   const { limitsSaved } = useSettings();
+  const dayLossNote = useDayLossNote();
   const [outcome, setOutcome] = useState<{ error?: string }>();
   const change = (changed: Partial<RiskForm>) => {
     setForm({ ...form, ...changed });
@@ -93,6 +95,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
           </Fragment>
         ))}
       </div>
+      <p className="settings-hint">{dayLossNote}</p>
       <AllowedSymbols
         saved={limits.allowed_symbols}
         chosen={form.symbols}

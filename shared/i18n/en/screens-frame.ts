@@ -427,6 +427,11 @@ export const screensFrame = {
   "Belum diatur: {what}. Tanpa batas itu, AI hanya ditahan oleh lot dan jumlah entry.":
     "Not set yet: {what}. Without that limit, the AI is only held back by lot and number of entries.",
   "Atur batas risiko": "Set risk limits",
+  "Rugi harian menghitung posisi asisten: yang tertutup hari ini dan floating sekarang.":
+    "The daily loss counts the assistant's positions: those closed today and what floats now.",
+  "Hari baru mulai tengah malam menurut jam broker.": "A new day begins at midnight on the broker's clock.",
+  "Hari baru mulai pukul {time} WIB, tengah malam menurut jam broker.":
+    "A new day begins at {time} WIB, midnight on the broker's clock.",
   "Berlaku seketika. AI yang sedang berjalan di Terminal perlu dimulai ulang supaya membaca petunjuk barunya.":
     "Takes effect at once. An AI already running in the Terminal has to be restarted to read its new instructions.",
 
