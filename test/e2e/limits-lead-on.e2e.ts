@@ -6,7 +6,7 @@ import { openRoad, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
-const hashOf = (page: Page) => page.evaluate(() => location.hash);
+const hashOf = (page: Page) => page.evaluate<string>("location.hash");
 const limit = (page: Page, change: Partial<RiskLimits>) =>
   page.evaluate(async (it) => {
     const now = await zuv.riskGet();

@@ -441,9 +441,6 @@ export const screensFrame = {
   "Jam order baru: sampai": "New order hours: to",
   "Jeda sekitar berita besar (menit)": "Pause around high-impact news (minutes)",
   "Order baru per jam maks.": "Max new orders per hour",
-  "Jam order baru": "New order hours",
-  "Jeda sekitar berita besar": "Pause around high-impact news",
-  "Order baru per jam": "New orders per hour",
 
   // AI order pause
   "Order dari AI sedang dijeda": "Orders from AI are paused",
