@@ -63,3 +63,31 @@ test("an order that a limit refuses goes on where its user can do something abou
   await button("Set risk limits").click();
   await page.locator("#own-max_assistant_entries:focus").waitFor();
 });
+
+test("levels that are being typed are still there after a routine has opened another screen", async () => {
+  const { page, terminal } = await openRoad();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 2300 });
+  const show = (screen: string) => page.evaluate(`location.hash = "/${screen}"`);
+  const inRow = page.locator(".levels-form [name=sl]");
+  const inDialog = page.locator(".levels-dialog [name=sl]");
+
+  await show("ringkasan");
+  await page.locator(`[data-ticket="${ticket}"]`).getByRole("button").first().click();
+  await inRow.fill("2310");
+  await show("pasar");
+  await page.locator(`[data-line="p${ticket}:sl"] .line-hit`).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Change SL / TP…" }).click();
+  await inDialog.fill("2320");
+  await show("ringkasan");
+  expect(await inRow.inputValue()).toBe("2310");
+  await show("pasar");
+  expect(await inDialog.inputValue()).toBe("2320");
+
+  // Only its user closes it.
+  await page.keyboard.press("Escape");
+  await show("ringkasan");
+  await inRow.waitFor();
+  await show("pasar");
+  await page.locator(`[data-line="p${ticket}"]`).waitFor({ state: "attached" });
+  expect(await inDialog.count()).toBe(0);
+});
