@@ -43,6 +43,7 @@ test("an order that a limit refuses goes on where its user can do something abou
   await page.keyboard.press("Enter");
   await slip.getByRole("button", { name: "Set risk limits" }).click();
   await page.locator("#limit-max_risk_per_trade_usd:focus").waitFor();
+  await page.getByText("A new day begins at 04:00 WIB").first().waitFor();
   await page.keyboard.type("50");
   await page.keyboard.press("Enter");
   await page.getByText("Saved and in effect.").waitFor();
@@ -64,7 +65,7 @@ test("an order that a limit refuses goes on where its user can do something abou
   await page.locator("#own-max_assistant_entries:focus").waitFor();
 });
 
-test("levels that are being typed are still there after a routine has opened another screen", async () => {
+test("levels that are being typed are still there after another screen or a refusal", async () => {
   const { page, terminal } = await openRoad();
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 2300 });
   const show = (screen: string) => page.evaluate(`location.hash = "/${screen}"`);
@@ -83,7 +84,12 @@ test("levels that are being typed are still there after a routine has opened ano
   await show("pasar");
   expect(await inDialog.inputValue()).toBe("2320");
 
-  // Only its user closes it.
+  // A stop that the broker wouldn't take can be mended, and only the dialog's user closes it.
+  await inDialog.fill("2360");
+  await page.keyboard.press("Enter");
+  await slipOf(page).getByText("Cannot be processed").waitFor();
+  await page.keyboard.press("Escape");
+  expect(await inDialog.inputValue()).toBe("2360");
   await page.keyboard.press("Escape");
   await show("ringkasan");
   await inRow.waitFor();

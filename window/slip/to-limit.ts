@@ -10,3 +10,7 @@ export async function toLimit(limit: string, account: string | undefined): Promi
   const isOwn = risk?.ok && risk.data && Object.hasOwn(risk.data.override, limit);
   location.hash = isOwn ? `/pengaturan/akun/${ownLimitPlace(limit)}` : `/pengaturan/order/${limitPlace(limit)}`;
 }
+
+export function toLimits(): void {
+  location.hash = "/pengaturan/order/risk-limits";
+}

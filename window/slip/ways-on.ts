@@ -3,7 +3,7 @@ import { isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { useApp } from "../base/app-context.ts";
 import type { OrderDraft } from "../base/order-draft.ts";
-import { toLimit } from "./to-limit.ts";
+import { toLimit, toLimits } from "./to-limit.ts";
 
 /** A button beside a refusal, to the place where the user can do something about it. */
 export interface WayOn {
@@ -38,7 +38,9 @@ export function useWaysOn(): WaysOn {
       ways.push({ label: t("Isi stop loss"), run: () => draftOrder({ ...order, refusedAt: location.hash }) });
     }
     const limit = limitOf(lacksStop ? why.filter(({ code }) => code !== "stop_loss_required") : why);
-    if (limit) ways.push({ label: t("Atur batas risiko"), run: () => void toLimit(limit, account) });
+    const label = t("Atur batas risiko");
+    if (isFor(why, "limits_unseen")) ways.push({ label, run: toLimits });
+    else if (limit) ways.push({ label, run: () => void toLimit(limit, account) });
     return ways;
   };
 }

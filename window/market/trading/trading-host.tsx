@@ -47,7 +47,18 @@ function OpenLevels({ target }: { target: EditedLevels }) {
   const submit = (changes: LevelChanges) => {
     close();
     const title = changes.price === undefined ? t("Ubah SL / TP {name}", { name }) : t("Ubah {name}", { name });
-    openSlip({ title, digits, ...modifyOrder(target, changes, account) });
+    // What was refused, or not sent after all, can be mended.
+    let spent = false;
+    openSlip({
+      ...{ title, digits },
+      ...modifyOrder(target, changes, account),
+      onSpent() {
+        spent = true;
+      },
+      onClose() {
+        if (!spent) editedLevels.set(target);
+      },
+    });
   };
   // Since the dialog was opened, a stop may have trailed.
   const { sl, tp } = trade ?? target;
