@@ -48,7 +48,8 @@ export const TEAM_CHECK_REASONS = {
   check_lot_short: wording<{ risk: number; buys: number; n: number; need: number }>({
     ai: "a risk of {risk}% only buys {buys} lot; {n} target(s) would take at least {need}",
     id: "risiko {risk}% hanya cukup untuk {buys} lot; {n} target butuh minimal {need}",
-    en: "a risk of {risk}% only buys {buys} lot; {n} target(s) would take at least {need}",
+    en: ({ risk, buys, n, need }) =>
+      `a risk of ${number(risk)}% only buys ${number(buys)} lot; ${n} target${n === 1 ? "" : "s"} would take at least ${number(need)}`,
   }),
   check_targets: wording<{ n: number; asked: number }>({
     ai: "{n} of {asked} targets used (the nearest)",
