@@ -5,6 +5,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import { outcome, type TaskRow } from "./outcome.ts";
 
@@ -164,7 +165,10 @@ export class TaskRunner {
     }
     if (this.#typed) return;
     const account = row.account && this.#hooks.accountName(row.account);
-    const title = account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : titleOf(row);
+    // The prompt is its user's, and the account's name the terminal's own.
+    const title = account
+      ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account: quoted(account) })
+      : titleOf(row);
     const text = `[${title}] ${prompt}`;
     const late = this.#lateMs(row);
     const session = send(text);
