@@ -47,17 +47,16 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     notifier.connected(who(account));
     // If this fails, the account's last snapshot tells the currency.
     learnCurrency(account).catch(() => {});
-    const { conflict } = unseen;
-    if (conflict && `${conflict.server}:${conflict.login}` === account) unseen.conflict = undefined;
+    unseen.connected(account);
     pushStatus();
   });
   bridge.on("disconnected", (account) => {
     notifier.disconnected(who(account));
     pushStatus();
   });
-  bridge.on("rejected", ({ reason, code, login, server }) => {
+  bridge.on("rejected", ({ reason, code, account, login, server }) => {
     log("EA rejected:", reason, `(login ${login || "?"})`);
-    unseen.conflict = { code, login, server, at: Date.now() };
+    unseen.turnedAway(account, { code, login, server, at: Date.now() });
     pushStatus();
   });
   bridge.on("heartbeat", pushHeartbeat);

@@ -7,8 +7,7 @@ const MAX_UNSEEN = 20;
 export class Unseen {
   readonly #push: Push;
   #alerts: UnseenAlert[] = [];
-  /** The last expert that was turned away. */
-  conflict: AccountConflict | undefined;
+  readonly #conflicts = new Map<string, AccountConflict>();
 
   constructor(push: Push) {
     this.#push = push;
@@ -16,6 +15,21 @@ export class Unseen {
 
   get alerts(): UnseenAlert[] {
     return this.#alerts;
+  }
+
+  /** The expert that was turned away last, of those whose accounts haven't connected since. */
+  get conflict(): AccountConflict | undefined {
+    return [...this.#conflicts.values()].at(-1);
+  }
+
+  turnedAway(account: string, conflict: AccountConflict): void {
+    this.#conflicts.delete(account);
+    this.#conflicts.set(account, conflict);
+    if (this.#conflicts.size > MAX_UNSEEN) this.#conflicts.delete(this.#conflicts.keys().next().value!);
+  }
+
+  connected(account: string): void {
+    this.#conflicts.delete(account);
   }
 
   add(text: string, at = Date.now()): void {
