@@ -128,7 +128,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     terminalTask: ai.scheduledAccount,
     onNote(source, note, session) {
       terminal.noted(session, note);
-      ai.noted(source, note);
+      ai.noted(source, note, session);
     },
     onCall: (call) => {
       offers.called(call);

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { begin, callerNamed } from "../core/call/call.ts";
+import { apart, begin, callerNamed } from "../core/call/call.ts";
 import { closeDb, openDb } from "../core/store/db.ts";
 import { start } from "../core/team/moves/turns.ts";
 import { roleTools } from "../core/team/roles.ts";
@@ -69,7 +69,8 @@ test("a scheduled case is a task, which is left out while its symbol is busy and
   await terminal.offline();
   await vi.waitUntil(() => !rt.bridge.isConnected(key));
   setTimeout(() => terminal.online(), 100);
-  expect(await tasks.open(key, data.team!, "user")).toMatchObject({ ok: true, data: { trigger: "task" } });
+  // The timer that opens it belongs to no call.
+  expect(await apart(() => tasks.open(key, data.team!, "user"))).toMatchObject({ ok: true, data: { trigger: "task" } });
   expect(await why()).toBe("the case before it is still running");
 });
 

@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
-import { begin } from "../call/call.ts";
+import { apart, begin, theCall } from "../call/call.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
@@ -20,7 +20,8 @@ afterEach(() => core.stop());
 
 async function start(ea: string, options: CoreOptions & { terminal?: Partial<TerminalOptions> } = {}) {
   notes = [];
-  const app = async (request: AppRequest) => void notes.push(request);
+  // Like the program's, it fails outside of any call.
+  const app = async (request: AppRequest) => theCall() && void notes.push(request);
   core = await startCore({ ...options, hooks: { app, ...options.hooks } });
   // The market stands still between the tests' own steps.
   const now = Date.now();
@@ -64,7 +65,7 @@ describe("orders that this program watches", () => {
     const id = add({ type: "price_above", level: 2000 });
     core.rt.automations.claim(id, "pending", "triggered");
     await core.stop();
-    await start("1.23", { folder: core.folder });
+    await apart(() => start("1.23", { folder: core.folder }));
     await pass();
     expect(row(id)).toMatchObject({ status: "failed", data: { fate: "unknown" } });
     expect(notes).toMatchObject([

@@ -18,7 +18,8 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
   expect(await first.evaluate((args) => zuv.tool("set_alert", args), alert)).toMatchObject({ ok: true });
   // As its dialog would have it: the alert also puts the AI team to work.
   await first.evaluate(async () => {
-    const [alert] = JSON.parse(localStorage.getItem("zuv.priceAlerts")!);
+    const kept = await zuv.keptTexts();
+    const [alert] = JSON.parse((kept as { data: Record<string, string> }).data["zuv.priceAlerts"]);
     const priceAlerts = JSON.stringify([{ ...alert, notify: { ...alert.notify, team: "Look for a setup" } }]);
     await zuv.keepTexts({ "zuv.priceAlerts": priceAlerts, "zuv.changes": "1000" });
   });

@@ -5,6 +5,7 @@ import type { AccountView } from "../../shared/status.ts";
 import { maskLogin } from "../account/account.ts";
 import { armedText } from "../account/armed.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { alertsWaitingOn, pauseAlertsOf } from "../alerts/store.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
@@ -212,9 +213,11 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
   const [asking, setAsking] = useState(false);
   const { data, error } = useTool("list_automations", { account }, 0, asking);
   const armed = data?.armed.find((one) => one.account === account);
+  const waiting = armedText(armed ?? {}, alertsWaitingOn(account));
   const forget = async () => {
     const answer = await windowApi.accountForget(account);
-    if (!answer.ok) onRefused(answer.error);
+    if (answer.ok) pauseAlertsOf(account);
+    else onRefused(answer.error);
   };
   if (!asking) {
     return (
@@ -230,7 +233,7 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
       </Button>
       <Button onClick={() => setAsking(false)}>{t("Batal")}</Button>
       <span className="settings-hint">
-        {armed && <b>{t("Yang masih menunggu di akun ini ikut berakhir: {what}.", { what: armedText(armed) })} </b>}
+        {waiting && <b>{t("Yang masih menunggu di akun ini ikut berakhir: {what}.", { what: waiting })} </b>}
         {armed && armed.kept_by_mt5 > 0 && (
           <b>
             {t(

@@ -162,9 +162,18 @@ export class SlipSession {
   async stop(): Promise<void> {
     const phase = this.#phase;
     if (phase.at !== "confirming" || this.#isStopped) return;
-    this.#isStopped = true;
-    this.#changed();
-    await this.#outside.decline(phase.preview.confirm_token);
+    const mark = (isStopped: boolean) => {
+      this.#isStopped = isStopped;
+      this.#changed();
+    };
+    mark(true);
+    try {
+      await this.#outside.decline(phase.preview.confirm_token);
+    } catch (error) {
+      // Nobody heard of the stop: the user may press again.
+      mark(false);
+      throw error;
+    }
   }
 
   /** An order that hangs must not keep its user from the window, so a stopped slip can go before its outcome is there. */

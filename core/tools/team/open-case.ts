@@ -40,6 +40,7 @@ export const openCase = defineTool({
   undo: "none",
   unasked: "never",
   grave: true,
+  leadsToOrders: true,
   input: {
     symbol: symbolText.min(1),
     request: z.string().min(1).max(MAX_TEAM_REQUEST),

@@ -36,7 +36,8 @@ export const screensFrame = {
   "order bersyarat": "conditional orders",
   pantauan: "watches",
   "tugas terjadwal": "scheduled tasks",
-  "kasus Tim": "Team cases",
+  alert: "alerts",
+  "peluang Tim": "Team cases",
   "Otomasi di akun lain": "Automation on other accounts",
   "Di akun {label}: {what}.": "On account {label}: {what}.",
   "Lihat akun {label}": "Show account {label}",
@@ -446,7 +447,7 @@ export const screensFrame = {
   "Order dari AI sedang dijeda": "Orders from AI are paused",
   "Tombol darurat": "Emergency stop",
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih bisa terkirim: matikan Algo Trading di MT5 itu.":
-    "MT5 of account {account} can't be reached. {n} conditional orders there may still be sent: switch Algo Trading off in that MT5.",
+    "MT5 of account {account} can't be reached. {n} conditional order{+s} there may still be sent: switch Algo Trading off in that MT5.",
   "Dijeda oleh AI": "Paused by an AI",
   "Dijeda oleh Anda": "Paused by you",
   "AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.":
