@@ -193,7 +193,7 @@ export class BrowserProcess {
             .then(() => session.send("Target.setAutoAttach", autoAttach))
             .then(() => resolve(), reject);
         } else if (targetInfo.type === "page" || targetInfo.url.startsWith("devtools:")) {
-          // A second page is not wanted, nor the developer tools, whose console reaches ours ("Inspect" in a text field's
+          // A second page is not wanted, nor the developer tools, whose console reaches our page ("Inspect" in a text field's
           // menu opens them). The opener hangs until the page runs: let it run, then close it.
           go().catch(() => {});
           this.pipe.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
