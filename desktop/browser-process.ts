@@ -193,8 +193,8 @@ export class BrowserProcess {
             .then(() => session.send("Target.setAutoAttach", autoAttach))
             .then(() => resolve(), reject);
         } else if (targetInfo.type === "page" || targetInfo.url.startsWith("devtools:")) {
-          // A second page is not wanted, nor the developer tools, whose console reaches our page ("Inspect" in a text field's
-          // menu opens them). The opener hangs until the page runs: let it run, then close it.
+          // A second page is not wanted, nor the developer tools ("Inspect" in a text field's menu): their console reaches our
+          // page. The opener hangs until it runs: let it run, then close it.
           go().catch(() => {});
           this.pipe.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
         } else {
