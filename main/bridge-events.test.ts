@@ -63,6 +63,18 @@ test("an alert is told with its account's name; behind a locked window only that
   });
 });
 
+test("two charts whose experts push each other out are told", async () => {
+  const one = { login: 7, reconnectEvery: 5 };
+  await core.terminal(one);
+  const other = await startTerminal({ ...one, port: Number(core.rt.bridge.address.split(":")[1]) });
+  await vi.waitUntil(() => unseen.conflict?.code === "taking_turns");
+  const at = unseen.conflict;
+  // It stays told through the next turns.
+  await once(core.rt.bridge, "connected");
+  expect(unseen.conflict).toBe(at);
+  await other.stop();
+});
+
 test("an account too many is told until it finds a place", async () => {
   const first = await core.terminal({ login: 7 });
   const port = Number(core.rt.bridge.address.split(":")[1]);

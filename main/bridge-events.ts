@@ -54,9 +54,13 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     notifier.disconnected(who(account));
     pushStatus();
   });
-  bridge.on("rejected", ({ reason, code, account, login, server }) => {
+  bridge.on("rejected", ({ reason, code, login, server }) => {
     log("EA rejected:", reason, `(login ${login || "?"})`);
-    unseen.turnedAway(account, { code, login, server, at: Date.now() });
+    unseen.conflicting({ code, login, server, at: Date.now() });
+    pushStatus();
+  });
+  bridge.on("taking_turns", ({ login, server }) => {
+    unseen.conflicting({ code: "taking_turns", login, server, at: Date.now() });
     pushStatus();
   });
   bridge.on("heartbeat", pushHeartbeat);

@@ -1,3 +1,4 @@
+import { accountKey } from "../../core/accounts/key.ts";
 import type { AccountConflict, UnseenAlert } from "../../shared/status.ts";
 import type { Push } from "../page/push.ts";
 
@@ -17,19 +18,21 @@ export class Unseen {
     return this.#alerts;
   }
 
-  /** The expert that was turned away last, of those whose accounts haven't connected since. */
+  /** The latest of those that aren't settled. */
   get conflict(): AccountConflict | undefined {
     return [...this.#conflicts.values()].at(-1);
   }
 
-  turnedAway(account: string, conflict: AccountConflict): void {
+  conflicting(conflict: AccountConflict): void {
+    const account = accountKey(conflict.login, conflict.server);
     this.#conflicts.delete(account);
     this.#conflicts.set(account, conflict);
     if (this.#conflicts.size > MAX_UNSEEN) this.#conflicts.delete(this.#conflicts.keys().next().value!);
   }
 
+  /** An expert that was turned away has found its place. Two that push each other out connect all the time. */
   connected(account: string): void {
-    this.#conflicts.delete(account);
+    if (this.#conflicts.get(account)?.code !== "taking_turns") this.#conflicts.delete(account);
   }
 
   add(text: string, at = Date.now()): void {

@@ -135,6 +135,9 @@ export const screensFrame = {
     "The data folder can't be written, perhaps because the disk is full. Free some disk space: ZUV keeps trying to save them. Until then, changes are lost when ZUV closes, and new alerts are not set.",
   "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.":
     "ZUV's storage is full. Delete alerts, templates or layouts that you don't use, then make the change again.",
+  "EA ZUV akun {login} ({server}) terpasang dua kali.": "The ZUV EA of account {login} ({server}) is attached twice.",
+  "Keduanya terus saling memutus, jadi angka dan order akun ini tidak bisa diandalkan. Lepas EA dari salah satu chart atau MT5.":
+    "The two keep cutting each other off, so this account's figures and orders can't be relied on. Remove the EA from one of the charts or terminals.",
   "Dua program mengaku sebagai akun {login} ({server}).": "Two programs claim to be account {login} ({server}).",
   "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.":
     "The one that connected first stays in use: this account's figures and orders go through it, and the second is refused. If the ZUV EA is on two charts or in two MT5s, remove one of them. If not, send no orders on this account: close the program on this computer that you don't know, then reopen Zuvara.",
