@@ -418,6 +418,8 @@ export const screensFrame = {
   "AI membuka, menutup, dan mengubah order tanpa klik dari Anda, selama masih di dalam batas risiko. Cocok untuk agent yang berjalan sendiri.":
     "The AI opens, closes and changes orders without a click from you, as long as they stay within the risk limits. Suits an agent that runs on its own.",
   "Saya tinjau di slip": "I review on the slip",
+  "Ini tidak menahan AI yang dengan sengaja menyambung sebagai AI luar.":
+    "This does not hold an AI that connects as an outside AI on purpose.",
   "AI hanya menyiapkan. Slip muncul di jendela ZUV dan order baru terkirim setelah Anda menekan kirim.":
     "The AI only prepares. The slip appears in the ZUV window, and the order is only sent after you press send.",
   "Mode LIVE: order dari AI langsung ke broker dengan uang sungguhan.":
