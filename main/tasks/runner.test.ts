@@ -76,7 +76,7 @@ test("a task works for its own account, by the name that tools take, and for non
     },
   }).run();
   await settled();
-  expect(done).toEqual(["Morning on Demo:2", "[Tugas terjadwal #3 untuk akun practice] check gold", "for Demo:2"]);
+  expect(done).toEqual(["Morning on Demo:2", '[Tugas terjadwal #3 untuk akun "practice"] check gold', "for Demo:2"]);
   expect([1, 2].map((id) => [get(id).status, get(id).data.last_result])).toEqual(
     Array(2).fill(["missed", "skipped: its account was removed"]),
   );

@@ -5,6 +5,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import { outcome, type TaskRow } from "./outcome.ts";
 
@@ -165,7 +166,9 @@ export class TaskRunner {
       return;
     }
     if (this.#typed) return;
-    const text = `[${titleOf(row, row.account && this.#hooks.accountName(row.account))}] ${prompt}`;
+    // The prompt is its user's, and the account's name the terminal's own.
+    const account = row.account && this.#hooks.accountName(row.account);
+    const text = `[${titleOf(row, account && quoted(account))}] ${prompt}`;
     const late = this.#lateMs(row);
     const session = send(text);
     if (typeof session === "number") {
