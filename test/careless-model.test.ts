@@ -45,6 +45,16 @@ test("in LIVE mode, a model that takes pips for prices and guesses fields change
     ["set_alert", { ...EURUSD, condition: { op: "move_up", value: 25 } }, "25 pips 0.0025"],
     // A stop of 20 pips, as if it were a price; a lot in units; a field from another program.
     ["preview_order", { ...BUY, sl: 20 }, "SL 20"],
+    // The same on a SELL, where 20 lies on the right side.
+    ["preview_order", { ...BUY, side: "SELL", sl: 20 }, "sl is a price, and 20 is none for EURUSD"],
+    ["place_bracket_order", { ...BUY, sl: 1.07, tps: [20] }, "tp is a price"],
+    ["place_bracket_order", { ...BUY, volume: undefined, risk_usd: 1e6, sl: 1.07, tps: [1.09] }, "whole equity"],
+    ["preview_order", { ...BUY, type: "limit", price: 0.002 }, "0.002 is none for EURUSD"],
+    ["preview_order", { ...BUY, type: "market", price: 1.05 }, "not at 1.05"],
+    ["preview_modify_position", { ticket, sl: 0.002 }, "sl is a price"],
+    ["set_conditional_order", { ...BUY, condition: "price_above", level: 20, sl: 1.07 }, "level is a price"],
+    ["set_alert", { ...EURUSD, kind: "price_above", value: 20 }, "value is a price"],
+    ["set_alert", { ...EURUSD, condition: { op: "gt", value: 20 } }, "value is a price"],
     ["quick_order", { ...BUY, volume: 10_000 }, "10000"],
     ["preview_order", { ...BUY, stop_loss: 1.07 }, "stop_loss"],
     ["quick_order", { ...BUY, price: 1.05 }, "price"],

@@ -7,6 +7,7 @@ import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../.
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
+import { levelProblems } from "../../risk/distances.ts";
 import { fixed } from "../../risk/volume.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -84,7 +85,10 @@ export const conditionalTools = [
       if (!key) throw refuse("no_account");
       const symbol = await resolveSymbol(broker, text);
       checkRoom(rt, key);
-      const { bid, digits } = await broker.checked.getSymbolInfo(symbol);
+      const info = await broker.checked.getSymbolInfo(symbol);
+      const { bid, digits } = info;
+      const stray = levelProblems(info, { level: asked, price: order.price, sl: order.sl, tp: order.tp });
+      if (stray.length > 0) throw new Refusal(stray);
       const level = fixed(asked, Math.min(8, Math.max(0, digits)));
       const problem = senseless(type, level, order, bid);
       if (problem) throw problem;
