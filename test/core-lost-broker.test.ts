@@ -10,10 +10,12 @@ test("a terminal that isn't logged in yet is never read as an account without po
     account.positions.clear();
     account.orders.clear();
     expect((await core.call("get_positions", { account: "all" })).total.left_out).toHaveLength(1);
-    for (const tool of ["get_positions", "get_pending_orders", "get_exposure", "close_all_now"]) {
+    for (const tool of ["get_positions", "get_pending_orders", "get_exposure", "list_grids", "close_all_now"]) {
       await expect(core.call(tool), tool).rejects.toThrow("not an empty list");
     }
     expect((await core.call("get_account_summary")).note).toContain("last known");
+    expect(await core.call("get_risk_budget")).toMatchObject({ can_open_now: false });
+    expect((await core.call("wait_for_event", { timeout_seconds: 1 })).note).toContain("much may have happened");
     expect((await core.call("list_accounts")).accounts[0]).not.toHaveProperty("open_positions", 0);
 
     account.brokerConnected = true;

@@ -9,8 +9,9 @@ type Given = Record<string, number | undefined>;
 
 /** As a part of the price. Whoever gives a longer distance has most likely counted it in points or pips. */
 const LONGEST = 0.5;
-/** How many times the market's price, or what part of it, an AI may give as one. */
+/** How many times the market's price, or what part of it, an AI may give as one; a stop loss lies nearer. */
 const FARTHEST = 3;
+const FARTHEST_STOP = 2;
 /** The digits of quotes that have one more than a pip. */
 const IN_TENTHS = [3, 5];
 
@@ -26,20 +27,22 @@ export function distanceProblems(info: SymbolInfo, distances: Given): Reason[] {
  */
 export function levelProblems(info: SymbolInfo, levels: Given): Reason[] {
   if (!byAi()) return [];
-  const isTooFar = (given: number, price: number) => given > FARTHEST * price || given * FARTHEST < price;
-  return problemsOf("level_not_a_price", info, levels, isTooFar);
+  return problemsOf("level_not_a_price", info, levels, (given, price, field) => {
+    const times = field.startsWith("sl") ? FARTHEST_STOP : FARTHEST;
+    return given > times * price || given * times < price;
+  });
 }
 
 function problemsOf(
   code: "distance_not_in_price" | "level_not_a_price",
   info: SymbolInfo,
   numbers: Given,
-  isWrong: (given: number, price: number) => boolean,
+  isWrong: (given: number, price: number, field: string) => boolean,
 ): Reason[] {
   const { symbol, digits, point } = info;
   const price = midPrice(info);
   return Object.entries(numbers).flatMap(([field, given]) => {
-    if (!given || !(price > 0) || !isWrong(given, price)) return [];
+    if (!given || !(price > 0) || !isWrong(given, price, field)) return [];
     const points = fixed(given * point, digits);
     const pips = IN_TENTHS.includes(digits) ? fixed(given * point * 10, digits) : undefined;
     return [because(code, { field, given, symbol, price: fixed(price, digits), points, pips })];

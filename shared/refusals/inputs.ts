@@ -42,7 +42,7 @@ export const INPUT_REASONS = {
   }),
   level_not_a_price: wording<Distance>({
     ai: ({ field, given, symbol, price, points, pips }) =>
-      `${field} is a price, and ${given} is none for ${symbol} at ${price}. If it is a distance, add it to the price or take it away: ${given} points are ${points}${pips === undefined ? "" : `, ${given} pips ${pips}`}`,
+      `${field} takes a price, and ${given} is none for ${symbol} at ${price}${points > 0 ? `. In price, ${given} points are ${points}${pips === undefined ? "" : `, ${given} pips ${pips}`}` : ""}`,
     id: ({ given, symbol, price }) =>
       `Yang diisi di sini adalah harga, dan ${number(given)} terlalu jauh dari harga ${symbol} sekarang (${number(price)}).`,
     en: ({ given, symbol, price }) =>

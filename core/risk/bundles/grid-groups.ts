@@ -1,5 +1,6 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
+import { isLastKnown } from "../../broker/line.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
@@ -10,11 +11,13 @@ import { type GridGroup, groupGrids } from "./group-grids.ts";
 export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
   const { broker } = guard;
   await guard.broker.prime({});
-  const [positions, orders, baskets] = await Promise.all([
+  const [account, positions, orders, baskets] = await Promise.all([
+    broker.getAccount(),
     broker.getPositions(),
     broker.getPendingOrders(),
     broker.basketSupported() ? broker.listBaskets().catch(() => []) : [],
   ]);
+  isLastKnown(account, [...positions, ...orders]);
   const managed = (entry: Position | PendingOrder) => mayManage(guard, entry);
   return groupGrids(positions.filter(managed), orders.filter(managed)).map((grid) => ({
     ...grid,
