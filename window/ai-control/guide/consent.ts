@@ -7,24 +7,26 @@ const ASK_S = 45;
 type Answer = "allowed" | "declined" | "lapsed";
 
 /** What was declined or left unanswered isn't asked a second time while the guide lasts. */
-const declinedAsks = new Set<string>();
+const refused = new Map<string, Exclude<Answer, "allowed">>();
 let pendingAnswer: ((answer: Answer) => void) | undefined;
 
 subscribeGuide(() => {
   if (guideNow().on) return;
   pendingAnswer?.("declined");
-  declinedAsks.clear();
+  refused.clear();
 });
 
 const declined = (sentence: string) => new Error(`the user declined: ${sentence}. Do not ask again in this session.`);
+const unanswered = (sentence: string) =>
+  new Error(`the user did not answer when this was asked before: ${sentence}. Do not ask again in this session.`);
 
-function ask(kind: string, text: string, onRefusal: () => void): Promise<Answer> {
+function ask(kind: string, text: string, onRefusal: (answer: Exclude<Answer, "allowed">) => void): Promise<Answer> {
   return new Promise((resolve) => {
     const lapse = setTimeout(() => pendingAnswer?.("lapsed"), ASK_S * 1000);
     pendingAnswer = (answer) => {
       clearTimeout(lapse);
       pendingAnswer = undefined;
-      if (answer !== "allowed") onRefusal();
+      if (answer !== "allowed") onRefusal(answer);
       if (guideNow().on) {
         setGuide({ ask: undefined });
         keepGuide();
@@ -39,10 +41,11 @@ function ask(kind: string, text: string, onRefusal: () => void): Promise<Answer>
 export async function askUserConsent(kind: string, sentence: string): Promise<void> {
   const question = `${kind}|${sentence}`;
   checkStillWanted();
-  if (declinedAsks.has(question)) throw declined(sentence);
+  const before = refused.get(question);
+  if (before) throw before === "declined" ? declined(sentence) : unanswered(sentence);
   if (pendingAnswer) throw new Error("the user is still being asked about another action; wait for their answer");
 
-  const answer = await ask(kind, sentence, () => declinedAsks.add(question));
+  const answer = await ask(kind, sentence, (refusal) => refused.set(question, refusal));
   if (answer === "declined") throw declined(sentence);
   if (answer === "lapsed") {
     throw new Error(`the user did not answer within ${ASK_S} s, so it was not done: ${sentence}. Go on without it.`);

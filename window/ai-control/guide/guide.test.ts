@@ -20,13 +20,13 @@ afterEach(() => {
 });
 
 test.each([
-  ["declined", () => answerConsent(false), "the user declined: Delete"],
-  ["left unanswered", () => vi.advanceTimersByTime(45_000), "did not answer within 45 s"],
-])("a question that was %s isn't put again while the guide lasts", async (_, refuse, refusal) => {
+  ["declined", () => answerConsent(false), "the user declined: Delete", "the user declined"],
+  ["left unanswered", () => vi.advanceTimersByTime(45_000), "did not answer within 45 s", "did not answer"],
+])("a question that was %s isn't put again while the guide lasts", async (_, refuse, refusal, later) => {
   const first = ask("Delete");
   refuse();
   expect(await first).toContain(refusal);
-  expect(await ask("Delete")).toContain("Do not ask again");
+  expect(await ask("Delete")).toMatch(new RegExp(`${later}.*Do not ask again`));
   expect(guideNow().ask).toBeUndefined();
 
   const other = ask("Delete", "journal");
