@@ -78,7 +78,7 @@ test("a task works for its own account, by the name that tools take, and for non
   expect([1, 2].map((id) => [get(id).status, get(id).data.last_result])).toEqual(
     Array(2).fill(["missed", "skipped: its account was removed"]),
   );
-  expect(notes).toHaveLength(2);
+  expect(notes).toEqual([expect.stringContaining(": check gold"), expect.stringContaining(": Morning")]);
 });
 
 test("of two prompts that are due together the second goes at the next look, to the same AI however late it is", () => {

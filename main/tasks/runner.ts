@@ -90,14 +90,14 @@ export class TaskRunner {
       this.#finish(row, "missed: the app was not open or not ready at its time", false);
       this.#hooks.log(`task ${row.id}: its time passed ${Math.round(late / 60_000)} min ago, left out`);
       const body = t("Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}", {
-        prompt: data.prompt,
+        prompt: workOf(row),
       });
       this.#note(row, body, "otomasi");
     } else if (row.account && !this.#hooks.accountName(row.account)) {
       this.#finish(row, "skipped: its account was removed", false);
       const body = t("Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}", {
         account: row.account,
-        prompt: data.prompt,
+        prompt: workOf(row),
       });
       this.#note(row, body, "otomasi");
     } else if (data.routine !== undefined) {
@@ -261,6 +261,9 @@ export class TaskRunner {
 const earlierFirst = (a: TaskRow, b: TaskRow): number => Date.parse(a.due_at) - Date.parse(b.due_at) || a.id - b.id;
 
 const makerOf = ({ data, created_by }: TaskRow): string => data.forced_by ?? created_by;
+
+/** Only a task for an AI has a prompt. */
+const workOf = ({ data }: TaskRow): string => data.prompt || data.routine || data.team?.symbol || "";
 
 const titleOf = ({ id }: TaskRow): string => t("Tugas terjadwal #{id}", { id });
 
