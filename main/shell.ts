@@ -42,6 +42,8 @@ interface ShellEvents {
   listening: [];
   /** The page asked for the first time how things stand. */
   ready: [];
+  /** No PIN keeps the window closed any more. */
+  unlocked: [];
 }
 
 /**
@@ -129,6 +131,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       promptBio: async () => false,
       changed: () => {
         push("onPin", this.pin.view);
+        if (!this.pin.isLocked) this.emit("unlocked");
         this.status.push();
       },
       log,

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { closeAllDbs } from "../core/store/db.ts";
 import type { Application } from "../desktop/application.ts";
 import { offerFreshFile } from "./damaged-file.ts";
@@ -68,9 +69,11 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
 }
 
 async function tellFiles(shell: Shell): Promise<void> {
-  const { lost, damaged, startupError, switches, log } = shell;
+  const { lost, damaged, startupError, switches, pin, log } = shell;
   if (lost.length > 0) log("lost files:", lost.join(", "));
-  if (switches.scripted) return;
+  if (switches.scripted || (lost.length === 0 && !damaged)) return;
+  // Whoever comes by a locked window decides nothing about its files.
+  if (pin.isLocked) await once(shell, "unlocked");
   if (lost.length > 0) await tellLost(shell);
   if (damaged && startupError) await offerFreshFile(shell, damaged, startupError);
 }
