@@ -8,7 +8,8 @@ import { lostFiles } from "./lost-files.ts";
 test("a data file of no length is lost as well", () => {
   const folder = freshFolder();
   mkdirSync(join(folder, "data"));
-  for (const file of ["risk.json", "settings.json", "data/audit.sqlite"]) writeFileSync(join(folder, file), "{}");
+  for (const file of ["risk.json", "settings.json", "data/audit.sqlite", "data/chat.sqlite"])
+    writeFileSync(join(folder, file), "{}");
   writeFileSync(join(folder, "data", "store.sqlite"), "");
   expect(lostFiles(folder)).toEqual(["data/store.sqlite"]);
 });

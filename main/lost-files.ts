@@ -11,6 +11,7 @@ const FILES = {
   "data/store.sqlite":
     "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong.",
   "data/audit.sqlite": "audit.sqlite, catatan order: catatannya mulai kosong.",
+  "data/chat.sqlite": "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.",
 } as const satisfies Record<string, Phrase>;
 
 export type LostFile = keyof typeof FILES;
