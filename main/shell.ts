@@ -22,6 +22,7 @@ import { Unseen } from "./notices/unseen.ts";
 import { paced } from "./paced.ts";
 import { AskWindow } from "./page/ask-window.ts";
 import type { Push } from "./page/push.ts";
+import { WindowTexts } from "./page/window-texts.ts";
 import { PinLock } from "./pin/lock.ts";
 import { WhileLocked } from "./pin/while-locked.ts";
 import { Quit, quitQuestion } from "./quit.ts";
@@ -85,6 +86,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly quit: Quit;
   readonly awake: Awake;
   readonly pin: PinLock;
+  readonly texts: WindowTexts;
   readonly whileLocked: WhileLocked;
   readonly unseen: Unseen;
   readonly quotes: Quotes;
@@ -131,6 +133,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       bio: () => ({ available: false, kind: process.platform === "win32" ? "windows" : "none" }),
       promptBio: async () => false,
       changed: () => {
+        this.whileLocked.follow();
         push("onPin", this.pin.view);
         if (!this.pin.isLocked) this.emit("unlocked");
         this.status.push();
@@ -138,7 +141,8 @@ export class Shell extends EventEmitter<ShellEvents> {
       log,
       now: Date.now,
     });
-    this.whileLocked = new WhileLocked(this.pin);
+    this.texts = new WindowTexts(join(userData, "window.json"), log);
+    this.whileLocked = new WhileLocked(this.pin, () => this.texts.read());
     this.unseen = new Unseen(push);
     this.quotes = new Quotes({ bridge: () => runtime()?.bridge, active: () => runtime()?.active });
     this.asking = new AskWindow({ push, open: () => this.window.ready !== undefined });

@@ -86,9 +86,9 @@ async function checkNewValues(rt: Runtime, id: string, { value, value2 }: AlertP
   if (value === undefined && value2 === undefined) return;
   const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
   if (!alert) return;
-  const { broker } = rt.resolve(alert.account);
-  // If the account's terminal is away, its alert can still be changed, without this check.
-  const info = await broker.getSymbolInfo(alert.symbol).catch(() => undefined);
+  const account = rt.accounts.get(alert.account ?? rt.active ?? "");
+  // If the account is away or was removed, its alert can still be changed, without this check.
+  const info = await account?.broker.getSymbolInfo(alert.symbol).catch(() => undefined);
   if (info) checkValues(info, { op: alert.op, indicator: alert.indicator, value, value2 });
 }
 

@@ -9,6 +9,7 @@ import {
   EPS,
   lotProblems,
   minimumProblems,
+  nettingProblems,
   notAllowed,
   spreadProblems,
   stepProblems,
@@ -64,6 +65,8 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const needsDay = !quick || limits.max_daily_loss_usd !== null;
   await guard.broker.prime({ symbol, history: needsDay });
 
+  const netting = await nettingProblems(guard);
+  if (netting.length > 0) throw guard.refusal(asked, symbol, netting);
   const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), assistantEntries(guard)]);
   const fences = allowed ? [] : [notAllowed(limits, symbol)];
   fences.push(...lotProblems(limits, volume));

@@ -4,6 +4,7 @@ import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import { assertGone } from "../../broker/line.ts";
 import { positionRiskProblems } from "../change.ts";
 import { EPS, minimumProblems, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems } from "../distances.ts";
@@ -50,6 +51,7 @@ export async function prepareCloseMany(guard: TradeGuard, tickets: readonly numb
   const asked: Asked = { action: "close_many", tickets, ...(onlyProfit && { only_profit: 1 }) };
   await guard.broker.prime({});
   const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
+  if (found.length === 0) await assertGone(guard.broker);
   const allowed = found.filter((position) => mayManage(guard, position));
   if (allowed.length === 0) {
     throw guard.refusal(asked, undefined, [

@@ -1,13 +1,15 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { checkStillWanted, keepGuide } from "./guide.ts";
 import { guideNow, setGuide, subscribeGuide } from "./state.ts";
 
 /** With the wait for a busy user before it, this ends before the minute after which AI clients give up on a call. */
 const ASK_S = 45;
 
-type Answer = "allowed" | "declined" | "lapsed";
+type Refusal = "declined" | "lapsed";
+type Answer = "allowed" | Refusal;
 
 /** What was declined or left unanswered isn't asked a second time while the guide lasts. */
-const refused = new Map<string, Exclude<Answer, "allowed">>();
+const refused = new Map<string, Refusal>();
 let pendingAnswer: ((answer: Answer) => void) | undefined;
 
 subscribeGuide(() => {
@@ -16,11 +18,10 @@ subscribeGuide(() => {
   refused.clear();
 });
 
-const declined = (sentence: string) => new Error(`the user declined: ${sentence}. Do not ask again in this session.`);
-const unanswered = (sentence: string) =>
-  new Error(`the user did not answer when this was asked before: ${sentence}. Do not ask again in this session.`);
+const refusalOf = (answer: Refusal, what: string) =>
+  answer === "declined" ? refuse("user_declined", { what }) : refuse("user_unanswered", { what, seconds: ASK_S });
 
-function ask(kind: string, text: string, onRefusal: (answer: Exclude<Answer, "allowed">) => void): Promise<Answer> {
+function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void): Promise<Answer> {
   return new Promise((resolve) => {
     const lapse = setTimeout(() => pendingAnswer?.("lapsed"), ASK_S * 1000);
     pendingAnswer = (answer) => {
@@ -42,14 +43,11 @@ export async function askUserConsent(kind: string, sentence: string): Promise<vo
   const question = `${kind}|${sentence}`;
   checkStillWanted();
   const before = refused.get(question);
-  if (before) throw before === "declined" ? declined(sentence) : unanswered(sentence);
-  if (pendingAnswer) throw new Error("the user is still being asked about another action; wait for their answer");
+  if (before) throw refusalOf(before, sentence);
+  if (pendingAnswer) throw refuse("another_question_open");
 
   const answer = await ask(kind, sentence, (refusal) => refused.set(question, refusal));
-  if (answer === "declined") throw declined(sentence);
-  if (answer === "lapsed") {
-    throw new Error(`the user did not answer within ${ASK_S} s, so it was not done: ${sentence}. Go on without it.`);
-  }
+  if (answer !== "allowed") throw refusalOf(answer, sentence);
 }
 
 export const answerConsent = (yes: boolean): void => pendingAnswer?.(yes ? "allowed" : "declined");
