@@ -80,7 +80,9 @@ export const conditionalTools = [
     },
     async run({ symbol: text, condition: type, level: asked, timeframe = "H1", valid_minutes, note, ...given }, rt) {
       permit({ do: "trade", opens: true }, rt.rules());
-      const order = { ...given, type: orderType(given.type, given.price) };
+      const kind = orderType(given.type, given.price);
+      // At the market it is filled wherever the price is by then.
+      const order = { ...given, type: kind, price: kind === "market" ? undefined : given.price };
       const { key, broker, guard } = rt.account();
       if (!key) throw refuse("no_account");
       const symbol = await resolveSymbol(broker, text);
