@@ -2,6 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { toAi, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate } from "../../shared/result.ts";
+import { timeText } from "../report/page/format.ts";
 import type { Runtime } from "../runtime.ts";
 import { ct, figure } from "../text/ct.ts";
 import type { AutomationOf } from "./records.ts";
@@ -9,10 +10,26 @@ import type { AutomationOf } from "./records.ts";
 export type ConditionalRow = AutomationOf<"conditional">;
 
 const MAX_BODY = 400;
+const NEWS_MS = 5 * 60_000;
 
-export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, seen = ""): void {
+/** When an order was filled, on the broker's clock (unix seconds) and on ours (ms). */
+export interface Filled {
+  brokerTime: number;
+  at: number;
+}
+
+/** `price` met the condition. An order that was `filled` a while ago is told with its time. */
+export function noteSent(
+  rt: Runtime,
+  row: ConditionalRow,
+  executed: boolean,
+  { price, filled }: { price?: number; filled?: Filled },
+): void {
   const { type, level } = row.data.condition;
-  const outcome = executed ? ct("Terkirim.") : ct("DRY_RUN: tidak dikirim.");
+  const isOld = filled && Date.now() - filled.at > NEWS_MS;
+  const sent = isOld ? ct("Terkirim {time} (server).", { time: timeText(filled.brokerTime) }) : ct("Terkirim.");
+  const outcome = executed ? sent : ct("DRY_RUN: tidak dikirim.");
+  const seen = price === undefined ? "" : ` (${price})`;
   showNote(
     rt,
     ct("Order bersyarat #{id}", { id: row.id }),

@@ -255,19 +255,23 @@ export class TaskRunner {
   }
 
   #tellMissed(): void {
-    const [first, ...others] = this.#missed;
-    if (!first) return;
-    const prompt = this.#missed.map(({ id, data }) => (others.length > 0 ? `#${id} ${data.prompt}` : data.prompt));
+    const missed = this.#missed;
+    if (missed.length === 0) return;
+    const isOne = missed.length === 1;
+    const prompts = missed.map(({ id, data }) => (isOne ? data.prompt : `#${id} ${data.prompt}`));
     const body = t("Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}", {
-      prompt: prompt.join("; "),
+      prompt: prompts.join("; "),
     });
-    if (others.length === 0) return this.#note(first, body, "otomasi");
-    const title = t("{n} tugas terjadwal terlewat", { n: this.#missed.length });
-    this.#hooks.note({ title, body: body.slice(0, MAX_NOTE), route: "otomasi" });
+    if (isOne) this.#note(missed[0], body, "otomasi");
+    else this.#show(t("{n} tugas terjadwal terlewat", { n: missed.length }), body, "otomasi");
   }
 
   #note(row: TaskRow, body: string, route: string): void {
-    this.#hooks.note({ title: titleOf(row, this.#hooks.noteName(row.account)), body: body.slice(0, MAX_NOTE), route });
+    this.#show(titleOf(row, this.#hooks.noteName(row.account)), body, route);
+  }
+
+  #show(title: string, body: string, route: string): void {
+    this.#hooks.note({ title, body: body.slice(0, MAX_NOTE), route });
   }
 }
 
