@@ -1,3 +1,4 @@
+import { conditionText } from "../../shared/condition-text.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { toAi, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -18,23 +19,22 @@ export interface Filled {
   at: number;
 }
 
-/** `price` met the condition. An order that was `filled` a while ago is told with its time. */
+/**
+ * `seen` is the price that met the condition, where this program watched it. An order that the expert `filled` a while
+ * ago is told with its time.
+ */
 export function noteSent(
   rt: Runtime,
   row: ConditionalRow,
   executed: boolean,
-  { price, filled }: { price?: number; filled?: Filled },
+  { seen, filled }: { seen?: number; filled?: Filled },
 ): void {
-  const { type, level } = row.data.condition;
   const isOld = filled && Date.now() - filled.at > NEWS_MS;
   const sent = isOld ? ct("Terkirim {time} (server).", { time: timeText(filled.brokerTime) }) : ct("Terkirim.");
   const outcome = executed ? sent : ct("DRY_RUN: tidak dikirim.");
-  const seen = price === undefined ? "" : ` (${price})`;
-  showNote(
-    rt,
-    ct("Order bersyarat #{id}", { id: row.id }),
-    `${orderText(rt, row)}: ${type} ${figure(level)}${seen}. ${outcome}`,
-  );
+  const asked = conditionText(orderText(rt, row), row.data.condition);
+  const met = seen === undefined ? "" : ` (${figure(seen)})`;
+  showNote(rt, ct("Order bersyarat #{id}", { id: row.id }), `${asked}${met}. ${outcome}`);
 }
 
 /** Ends an order that was refused or whose fate is unknown. If it is unknown, the title must not say "failed". */

@@ -85,7 +85,7 @@ describe("orders that this program watches", () => {
     expect(row(above)).toMatchObject({ status: "sent", data: { result: { order: expect.any(Number) } } });
     expect(row(below)?.status).toBe("pending");
     expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", source: null, account: ACCOUNT }]);
-    const body = "BUY 0,01 XAUUSD: price_above 2000 (2000). Terkirim.";
+    const body = "BUY 0,01 XAUUSD bila harga di atas 2000 (2000). Terkirim.";
     expect(notes).toEqual([{ op: "notify", title: `Order bersyarat #${above}`, body, by: "app", quiet: true }]);
   });
 
@@ -202,7 +202,7 @@ describe("orders that the expert keeps", () => {
     await pass();
     expect(row(id)).toMatchObject({ status: "sent", data: { result: { order: expect.any(Number) } } });
     expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", token: `cond-${id}`, source: null }]);
-    expect(notes.map(({ body }) => body)).toEqual(["BUY 0,01 XAUUSD: price_above 2010. Terkirim."]);
+    expect(notes.map(({ body }) => body)).toEqual(["BUY 0,01 XAUUSD bila harga di atas 2010. Terkirim."]);
     expect(terminal.expert.conditions.size).toBe(0);
     expect((await core.call("get_risk_budget")).orders_per_hour.sent_last_hour).toBe(1);
     expect(core.rt.events.recent({ kind: "cond" })).toEqual([]);
