@@ -3,6 +3,7 @@ import { afterEach, describe, expect, test, vi } from "vitest";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
 import { apart, begin, theCall } from "../call/call.ts";
+import { timeText } from "../report/page/format.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
@@ -217,6 +218,33 @@ describe("orders that the expert keeps", () => {
     await core.call("list_auto_stops");
     await pass();
     expect(row(id)).toMatchObject({ status: "failed", data: { why: [{ code: "limits_unseen" }] } });
+  });
+
+  test("are told with their own time when it settled them weeks ago, while this program was closed", async () => {
+    await start("1.27", { terminal: { clock: Date.now } });
+    const [sent, over] = [await arm(2010), await arm(2020)];
+    await pass();
+    const { event } = terminal;
+    terminal.event = () => {};
+    terminal.setPrice("XAUUSD", 2010);
+    terminal.event = event;
+    terminal.expert.conditions.get(over)!.status = "expired";
+    core.rt.automations.patch(over, {
+      status: "expired",
+      data: { ...row(over)!.data, error: "away", fate: "unknown" },
+    });
+    const deal = terminal.account.deals.at(-1)!;
+    const twelveDays = 12 * DAY_MS;
+    const brokerTime = deal.time - twelveDays / 1000;
+    core.rt.events.addDealsFromHistory([{ ...deal, time: brokerTime }], ACCOUNT);
+
+    eaCondsDirty(ACCOUNT);
+    await pass();
+    const { status, data } = row(sent)!;
+    expect(status).toBe("sent");
+    expect(Math.abs(Date.now() - twelveDays - Date.parse(data.triggered_at!))).toBeLessThan(60_000);
+    expect(notes).toMatchObject([{ body: expect.stringContaining(`Terkirim ${timeText(brokerTime)} (server).`) }]);
+    expect(row(over)?.data).not.toHaveProperty("fate");
   });
 
   test("that it lost are armed again, a cancelled one never", async () => {

@@ -128,7 +128,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   }
   const status = sent.executed ? "sent" : "dry_run";
   rt.automations.patch(row.id, { status, data: { ...data, result: sent.result } });
-  noteSent(rt, row, sent.executed, price);
+  noteSent(rt, row, sent.executed, { seen: price });
 }
 
 /** The price that meets the condition; nothing while none does. */

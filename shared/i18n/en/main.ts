@@ -193,6 +193,7 @@ export const main = {
     "MetaTrader 5 was not found on this computer. Open MT5 yourself.",
 
   // Scheduled tasks
+  "{n} tugas terjadwal terlewat": "{n} scheduled tasks were missed",
   "Tugas terjadwal #{id}": "Scheduled task #{id}",
   "Tugas terjadwal #{id} untuk akun {account}": "Scheduled task #{id} for account {account}",
   "Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}":
