@@ -13,6 +13,7 @@ import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { maybeSent } from "./maybe-sent.ts";
 import { type ConditionalRow, endUnsent, type Filled, noteSent } from "./outcome.ts";
+import { isLongUnwatched, pricePast } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** The limits are sent again after this long even when nothing changed. */
@@ -206,6 +207,11 @@ export async function endUnheld(rt: Runtime, row: ConditionalRow, now: number): 
   }
 }
 
+/** Ends an order whose level was passed while nobody watched: its maker decides anew, at today's price. */
+export function endPassed(rt: Runtime, row: ConditionalRow, price: number): void {
+  end(rt, row, "rejected", [because("conditional_passed", { level: row.data.condition.level, price })]);
+}
+
 function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", why: readonly Reason[]): void {
   if (!rt.automations.claim(row.id, "pending", "failed")) return;
   endUnsent(rt, row, outcome === "unknown" ? "unknown" : "refused", why);
@@ -300,6 +306,8 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   // The expert never confirmed this order. Its maker wasn't told that it waits, and may have set it again.
   if (!data.ea_params) return end(rt, row, "rejected", [because("conditional_cut_short")]);
   if (await refusedByLimits(rt, row)) return;
+  const passed = isLongUnwatched(rt, row, now) ? await pricePast(rt, data) : undefined;
+  if (passed !== undefined) return endPassed(rt, row, passed);
   // Read now: the order may have been cancelled since the look began.
   if (rt.automations.get(id)?.status !== "pending") return;
   rt.log(`conditional ${id}: not in the EA any more; armed again`);

@@ -89,6 +89,21 @@ describe("orders that this program watches", () => {
     expect(notes).toEqual([{ op: "notify", title: `Order bersyarat #${above}`, body, by: "app", quiet: true }]);
   });
 
+  test.each([
+    [10, { status: "sent" }],
+    [20, { status: "failed", data: { fate: "refused", why: [{ code: "conditional_passed" }] } }],
+  ])("whose level was passed during %i minutes without a look", async (minutes, outcome) => {
+    await start("1.23");
+    const id = add({ type: "price_above", level: 2010 });
+    await pass();
+    terminal.setPrice("XAUUSD", 2300);
+    await pass(Date.now() + minutes * 60_000);
+    await pass(Date.now() + minutes * 60_000);
+    expect(row(id)).toMatchObject(outcome);
+    expect(terminal.sent).toBe(outcome.status === "sent" ? 1 : 0);
+    expect(notes).toHaveLength(1);
+  });
+
   test("wait for a candle that closes beyond the level after they were set", async () => {
     await start("1.23");
     const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 2));

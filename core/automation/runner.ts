@@ -6,9 +6,9 @@ import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondSilent, endedUnseen, syncEaConds } from "./ea-conditions.ts";
+import { eaCondSilent, endedUnseen, endPassed, syncEaConds } from "./ea-conditions.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
-import type { ConditionalOrder } from "./records.ts";
+import { isLongUnwatched, lookedAt, pricePast } from "./passed.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
@@ -46,6 +46,11 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   looking.add(account);
   try {
     await followExpert(rt, account.key, rows, now);
+    lookedAt(
+      rt,
+      rows.filter(({ data }) => data.runner === "ea"),
+      now,
+    );
   } catch (error) {
     rt.log(`conditional orders in the EA (${account.key}): ${errorText(error)}`);
   }
@@ -109,6 +114,11 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
     return undefined;
   }
   const price = await pricePast(rt, row.data);
+  if (price !== undefined && isLongUnwatched(rt, row, now)) {
+    endPassed(rt, row, price);
+    return undefined;
+  }
+  lookedAt(rt, [row], now);
   return price !== undefined && rt.automations.claim(row.id, "pending", "triggered") ? price : undefined;
 }
 
@@ -129,19 +139,6 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   const status = sent.executed ? "sent" : "dry_run";
   rt.automations.patch(row.id, { status, data: { ...data, result: sent.result } });
   noteSent(rt, row, sent.executed, { seen: price });
-}
-
-/** The price that meets the condition; nothing while none does. */
-async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number | undefined> {
-  const { symbol, condition, after_bar } = order;
-  const { type, level, timeframe = "H1" } = condition;
-  if (type === "price_above" || type === "price_below") {
-    const { bid } = await rt.account().broker.getSymbolInfo(symbol);
-    return bid > 0 && (type === "price_above" ? bid >= level : bid <= level) ? bid : undefined;
-  }
-  const closed = (await rt.account().broker.getCandles(symbol, timeframe, 2)).at(-2);
-  if (!closed || !(closed.close > 0 && closed.time > after_bar)) return undefined;
-  return (type === "close_above" ? closed.close > level : closed.close < level) ? closed.close : undefined;
 }
 
 /** Sends the order through the same gate as every other, with every check made anew. */
