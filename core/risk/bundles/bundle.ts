@@ -16,6 +16,7 @@ import type { Confirmable, StoredPreview } from "../open-previews.ts";
 import { assistantEntries } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
+import { recheckGrid } from "../recheck.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
@@ -132,6 +133,7 @@ function shortfall(steps: readonly BundleStep[], failed: number): { warning: str
  */
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
+  await refuseMovedPrice(guard, bundle);
   const { mode } = guard;
   bundle.left = mode;
   const dryRun = mode === "DRY_RUN";
@@ -208,9 +210,23 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
     bundle.declined ??
     aiStopReason(guard, bundle.kind === "grid") ??
     (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
-  if (!reason) return;
-  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: [toAi(reason)] } });
-  throw new Refusal([reason]);
+  if (reason) throw rejected(guard, bundle, [reason]);
+}
+
+/** A grid goes as one trade or not at all. */
+async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle): Promise<void> {
+  const orders = bundle.legs.flatMap(({ preview: { request } }) => (request.action === "open" ? request : []));
+  if (orders.length === 0) return;
+  const problems = await guardPersistence(guard)(() => recheckGrid(guard, orders)).catch((error) => {
+    guard.auditSafe("failed", { ...bundleRow(bundle), detail: { error: errorText(error) } });
+    throw error;
+  });
+  if (problems.length > 0) throw rejected(guard, bundle, problems);
+}
+
+function rejected(guard: TradeGuard, bundle: Bundle, reasons: readonly Reason[]): Refusal {
+  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: reasons.map(toAi) } });
+  return new Refusal(reasons);
 }
 
 interface Confirmed {

@@ -68,6 +68,20 @@ test("the whole grid counts as one trade, and no order of a refused one can be c
   expect(paper.sent).toEqual([]);
 });
 
+test("a grid whose first order would open far from its previewed price is judged as one trade again", async () => {
+  const { guard, paper, rows } = paperGuard({ max_risk_per_trade_usd: 60 });
+  const { ask } = paper.gold;
+  const request = { ...grid, sl_mode: "price", sl: ask - 15 } as const;
+  const [dear, fine] = [await guard.previewGrid(request), await guard.previewGrid(request)];
+  expect(dear.loss_if_all_sl).toBe(-55);
+  Object.assign(paper.gold, { bid: paper.gold.bid + 10, ask: ask + 10 });
+  await expect(guard.confirm(dear.confirm_token)).rejects.toThrow("the grid now loses 65 USD if every order");
+  expect(rows.at(-1)).toMatchObject({ outcome: "rejected", action: "grid", token: dear.confirm_token });
+  expect(paper.sent).toEqual([]);
+  Object.assign(paper.gold, { bid: paper.gold.bid - 6, ask: ask + 4 });
+  expect((await guard.confirm(fine.confirm_token)).result.comment).toBe("5 of 5 done");
+});
+
 test("a mode switched while a grid is sent keeps the rest of it from going", async () => {
   const { guard, paper, rows } = paperGuard();
   const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
