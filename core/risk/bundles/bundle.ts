@@ -38,6 +38,7 @@ interface BundleLeg {
   label: string;
   /** Taken out of the guard's open previews: it can be confirmed only with its bundle, and for as long as that. */
   preview: StoredPreview;
+  onceFilled?: PlannedStep;
 }
 
 type Unwritten = Pick<ConfirmResult, "audit_error" | "why">;
@@ -53,6 +54,8 @@ export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figu
   /** Makes the refusal's reason, which names this step. */
   refused: (why: readonly Reason[]) => Reason;
   preview: () => Promise<P>;
+  /** For a waiting order: does the same to the position that it is if it fills before it is this step's turn. */
+  onceFilled?: PlannedStep;
 }
 
 export const positionLeg = (tickets: readonly number[], preview: PlannedStep["preview"]): PlannedStep => ({
@@ -61,10 +64,15 @@ export const positionLeg = (tickets: readonly number[], preview: PlannedStep["pr
   preview,
 });
 
-export const orderLeg = (ticket: number, preview: PlannedStep["preview"]): PlannedStep => ({
+export const orderLeg = (
+  ticket: number,
+  preview: PlannedStep["preview"],
+  onceFilled?: PlannedStep["preview"],
+): PlannedStep => ({
   label: `order ${ticket}`,
   refused: (why) => because("order_refused", { ticket, why }),
   preview,
+  ...(onceFilled && { onceFilled: positionLeg([ticket], onceFilled) }),
 });
 
 /**
@@ -81,22 +89,26 @@ export async function previewSteps<P extends TradePreview<Figures>>(
   const legs: BundleLeg[] = [];
   const previews: P[] = [];
   const refused: Reason[] = [];
-  for (const { label, refused: asRefused, preview } of steps) {
+  for (const step of steps) {
     if (unfit(guard, era)) break;
     try {
-      const made = await preview();
-      legs.push({
-        label,
-        preview: { ...guard.previews.take(made.confirm_token), expiresAt: Number.POSITIVE_INFINITY },
-      });
+      const { leg, made } = await previewStep(guard, step);
+      legs.push(leg);
       previews.push(made);
     } catch (error) {
-      refused.push(asRefused(reasonsOf(error)));
+      refused.push(step.refused(reasonsOf(error)));
     }
   }
   const reason = unfit(guard, era);
   if (reason) throw guard.refusal(asked, symbol, [reason]);
   return { legs, previews, refused };
+}
+
+async function previewStep<P extends TradePreview<Figures>>(guard: TradeGuard, step: PlannedStep<P>) {
+  const { label, onceFilled } = step;
+  const made = await step.preview();
+  const preview = { ...guard.previews.take(made.confirm_token), expiresAt: Number.POSITIVE_INFINITY };
+  return { made, leg: { label, preview, onceFilled } satisfies BundleLeg };
 }
 
 /** Why the steps can't be confirmed together any more: their caller was paused, or the first ones were dropped. */
@@ -259,22 +271,45 @@ async function isKnownAgain(guard: TradeGuard, bundle: Bundle, letPass: () => Pr
 
 async function confirmStep(
   guard: TradeGuard,
-  { label, preview }: BundleLeg,
+  leg: BundleLeg,
   persist: Persist,
   letPass: () => Promise<void>,
 ): Promise<Confirmed> {
-  try {
-    const { executed, fate, result, audit_error, why } = await persist(async () => {
+  const confirm = () =>
+    persist(async () => {
       await letPass();
-      return confirmNow(guard, preview);
+      return confirmNow(guard, leg.preview);
+    });
+  try {
+    const { executed, fate, result, audit_error, why } = await confirm().catch(async (error) => {
+      if (fateOf(error) !== "refused" || !(await hasFilled(guard, leg))) throw error;
+      await turnToPosition(guard, leg);
+      return confirm();
     });
     const order = typeof result.order === "number" && { order: result.order };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
-    return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, unlogged };
+    return { step: { step: leg.label, sent: executed, ...(fate && { fate }), ...order }, unlogged };
   } catch (error) {
-    const step = { step: label, sent: false, fate: fateOf(error), ...problemOf(error) };
+    const step = { step: leg.label, sent: false, fate: fateOf(error), ...problemOf(error) };
     return { step, lineFailed: isOfLine(error) };
   }
+}
+
+/** Whether the leg's waiting order is an open position by now; the broker gives that the order's number. */
+async function hasFilled({ broker }: TradeGuard, { preview: { request }, onceFilled }: BundleLeg): Promise<boolean> {
+  if (!onceFilled || !("ticket" in request)) return false;
+  const { ticket } = request;
+  await broker.prime({ ticket });
+  const lists = await Promise.all([broker.getPositions(), broker.getPendingOrders()]).catch(() => [[], []]);
+  const [isOpen, isWaiting] = lists.map((entries) => entries.some((entry) => entry.ticket === ticket));
+  return isOpen && !isWaiting;
+}
+
+async function turnToPosition(guard: TradeGuard, leg: BundleLeg): Promise<void> {
+  const { leg: next } = await previewStep(guard, leg.onceFilled!);
+  // What has ended the order's step meanwhile ends the position's as well.
+  const { era, declined } = leg.preview;
+  Object.assign(leg, next, { preview: { ...next.preview, era, declined } });
 }
 
 function tell(guard: TradeGuard, progress: BundleProgress): void {

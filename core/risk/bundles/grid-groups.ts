@@ -69,7 +69,13 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
 function modifySteps(guard: TradeGuard, { positions, orders }: GridGroup, { sl, tp }: Levels): PlannedStep[] {
   return [
     ...positions.map(({ ticket }) => positionLeg([ticket], () => guard.previewModify(ticket, sl, tp))),
-    ...orders.map(({ ticket }) => orderLeg(ticket, () => guard.previewModifyOrder(ticket, { sl, tp }))),
+    ...orders.map(({ ticket }) =>
+      orderLeg(
+        ticket,
+        () => guard.previewModifyOrder(ticket, { sl, tp }),
+        () => guard.previewModify(ticket, sl, tp),
+      ),
+    ),
   ];
 }
 
@@ -81,7 +87,9 @@ function closeSteps(
 ): PlannedStep[] {
   const steps: PlannedStep[] = [];
   if (action !== "close") {
-    for (const { ticket } of orders) steps.push(orderLeg(ticket, () => guard.previewCancel(ticket)));
+    const onceFilled = (ticket: number) => (action === "close_all" ? () => guard.previewClose(ticket) : undefined);
+    for (const { ticket } of orders)
+      steps.push(orderLeg(ticket, () => guard.previewCancel(ticket), onceFilled(ticket)));
   }
   const tickets = positions.map((position) => position.ticket);
   if (action !== "cancel" && tickets.length > 0) {

@@ -224,6 +224,19 @@ describe("actions on a grid", () => {
     await expect(guard.previewGridAction(5, "close")).rejects.toThrow("grid 5 has no open position or waiting order");
   });
 
+  test.each([
+    ["closing all of it closes an order that has filled since the preview", "close_all", {}],
+    ["its new levels reach an order that has filled since the preview", "modify", { sl: 1970 }],
+  ] as const)("%s", async (_, action, levels) => {
+    const { guard, paper, order } = filled();
+    const { confirm_token } = await guard.previewGridAction(5, action, 1970);
+    paper.orders = [];
+    paper.hold({ ...order, type: "BUY" });
+    expect((await guard.confirm(confirm_token)).result).toMatchObject({ failed: 0 });
+    const left = paper.positions.filter(({ comment }) => comment === "ZUV grid 5");
+    expect(left).toMatchObject(action === "modify" ? Array(3).fill(levels) : []);
+  });
+
   test("both levels move together", async () => {
     const { guard } = filled();
     const preview = await guard.previewGridAction(5, "modify", 1970);
