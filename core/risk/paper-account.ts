@@ -192,6 +192,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
   const audit = {
     record: (outcome: AuditOutcome, entry: AuditRecord) => void rows.push({ outcome, ...entry }),
     outgoing: () => {},
+    arrived: () => {},
     endOutgoing: () => {},
     opened: () => [],
   } as unknown as AuditLog;
