@@ -1,3 +1,4 @@
+import type { OpenRequest } from "../bridge/records.ts";
 import { sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
@@ -64,6 +65,12 @@ interface OutgoingGrid {
   token: string;
   symbol: string;
   request: GridUnderWay;
+}
+
+interface OpenedOrder {
+  at: number;
+  /** The request of an order whose answer was lost. */
+  lost?: OpenRequest;
 }
 
 /** Every preview, refusal and order, with who asked for it. Rows are only ever added. */
@@ -198,28 +205,40 @@ export class AuditLog {
       .map(entryOf);
   }
 
-  /** When the account's new orders went out, or were validated in DRY_RUN, within the last `ms`; the latest first. */
-  opened(account: string, ms: number): number[] {
+  /** The account's new orders that went out, or were validated in DRY_RUN, within the last `ms`; the latest first. */
+  opened(account: string, ms: number): OpenedOrder[] {
     const since = new Date(Date.now() - ms).toISOString();
     // While the disk is too full to move an order into the log, it stands only here.
-    const times = sql<{ at: string }>(
+    const orders: OpenedOrder[] = sql<{ at: string; request: string }>(
       this.#db,
-      "SELECT at FROM outgoing WHERE account = ? AND action = 'open' AND at > ? ORDER BY at DESC",
+      "SELECT at, request FROM outgoing WHERE account = ? AND action = 'open' AND at > ? ORDER BY at DESC",
     )
       .all(account, since)
-      .map(({ at }) => Date.parse(at));
+      .map(({ at, request }) => ({ at: Date.parse(at), lost: JSON.parse(request) }));
     // Only as far back as asked: the log may hold a million rows.
     const rows = sql<AuditRow>(
       this.#db,
-      "SELECT at, outcome, action FROM audit WHERE account = ? ORDER BY id DESC",
+      "SELECT at, outcome, action, request FROM audit WHERE account = ? ORDER BY id DESC",
     ).iterate(account);
-    for (const { at, outcome, action } of rows) {
+    for (const { at, outcome, action, request } of rows) {
       // An order may be logged as "unknown" only at the next start, so that the rows behind it can be newer: read on.
       if (at <= since && outcome === "unknown") continue;
       if (at <= since) break;
-      if (action === "open" && OPENED.has(outcome)) times.push(Date.parse(at));
+      if (action !== "open" || !OPENED.has(outcome)) continue;
+      orders.push({ at: Date.parse(at), ...(outcome === "unknown" && { lost: JSON.parse(request) }) });
     }
-    return times;
+    return orders;
+  }
+
+  /** The tickets of all new orders that the account's broker has taken. This reads the whole log. */
+  tickets(account: string): number[] {
+    return sql<{ ticket: number }>(
+      this.#db,
+      `SELECT json_extract(detail, '$.order') AS ticket FROM audit
+       WHERE account = ? AND action = 'open' AND outcome = 'executed'`,
+    )
+      .all(account)
+      .map(({ ticket }) => ticket);
   }
 
   claimLegacy(account: string): number {
