@@ -17,6 +17,7 @@ import { accountScope, NoCallError, onAccount, theCall } from "./call/call.ts";
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { tellCutGrids } from "./risk/bundles/cut-grids.ts";
+import { noteFilled } from "./risk/filled.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import { unknownToken } from "./risk/open-previews.ts";
@@ -181,18 +182,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       if (!account) throw unknownToken(all().some(({ guard }) => guard.previews.wasConfirmed(token)));
       return onAccount(account, async () => {
         const answer = await account.guard.confirm(token);
-        const { deal } = answer.result;
-        if (!answer.executed || !deal) return { account: account.key, ...answer };
-        // The order is through, whether or not its deal can be read.
-        const filled_volume = await account.broker.getFilledVolume(deal).catch((error) => {
-          log(`the volume of deal ${deal} could not be read:`, errorText(error));
-          return undefined;
-        });
-        return {
-          account: account.key,
-          ...answer,
-          result: { ...answer.result, ...(filled_volume && { filled_volume }) },
-        };
+        if (answer.executed) await noteFilled(account.guard, [answer.result, ...(answer.result.steps ?? [])]);
+        return { account: account.key, ...answer };
       });
     },
 

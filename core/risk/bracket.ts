@@ -9,6 +9,7 @@ import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
+import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 import { assistantEntries } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
@@ -109,6 +110,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
 
   const notes = await setBreakEven(guard, request, mode, legs);
   const live = mode === "LIVE";
+  const replies = legs.flatMap(({ result }) => (result ? [result] : []));
+  if (live) await noteFilled(guard, replies);
   return {
     mode,
     executed: live && legs.some((leg) => leg.sent),

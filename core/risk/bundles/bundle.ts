@@ -280,9 +280,10 @@ async function confirmStep(
       await letPass();
       return confirmNow(guard, preview);
     });
-    const order = typeof result.order === "number" && { order: result.order };
+    const { order, deal } = result;
+    const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }) };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
-    return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, unlogged };
+    return { step: { step: label, sent: executed, ...(fate && { fate }), ...numbers }, unlogged };
   } catch (error) {
     const step = { step: label, sent: false, fate: fateOf(error), ...problemOf(error) };
     return { step, lineFailed: isOfLine(error) };

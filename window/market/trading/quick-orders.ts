@@ -10,7 +10,7 @@ import { sideName } from "../../base/type-name.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
 import type { QuickMode } from "../../slip/quick-settings.ts";
 import { ask, confirm } from "../../slip/without-slip.ts";
-import { type Fill, fillOf, type QuickClick } from "../quick-queue/job.ts";
+import { type Fill, fillOf, partText, type QuickClick } from "../quick-queue/job.ts";
 
 export interface QuickPress {
   mode: QuickMode;
@@ -113,10 +113,10 @@ export class QuickOrders {
     const gone = order
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
-    const filled = result.filled_volume ?? click.lot;
-    const part = filled < click.lot && t("Baru {lots} lot yang terisi.", { lots: lotText(filled) });
     say(
-      [gone, fillText(fill, click.digits), part, problemLine({ error: audit_error, why })].filter(Boolean).join(" "),
+      [gone, fillText(fill, click.digits), partText(fill), problemLine({ error: audit_error, why })]
+        .filter(Boolean)
+        .join(" "),
       false,
     );
   }
