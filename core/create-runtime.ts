@@ -9,6 +9,7 @@ import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accou
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
 import { eaCondsDirty, eaCondsReset } from "./automation/ea-conditions.ts";
+import { settleLostAnswers } from "./automation/lost-answers.ts";
 import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
 import { BridgeServer } from "./bridge/server.ts";
@@ -272,7 +273,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => void recoverAlerts(rt, account, bridge.brokerTime(account)));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
-  const settled = [recoverDeals, recordEquity, tellCutGrids];
+  const settled = [recoverDeals, recordEquity, tellCutGrids, settleLostAnswers];
   const onceSettled = (account: string) =>
     void setTimeout(() => Promise.all(settled.map((step) => step(rt, account))), SETTLED_MS).unref();
   bridge.on("connected", (_, account) => onceSettled(account));
