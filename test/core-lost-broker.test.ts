@@ -13,6 +13,8 @@ test("a terminal that isn't logged in yet is never read as an account without po
     for (const tool of ["get_positions", "get_pending_orders", "get_exposure", "close_all_now"]) {
       await expect(core.call(tool), tool).rejects.toThrow("not an empty list");
     }
+    await expect(core.call("preview_close_position", { ticket: 1 })).rejects.toThrow("not an empty list");
+    expect((await core.call("get_risk_budget")).can_open_now).toBe(false);
     expect((await core.call("get_account_summary")).note).toContain("last known");
     expect((await core.call("list_accounts")).accounts[0]).not.toHaveProperty("open_positions", 0);
 

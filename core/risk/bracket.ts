@@ -11,7 +11,7 @@ import { distanceProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
-import { assistantEntries } from "./ownership.ts";
+import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
@@ -148,7 +148,7 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
     const facts = { volume: request.volume, n, share, least: volume_min };
     throw guard.refusal(asked, symbol, [because("targets_too_small", facts)]);
   }
-  const { count: used } = await assistantEntries(guard);
+  const { count: used } = await entriesBeforeOrder(guard);
   const { max_assistant_entries: maxEntries, max_orders_per_hour: maxSent } = guard.limits;
   if (used + n > maxEntries) {
     const facts = { limit: "max_assistant_entries", n, used, most: maxEntries } as const;

@@ -1,5 +1,7 @@
 import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
+import { isLastKnown, LineError } from "../broker/line.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 
 const OTHERS = "manage_foreign_positions";
@@ -26,7 +28,7 @@ export function foreignFlag(guard: TradeGuard, entry: Marked): { foreign?: 1 } {
 
 export async function ownPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
   const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
-  if (!position) throw guard.refusal(asked, undefined, [because("position_gone", { ticket })]);
+  if (!position) throw await refusalOfMissing(guard, asked, because("position_gone", { ticket }));
   if (mayManage(guard, position)) return position;
   const { magic } = guard.opts;
   throw guard.refusal(asked, position.symbol, [because("position_of_others", { limit: OTHERS, ticket, magic })]);
@@ -34,7 +36,7 @@ export async function ownPosition(guard: TradeGuard, ticket: number, asked: Aske
 
 export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked): Promise<PendingOrder> {
   const order = (await guard.broker.getPendingOrders()).find((each) => each.ticket === ticket);
-  if (!order) throw guard.refusal(asked, undefined, [because("order_gone", { ticket })]);
+  if (!order) throw await refusalOfMissing(guard, asked, because("order_gone", { ticket }));
   if (mayManage(guard, order)) return order;
   const { magic } = guard.opts;
   throw guard.refusal(asked, order.symbol, [because("order_of_others", { limit: OTHERS, ticket, magic })]);
@@ -49,6 +51,8 @@ interface AssistantEntries {
 
 /** What this program has open, or may have; the entries of others never use up its limits. */
 export async function assistantEntries(guard: TradeGuard, reads = guard.broker.checked): Promise<AssistantEntries> {
+  // An order that has arrived since then isn't on the lists.
+  const asked = guard.now();
   const [positions, orders] = await Promise.all([reads.getPositions(), reads.getPendingOrders()]);
   const own = {
     positions: positions.filter((each) => owns(guard, each)),
@@ -56,5 +60,22 @@ export async function assistantEntries(guard: TradeGuard, reads = guard.broker.c
   };
   const entries = [...own.positions, ...own.orders];
   const isLinked = guard.unsure.any && (await reads.getAccount()).broker_connected !== false;
-  return { ...own, count: entries.length + guard.unsure.missing(entries, guard.now(), isLinked) };
+  return { ...own, count: entries.length + guard.unsure.missing(entries, asked, isLinked) };
+}
+
+/** For what no list has. A terminal that has lost its broker may list nothing though much is open, and fails here. */
+export async function refusalOfMissing(guard: TradeGuard, asked: Asked, reason: Reason, symbol?: string) {
+  isLastKnown(await guard.broker.getAccount(), []);
+  return guard.refusal(asked, symbol, [reason]);
+}
+
+/** For a new order: what a terminal without its broker lists doesn't tell how many entries are free. */
+export async function entriesBeforeOrder(guard: TradeGuard): Promise<AssistantEntries> {
+  const requireBroker = async () => {
+    if ((await guard.broker.checked.getAccount()).broker_connected === false) throw new LineError();
+  };
+  await requireBroker();
+  const entries = await assistantEntries(guard);
+  await requireBroker();
+  return entries;
 }

@@ -59,9 +59,9 @@ export class PaperAccount {
   readonly #raw: AccountReads = {
     getAccount: async () => this.#answer("account", () => this.bend("account", { ...this.account })),
     getPositions: async () =>
-      this.#answer("positions", () => this.positions.map((one) => this.bend("position", { ...one }))),
+      this.#answer("positions", () => this.#listed(this.positions).map((one) => this.bend("position", { ...one }))),
     getPendingOrders: async () =>
-      this.#answer("orders", () => this.orders.map((one) => this.bend("order", { ...one }))),
+      this.#answer("orders", () => this.#listed(this.orders).map((one) => this.bend("order", { ...one }))),
     getSymbolInfo: async (symbol: string) =>
       this.#answer("symbol_info", () => {
         const info = this.symbols.get(symbol);
@@ -85,10 +85,20 @@ export class PaperAccount {
     basketSupported: () => true,
     listBaskets: async () => [],
     trade: async (request: TradeRequest, dryRun: boolean) => {
+      if (this.#isCutOff) throw new Error("no connection to the trade server");
       await this.#ask(dryRun ? "validate" : "trade", request);
       return dryRun ? { check: { margin: 5, margin_free: 0, margin_level: 0, comment: "" } } : this.carryOut(request);
     },
   } as unknown as Broker;
+
+  /** As for a terminal that was started without its broker: it knows of nothing. */
+  get #isCutOff(): boolean {
+    return this.account.broker_connected === false;
+  }
+
+  #listed<T>(entries: T[]): T[] {
+    return this.#isCutOff ? [] : entries;
+  }
 
   async #ask(command: string, request?: TradeRequest): Promise<void> {
     this.asked.push(command);

@@ -2,11 +2,12 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { AccountInfo, OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import { hasItsBroker, LineError } from "../broker/line.ts";
 import { orderRiskProblems, positionRiskProblems } from "./change.ts";
 import { EPS, lotProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
-import { assistantEntries } from "./ownership.ts";
+import { entriesBeforeOrder } from "./ownership.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
@@ -17,7 +18,7 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
   const { limits, broker } = guard;
   const { symbol } = request;
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
-  const { count, positions } = await assistantEntries(guard);
+  const { count, positions } = await entriesBeforeOrder(guard);
   const most = limits.max_assistant_entries;
   if (count >= most) return [because("entries_full_now", { limit: "max_assistant_entries", entries: count, most })];
   const fences = lotProblems(limits, request.volume);
@@ -49,6 +50,7 @@ export async function recheckChange(guard: TradeGuard, request: ChangeRequest): 
   const { ticket } = request;
   if (limits.max_risk_per_trade_usd === null || (request.action === "modify" && request.sl === undefined)) return [];
   await broker.prime({ ticket });
+  if (!(await hasItsBroker(broker))) throw new LineError();
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
     return position ? positionRiskProblems(guard, position, request.sl) : [because("position_gone", { ticket })];

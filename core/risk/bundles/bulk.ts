@@ -3,7 +3,7 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { PendingOrder, Position, Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { mayManage } from "../ownership.ts";
+import { mayManage, refusalOfMissing } from "../ownership.ts";
 import { orderSide } from "../previews/pending-order.ts";
 import { orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
 
@@ -40,9 +40,8 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const taken = items.filter((item) => mayManage(guard, item));
   const leftOut = items.length - taken.length;
   if (taken.length === 0) {
-    throw guard.refusal(asked, symbol, [
-      because("nothing_to_change", { action, kinds, symbol, side, others: leftOut }),
-    ]);
+    const facts = { action, kinds, symbol, side, others: leftOut };
+    throw await refusalOfMissing(guard, asked, because("nothing_to_change", facts), symbol);
   }
 
   const steps = [

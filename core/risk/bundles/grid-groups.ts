@@ -1,7 +1,7 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { mayManage } from "../ownership.ts";
+import { mayManage, refusalOfMissing } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
@@ -35,7 +35,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   const { sl, tp } = levels;
   const asked: Asked = { action: `grid_${action}`, grid_id, sl, tp };
   const grid = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
-  if (!grid) throw guard.refusal(asked, undefined, [because("grid_gone", { grid: grid_id })]);
+  if (!grid) throw await refusalOfMissing(guard, asked, because("grid_gone", { grid: grid_id }));
   const { symbol } = grid;
   if (action === "modify" && sl === undefined && tp === undefined)
     throw guard.refusal(asked, symbol, [because("no_levels_given")]);
