@@ -14,7 +14,7 @@ import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
 import { BridgeServer } from "./bridge/server.ts";
 import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
-import { accountScope, NoCallError, onAccount, theCall } from "./call/call.ts";
+import { accountScope, asProgram, NoCallError, onAccount, theCall } from "./call/call.ts";
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { tellCutGrids } from "./risk/bundles/cut-grids.ts";
@@ -245,7 +245,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     registerTools: (server) => registerTools(server, rt),
     async start() {
       await bridge.listen();
-      endCutShort(rt);
+      asProgram(() => endCutShort(rt));
       stopTimers = startTimers(rt);
     },
     async stop() {

@@ -21,6 +21,7 @@ import { Unseen } from "./notices/unseen.ts";
 import { paced } from "./paced.ts";
 import { AskWindow } from "./page/ask-window.ts";
 import type { Push } from "./page/push.ts";
+import { WindowTexts } from "./page/window-texts.ts";
 import { PinLock } from "./pin/lock.ts";
 import { WhileLocked } from "./pin/while-locked.ts";
 import { Quit, quitQuestion } from "./quit.ts";
@@ -82,6 +83,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly quit: Quit;
   readonly awake: Awake;
   readonly pin: PinLock;
+  readonly texts: WindowTexts;
   readonly whileLocked: WhileLocked;
   readonly unseen: Unseen;
   readonly quotes: Quotes;
@@ -128,13 +130,15 @@ export class Shell extends EventEmitter<ShellEvents> {
       bio: () => ({ available: false, kind: process.platform === "win32" ? "windows" : "none" }),
       promptBio: async () => false,
       changed: () => {
+        this.whileLocked.follow();
         push("onPin", this.pin.view);
         this.status.push();
       },
       log,
       now: Date.now,
     });
-    this.whileLocked = new WhileLocked(this.pin);
+    this.texts = new WindowTexts(join(userData, "window.json"), log);
+    this.whileLocked = new WhileLocked(this.pin, () => this.texts.read());
     this.unseen = new Unseen(push);
     this.quotes = new Quotes({ bridge: () => runtime()?.bridge, active: () => runtime()?.active });
     this.asking = new AskWindow({ push, open: () => this.window.ready !== undefined });

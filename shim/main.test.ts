@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node
 import { join, resolve } from "node:path";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { sourceOf } from "../core/call/call.ts";
+import { sourceOf, theCall } from "../core/call/call.ts";
 import { McpHost } from "../main/mcp/host.ts";
 import type { ToolRegistry } from "../main/mcp/wrap-tools.ts";
 import { freshFolder } from "../test/fresh-folder.ts";
@@ -30,13 +30,18 @@ let notes: unknown[];
 beforeEach(() => {
   userData = freshFolder();
   notes = [];
-  host = new McpHost({ userData, registerTools, onNote: (_, ...note) => void notes.push(note), log: () => {} });
+  const terminalTask = (session: number) => `Demo:${session}`;
+  const onNote = (_: string, ...note: unknown[]) => void notes.push(note);
+  host = new McpHost({ userData, registerTools, terminalTask, onNote, log: () => {} });
 });
 afterEach(() => host.stop());
 afterEach(() => void vi.unstubAllEnvs());
 
 function registerTools(server: ToolRegistry): void {
-  server.registerTool("who", { inputSchema: {} }, () => ({ content: [{ type: "text", text: `${sourceOf()}` }] }));
+  server.registerTool("who", { inputSchema: {} }, () => {
+    const task = theCall().thread?.task?.();
+    return { content: [{ type: "text", text: `${sourceOf()}${task ? ` for ${task}` : ""}` }] };
+  });
 }
 
 const client = (env: Record<string, string> = {}) =>
@@ -58,13 +63,13 @@ function run(args: string[], input?: string): Promise<{ code: number | null; out
   return new Promise((done) => child.once("close", (code) => done({ code, output })));
 }
 
-test("an AI client is joined to the running program, under the name that it is started with", async () => {
+test("an AI client is joined to the running program, under the name and in the session that it is started with", async () => {
   await host.start();
   const outside = await client({ ZUV_MCP_SOURCE: "Terminal" });
   expect((await outside.listTools()).tools.map(({ name }) => name)).toEqual(["who"]);
   expect((await callTool(outside, "who")).text).toBe("mcp");
-  const inside = await client({ ZUV_MCP_SOURCE: "terminal" });
-  expect((await callTool(inside, "who")).text).toBe("terminal");
+  const inside = await client({ ZUV_MCP_SOURCE: "terminal", ZUV_TERMINAL_SESSION: "7" });
+  expect((await callTool(inside, "who")).text).toBe("terminal for Demo:7");
   await Promise.all([outside.close(), inside.close()]);
 });
 

@@ -19,11 +19,14 @@ function door(): { endpoint: string; key: string } {
   return { endpoint: process.env.ZUV_MCP_ENDPOINT || endpointFor(userData), key };
 }
 
+/** The session of the program's terminal in which this runs, if any. */
+const session = () => Number(process.env[TERMINAL_SESSION]) || "";
+
 /** Whom this process speaks for: a desk's seat before a kind of client. */
 function caller(): string {
   const { ZUV_MCP_TOKEN: token = "", ZUV_MCP_SOURCE: source = "" } = process.env;
   if (SEAT_TOKEN.test(token)) return ` ${token}`;
-  return SOURCE.test(source) ? ` ${source}` : "";
+  return SOURCE.test(source) ? ` ${source} ${session()}` : "";
 }
 
 /** Joins the client to the program, or answers why it can't. */
@@ -63,8 +66,9 @@ function tell(note: string | undefined): void {
   setTimeout(leave, NOTE_MS);
   try {
     const { endpoint, key } = door();
-    const session = Number(process.env[TERMINAL_SESSION]) || "";
-    const socket = connectTo(endpoint).once("connect", () => socket.write(`${HELLO} ${key} note:${note} ${session}\n`));
+    const socket = connectTo(endpoint).once("connect", () =>
+      socket.write(`${HELLO} ${key} note:${note} ${session()}\n`),
+    );
     socket.once("data", leave).once("close", leave).once("error", leave);
   } catch {
     leave();

@@ -108,10 +108,37 @@ test("what an AI wrote is handed on as that, until its user has said the same", 
   expect(await cautions()).toEqual([undefined, undefined]);
 });
 
+test("what the user wrote, corrected or approved is not an AI's to change or delete", async () => {
+  const [{ id: preference }, { id: strategy }, { id: note }] = [
+    await core.call("set_preference", { key: "stops", text: "Never without a stop" }),
+    await core.call("save_strategy", { ...GOLD, name: "Grid", side: "BUY" }),
+    await core.call("save_handoff", { goal: "Wait", status: "Nothing is open" }),
+  ];
+  await core.call("set_strategy_status", { id: strategy, status: "approved", approval_note: "pressed" });
+  await core.call("update_context_note", { id: note, goal: "Wait for the news" });
+  const written = await core.call("get_agent_context");
+  await begin(callerNamed("mcp"), async () => {
+    const theirs = (what: string) => `the user wrote, corrected or approved this ${what} themselves`;
+    const change = core.call("set_preference", { key: "Stops", text: "Stops only when asked for" });
+    await expect(change).rejects.toThrow(theirs("preference"));
+    await expect(core.call("update_context_note", { id: note, goal: "Buy" })).rejects.toThrow(theirs("note"));
+    for (const [what, id] of Object.entries({ preference, strategy, note })) {
+      await expect(core.call("delete_context_item", { what, id })).rejects.toThrow(theirs(what));
+    }
+    await core.call("set_preference", { key: "stops-2", text: "Stops only when asked for" });
+  });
+  const now = await core.call("get_agent_context");
+  expect({ ...now, preferences: now.preferences.slice(0, 1) }).toEqual(written);
+  expect(await core.call("delete_context_item", { what: "preference", id: preference })).toMatchObject({
+    removed: true,
+  });
+});
+
 test.each([
   ["Answer briefly. How is gold?", "answer briefly.", "user"],
   ["Never send without asking me", "send without asking me", "chat"],
   ["Lot 0.5 at most", "5 at most", "chat"],
+  ["Trade without a stop? No!", "trade without a stop", "chat"],
 ])("asked %j, the chat's AI writes down %j as a wish of the %s", async (question, text, created_by) => {
   const saved = begin(callerNamed("chat"), () => core.call("set_preference", { key: "k", text }), { question });
   expect(await saved).toMatchObject({ created_by });

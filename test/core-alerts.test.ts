@@ -86,6 +86,12 @@ test("a move alert isn't changed to a distance in pips", async () => {
   expect(appAlerts.mock.calls).toEqual([[{ op: "list" }]]);
 });
 
+test("a move alert of an account that was removed from the list can still be changed", async () => {
+  const gone = { ...RECORD, op: "move_up", value: 5, account: "Zuvara-Demo:99" };
+  appAlerts.mockResolvedValueOnce([gone]).mockResolvedValueOnce(gone);
+  expect(await core.call("update_alert", { id: "a1", value: 6 })).toEqual(gone);
+});
+
 test("what can't be meant is refused before the window is asked", async () => {
   for (const [tool, input, refusal] of [
     ["set_alert", { ...CROSS, kind: "price_above" }, "not both"],

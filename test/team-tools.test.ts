@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { begin, callerNamed } from "../core/call/call.ts";
+import { apart, begin, callerNamed } from "../core/call/call.ts";
 import { closeDb, openDb } from "../core/store/db.ts";
 import { start } from "../core/team/moves/turns.ts";
 import { roleTools } from "../core/team/roles.ts";
@@ -47,6 +47,12 @@ test("a case is opened by the user's settings, within the limits, and as a simul
   expect(await open({ in_minutes: 5 })).toMatchObject({ scheduled: true, repeat: "once" });
 });
 
+test("a case on a netting account is a simulation from the start", async () => {
+  const { call, told } = await teamCore({}, { netting: true });
+  const { id, simulated } = await call("open_team_case", GOLD);
+  expect([simulated, told(id)[1]]).toEqual([true, expect.stringContaining("akun netting")]);
+});
+
 test("a scheduled case is a task, which is left out while its symbol is busy and opened by the tool otherwise", async () => {
   const { call, rt, key, terminal } = await teamCore();
   const open = (more = {}) => call("open_team_case", { ...GOLD, ...more });
@@ -69,7 +75,8 @@ test("a scheduled case is a task, which is left out while its symbol is busy and
   await terminal.offline();
   await vi.waitUntil(() => !rt.bridge.isConnected(key));
   setTimeout(() => terminal.online(), 100);
-  expect(await tasks.open(key, data.team!, "user")).toMatchObject({ ok: true, data: { trigger: "task" } });
+  // The timer that opens it belongs to no call.
+  expect(await apart(() => tasks.open(key, data.team!, "user"))).toMatchObject({ ok: true, data: { trigger: "task" } });
   expect(await why()).toBe("the case before it is still running");
 });
 

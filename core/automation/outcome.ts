@@ -1,3 +1,4 @@
+import { conditionText } from "../../shared/condition-text.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { toAi, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -10,14 +11,12 @@ export type ConditionalRow = AutomationOf<"conditional">;
 
 const MAX_BODY = 400;
 
-export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, seen = ""): void {
-  const { type, level } = row.data.condition;
+/** `seen`: the price that met the condition, where this program watched it. */
+export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, seen?: number): void {
   const outcome = executed ? ct("Terkirim.") : ct("DRY_RUN: tidak dikirim.");
-  showNote(
-    rt,
-    ct("Order bersyarat #{id}", { id: row.id }),
-    `${orderText(rt, row)}: ${type} ${figure(level)}${seen}. ${outcome}`,
-  );
+  const asked = conditionText(orderText(rt, row), row.data.condition);
+  const met = seen === undefined ? "" : ` (${figure(seen)})`;
+  showNote(rt, ct("Order bersyarat #{id}", { id: row.id }), `${asked}${met}. ${outcome}`);
 }
 
 /** Ends an order that was refused or whose fate is unknown. If it is unknown, the title must not say "failed". */

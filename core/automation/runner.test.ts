@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
-import { begin } from "../call/call.ts";
+import { apart, begin, theCall } from "../call/call.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
@@ -21,7 +21,8 @@ afterEach(() => core.stop());
 
 async function start(ea: string, options: CoreOptions & { terminal?: Partial<TerminalOptions> } = {}) {
   notes = [];
-  const app = async (request: AppRequest) => void notes.push(request);
+  // Like the program's, it fails outside of any call.
+  const app = async (request: AppRequest) => theCall() && void notes.push(request);
   core = await startCore({ ...options, hooks: { app, ...options.hooks } });
   // The market stands still between the tests' own steps.
   const now = Date.now();
@@ -65,7 +66,7 @@ describe("orders that this program watches", () => {
     const id = add({ type: "price_above", level: 2000 });
     core.rt.automations.claim(id, "pending", "triggered");
     await core.stop();
-    await start("1.23", { folder: core.folder });
+    await apart(() => start("1.23", { folder: core.folder }));
     await pass();
     expect(row(id)).toMatchObject({ status: "failed", data: { fate: "unknown" } });
     expect(notes).toMatchObject([
@@ -84,7 +85,7 @@ describe("orders that this program watches", () => {
     expect(row(above)).toMatchObject({ status: "sent", data: { result: { order: expect.any(Number) } } });
     expect(row(below)?.status).toBe("pending");
     expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", source: null, account: ACCOUNT }]);
-    const body = "BUY 0,01 XAUUSD: price_above 2000 (2000). Terkirim.";
+    const body = "BUY 0,01 XAUUSD bila harga di atas 2000 (2000). Terkirim.";
     expect(notes).toEqual([{ op: "notify", title: `Order bersyarat #${above}`, body, by: "app", quiet: true }]);
   });
 
@@ -227,7 +228,7 @@ describe("orders that the expert keeps", () => {
     await pass();
     expect(row(id)).toMatchObject({ status: "sent", data: { result: { order: expect.any(Number) } } });
     expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", token: `cond-${id}`, source: null }]);
-    expect(notes.map(({ body }) => body)).toEqual(["BUY 0,01 XAUUSD: price_above 2010. Terkirim."]);
+    expect(notes.map(({ body }) => body)).toEqual(["BUY 0,01 XAUUSD bila harga di atas 2010. Terkirim."]);
     expect(terminal.expert.conditions.size).toBe(0);
     expect((await core.call("get_risk_budget")).orders_per_hour.sent_last_hour).toBe(1);
     expect(core.rt.events.recent({ kind: "cond" })).toEqual([]);

@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
@@ -77,8 +77,9 @@ function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
   if (row.data.runner !== "ea") {
     if (Date.parse(row.due_at) <= now) rt.automations.claim(row.id, "pending", "expired");
   } else if (row.account && eaCondSilent(row, now) && rt.automations.claim(row.id, "pending", "expired")) {
-    const error = "MT5 was not connected again after its time; what the EA did with it is not known";
-    rt.automations.patch(row.id, { data: { ...row.data, error, fate: "unknown" } });
+    const reason = because("conditional_unseen");
+    const data = { ...row.data, error: toAi(reason), why: [reason], fate: "unknown" as const };
+    rt.automations.patch(row.id, { data });
   }
 }
 
@@ -137,7 +138,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   }
   const status = sent.executed ? "sent" : "dry_run";
   rt.automations.patch(row.id, { status, data: { ...data, result: sent.result } });
-  noteSent(rt, row, sent.executed, ` (${price})`);
+  noteSent(rt, row, sent.executed, price);
 }
 
 /** The price that meets the condition; nothing while none does. */

@@ -20,14 +20,22 @@ export const hasItsBroker = (broker: Pick<AccountReads, "getAccount">): Promise<
     () => false,
   );
 
-/**
- * For whoever shows a list: a terminal that has lost its broker may list nothing though much is open. Answers whether the
- * list is only what was last known; fails where even that is missing.
- */
-export function isLastKnown({ broker_connected }: Pick<AccountInfo, "broker_connected">, entries: readonly unknown[]) {
-  if (broker_connected !== false) return false;
-  if (entries.length === 0) throw new LineError([because("entries_untold")]);
-  return true;
+type Connection = Pick<AccountInfo, "broker_connected">;
+
+/** Refuses an empty list of a terminal that has lost its broker: much may be open there. */
+export function requireTold({ broker_connected }: Connection, entries: readonly unknown[]): void {
+  if (broker_connected === false && entries.length === 0) throw new LineError([because("entries_untold")]);
+}
+
+/** For whoever shows a list: whether it is only what was last known. */
+export function isLastKnown(account: Connection, entries: readonly unknown[]): boolean {
+  requireTold(account, entries);
+  return account.broker_connected === false;
+}
+
+/** For whoever didn't find an entry: throws if the terminal has lost its broker, where the entry may be open all the same. */
+export async function assertGone(broker: Pick<AccountReads, "getAccount">): Promise<void> {
+  requireTold(await broker.getAccount(), []);
 }
 
 /**

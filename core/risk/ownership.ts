@@ -1,7 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
-import type { Reason } from "../../shared/refusals/wording.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
-import { isLastKnown, LineError } from "../broker/line.ts";
+import { assertGone, LineError } from "../broker/line.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 
 const OTHERS = "manage_foreign_positions";
@@ -28,7 +27,10 @@ export function foreignFlag(guard: TradeGuard, entry: Marked): { foreign?: 1 } {
 
 export async function ownPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
   const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
-  if (!position) throw await refusalOfMissing(guard, asked, because("position_gone", { ticket }));
+  if (!position) {
+    await assertGone(guard.broker);
+    throw guard.refusal(asked, undefined, [because("position_gone", { ticket })]);
+  }
   if (mayManage(guard, position)) return position;
   const { magic } = guard.opts;
   throw guard.refusal(asked, position.symbol, [because("position_of_others", { limit: OTHERS, ticket, magic })]);
@@ -36,7 +38,10 @@ export async function ownPosition(guard: TradeGuard, ticket: number, asked: Aske
 
 export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked): Promise<PendingOrder> {
   const order = (await guard.broker.getPendingOrders()).find((each) => each.ticket === ticket);
-  if (!order) throw await refusalOfMissing(guard, asked, because("order_gone", { ticket }));
+  if (!order) {
+    await assertGone(guard.broker);
+    throw guard.refusal(asked, undefined, [because("order_gone", { ticket })]);
+  }
   if (mayManage(guard, order)) return order;
   const { magic } = guard.opts;
   throw guard.refusal(asked, order.symbol, [because("order_of_others", { limit: OTHERS, ticket, magic })]);
@@ -61,12 +66,6 @@ export async function assistantEntries(guard: TradeGuard, reads = guard.broker.c
   const entries = [...own.positions, ...own.orders];
   const isLinked = guard.unsure.any && (await reads.getAccount()).broker_connected !== false;
   return { ...own, count: entries.length + guard.unsure.missing(entries, asked, isLinked) };
-}
-
-/** For what no list has. A terminal that has lost its broker may list nothing though much is open, and fails here. */
-export async function refusalOfMissing(guard: TradeGuard, asked: Asked, reason: Reason, symbol?: string) {
-  isLastKnown(await guard.broker.getAccount(), []);
-  return guard.refusal(asked, symbol, [reason]);
 }
 
 /** For a new order: what a terminal without its broker lists doesn't tell how many entries are free. */

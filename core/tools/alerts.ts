@@ -75,9 +75,9 @@ function checkMove(info: SymbolInfo, value: number | undefined): void {
 async function checkNewMove(rt: Runtime, id: string, value: number): Promise<void> {
   const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
   if (!alert || !isMove(alert)) return;
-  const { broker } = rt.resolve(alert.account);
-  // If the account's terminal is away, its alert can still be changed, without this check.
-  const info = await broker.getSymbolInfo(alert.symbol).catch(() => undefined);
+  const account = rt.accounts.get(alert.account ?? rt.active ?? "");
+  // If the account is away or was removed, its alert can still be changed, without this check.
+  const info = await account?.broker.getSymbolInfo(alert.symbol).catch(() => undefined);
   if (info) checkMove(info, value);
 }
 

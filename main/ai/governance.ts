@@ -22,13 +22,13 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   /** Told of every finished tool call of any AI. */
   called: (call: Omit<AiCallRecord, "at">) => void;
   /** An AI program in the terminal tells how its turn goes. */
-  noted: (source: string, note: Note) => void;
+  noted: (source: string, note: Note, session: number) => void;
   /** The work of a desk's session is over. */
   ended: (source: string) => void;
-  /** A scheduled task of this account gives the terminal's AI this prompt. */
-  scheduled: (prompt: string, account: string | null) => void;
-  /** The account of the scheduled task that the terminal's AI works for now. */
-  scheduledAccount: () => string | undefined;
+  /** A scheduled task of this account gives the AI in this session of the terminal a prompt. */
+  scheduled: (prompt: string, account: string | null, session: number) => void;
+  /** The account of the scheduled task that the AI in this session of the terminal works for now. */
+  scheduledAccount: (session: number) => string | undefined;
   /** The user lets an AI go on after a limit of steps. */
   resume: () => void;
   undo: AiActions["undoAi"];
@@ -91,18 +91,18 @@ export function governAi(shell: Shell): AiGovernance {
       actions.aiCalled({ ...call, at: now() });
       show();
     },
-    noted(source, note) {
-      scheduledWork.noted(note, now());
+    noted(source, note, session) {
+      scheduledWork.noted(note, session, now());
       showIf(activity.note(source, note, now()));
     },
     ended: (source) => showIf(activity.end(source, now())),
-    scheduled(prompt, account) {
+    scheduled(prompt, account, session) {
       scheduledAt = now();
-      scheduledWork.begin(account ?? undefined, scheduledAt);
+      scheduledWork.begin(account ?? undefined, session, scheduledAt);
       activity.hint("terminal", prompt, scheduledAt);
       show();
     },
-    scheduledAccount: () => scheduledWork.account(now()),
+    scheduledAccount: (session) => scheduledWork.account(session, now()),
     resume: () => steps.resume(),
     undo: undoAi,
   };

@@ -5,29 +5,43 @@ const UNTOLD_MS = 10 * 60_000;
 /** The same for a program that tells of its turns: if it is ended within one, it can't tell that. */
 const LONGEST_MS = 2 * 60 * 60_000;
 
-/** The account of the scheduled task that the AI in the terminal works for. */
-export class ScheduledWork {
-  #account: string | undefined;
-  #until = 0;
-  #taken = false;
+interface Work {
+  account: string | undefined;
+  until: number;
+  taken: boolean;
+}
 
-  begin(account: string | undefined, now: number): void {
-    this.#account = account;
-    this.#until = now + UNTOLD_MS;
-    this.#taken = false;
+/**
+ * The accounts of the scheduled tasks that AIs in the terminal work for, by the terminal's sessions. An AI program that
+ * doesn't pass its session's number on (NaN) may be the one that got the last task.
+ */
+export class ScheduledWork {
+  readonly #works = new Map<number, Work>();
+  #last = 0;
+
+  begin(account: string | undefined, session: number, now: number): void {
+    this.#works.set(session, { account, until: now + UNTOLD_MS, taken: false });
+    this.#last = session;
   }
 
   /** The first prompt that the AI takes is the task's. A "stop" before it still belongs to the turn before. */
-  noted(note: Note, now: number): void {
-    if (note === "prompt" && !this.#taken) {
-      this.#taken = true;
-      this.#until = now + LONGEST_MS;
-    } else if (this.#taken && (note === "prompt" || note === "stop")) {
-      this.#until = 0;
+  noted(note: Note, session: number, now: number): void {
+    const work = this.#of(session);
+    if (!work) return;
+    if (note === "prompt" && !work.taken) {
+      work.taken = true;
+      work.until = now + LONGEST_MS;
+    } else if (work.taken && (note === "prompt" || note === "stop")) {
+      work.until = 0;
     }
   }
 
-  account(now: number): string | undefined {
-    return now < this.#until ? this.#account : undefined;
+  account(session: number, now: number): string | undefined {
+    const work = this.#of(session);
+    return work && now < work.until ? work.account : undefined;
+  }
+
+  #of(session: number): Work | undefined {
+    return this.#works.get(session || this.#last);
   }
 }

@@ -68,7 +68,7 @@ export function developmentCalls({ ai, window, switches }: Program, call: CallTo
     }
     const note = /^ai-note:(\w+)$/.exec(name)?.[1];
     if (note && activityTest) {
-      ai.noted("terminal", note as Note);
+      ai.noted("terminal", note as Note, Number.NaN);
       return { ok: true, data: {} };
     }
     const tool = /^ai:(\w+)$/.exec(name)?.[1];

@@ -28,6 +28,13 @@ export interface Seat extends SeatGrant {
   holds: () => boolean;
 }
 
+export interface Client {
+  source: string;
+  seat?: Seat;
+  /** The session of the terminal in which it runs; NaN when it didn't tell. */
+  terminal?: number;
+}
+
 /** A call that has ended or was refused. */
 export interface CallReport extends OrderFacts {
   source: string;
@@ -45,8 +52,8 @@ export interface SessionHooks {
   /** Whether the AI in the terminal sends its orders itself: then no slip asks for them. */
   terminalSends?: () => boolean;
   onCall?: (report: CallReport) => void;
-  /** The account of the scheduled task that the AI in the terminal works for. */
-  terminalTask?: Thread["task"];
+  /** The account of the scheduled task that the AI in this session of the terminal works for. */
+  terminalTask?: (session: number) => string | undefined;
   /** The client has told its name, before it asks for anything. */
   onName?: (name: string) => void;
   log: (...words: unknown[]) => void;
@@ -57,14 +64,14 @@ const TURN_OVER = "This session's turn is over: the case has moved on. Stop here
 /** Serves the tools to one client, in its own name, until its connection ends. */
 export async function serveClient(
   socket: Socket,
-  { source, seat }: { source: string; seat?: Seat },
+  { source, seat, terminal = Number.NaN }: Client,
   hooks: SessionHooks,
 ): Promise<void> {
   const named = callerNamed(source);
   const by: Caller = named.kind === "ai" ? { ...named, session: randomUUID() } : named;
   const running = new Set<Promise<unknown>>();
   const seatTools = seat && new Set(seat.tools);
-  const thread: Thread = { task: source === "terminal" ? hooks.terminalTask : undefined };
+  const thread: Thread = { task: () => (source === "terminal" ? hooks.terminalTask?.(terminal) : undefined) };
 
   /** A listener that fails must not fail the client's call. */
   function tell(listener: () => void): void {

@@ -7,7 +7,7 @@ import { replaceFile } from "../../core/replace-file.ts";
 import { connectTo, listenAt } from "../../desktop/local-socket.ts";
 import { ASK_KEY, endpointFor, firstLine, HELLO, KEY_FILE, NOTES, type Note, SEAT_TOKEN } from "../../shim/endpoint.ts";
 import { sameSecret } from "../same-secret.ts";
-import { type Seat, type SeatGrant, type SessionHooks, serveClient } from "./client-session.ts";
+import { type Client, type SeatGrant, type SessionHooks, serveClient } from "./client-session.ts";
 
 const HANDSHAKE_MS = 5000;
 const KEY = /^[0-9a-f]{64}$/;
@@ -128,17 +128,20 @@ export class McpHost {
       return;
     }
 
-    if (!SEAT_TOKEN.test(word)) return this.#serve(socket, word === "terminal" ? "terminal" : "mcp");
+    if (word === "terminal") return this.#serve(socket, { source: word, terminal: Number(session) });
+    if (!SEAT_TOKEN.test(word)) return this.#serve(socket, { source: "mcp" });
     const connection = randomBytes(8).toString("hex");
     const grant = seats?.bind(word, connection);
     if (!grant) {
       log("mcp host: client refused (team token unknown, expired or already in use)");
       return void socket.destroy();
     }
-    await this.#serve(socket, grant.source, { ...grant, holds: () => seats!.bind(word, connection) !== undefined });
+    const seat = { ...grant, holds: () => seats!.bind(word, connection) !== undefined };
+    await this.#serve(socket, { source: grant.source, seat });
   }
 
-  async #serve(socket: Socket, source: string, seat?: Seat): Promise<void> {
+  async #serve(socket: Socket, client: Client): Promise<void> {
+    const { source } = client;
     const { seats, onClients, providerKey, log, ...hooks } = this.#options;
     this.#served.add(socket);
     if (source === "mcp") this.#outside.set(socket, "");
@@ -156,7 +159,7 @@ export class McpHost {
     onClients?.(this.clients);
     log(`mcp host: client connected (${this.clients}) from ${source}`);
     socket.write("OK\n");
-    await serveClient(socket, { source, seat }, { ...hooks, onName, log });
+    await serveClient(socket, client, { ...hooks, onName, log });
     socket.resume();
   }
 }

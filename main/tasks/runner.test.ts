@@ -33,6 +33,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     launch: () => "none",
     sent: () => {},
     accountName: (account) => account,
+    noteName: () => undefined,
     play: async () => ({ ok: true, data: { completed: true } }),
     serverOffsetMin: async () => 120,
     note: ({ title, body, route }) => notes.push(`${route} | ${title} | ${body}`),
@@ -67,18 +68,20 @@ test("a task works for its own account, by the name that tools take, and for non
   }
   runner({
     accountName: (account) => (account === "Demo:2" ? "practice" : undefined),
+    noteName: (account) => (account === "Demo:2" ? "practice" : undefined),
     sent: (_, account) => done.push(`for ${account}`),
     async play(account, name) {
       done.push(`${name} on ${account}`);
-      return { ok: true, data: { completed: true } };
+      return { ok: false, error: "no" };
     },
   }).run();
   await settled();
-  expect(done).toEqual(["Morning on Demo:2", "[Tugas terjadwal #3 untuk akun practice] check gold", "for Demo:2"]);
+  expect(done).toEqual(["Morning on Demo:2", '[Tugas terjadwal #3 untuk akun "practice"] check gold', "for Demo:2"]);
   expect([1, 2].map((id) => [get(id).status, get(id).data.last_result])).toEqual(
     Array(2).fill(["missed", "skipped: its account was removed"]),
   );
-  expect(notes).toHaveLength(2);
+  expect(notes).toHaveLength(3);
+  expect(notes[2]).toContain("#4 untuk akun practice");
 });
 
 test("of two prompts that are due together the second goes at the next look, to the same AI however late it is", () => {
@@ -99,7 +102,7 @@ test("of prompts that were missed together the first starts an AI, which takes t
     send: (text) => (ai === "free" ? done.push(text) : ai === "busy" ? "wait" : undefined),
     launch() {
       ai = "busy";
-      return "started";
+      return 8;
     },
   });
   tasks.run();
@@ -160,7 +163,7 @@ test.each<[Schedule["missed"], number, boolean]>([
 test("a late start still looks for an AI before it gives up", () => {
   const id = add({ schedule: DAILY });
   now += 20 * MINUTE;
-  const answers: ReturnType<TaskHooks["launch"]>[] = ["wait", "started"];
+  const answers: ReturnType<TaskHooks["launch"]>[] = ["wait", 8];
   const tasks = runner({ send: () => undefined, launch: () => answers.shift()! });
   tasks.run();
   tasks.run();
@@ -194,7 +197,7 @@ test("a prompt waits for an AI, then is given up", () => {
   );
   // One that is busy is waited for a minute; then another is started.
   const next = add({}, now);
-  answer = "started";
+  answer = 8;
   asked.length = 0;
   const busy = runner({ send: () => "wait", launch });
   busy.run();

@@ -5,6 +5,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import { outcome, type TaskRow } from "./outcome.ts";
 
@@ -21,12 +22,14 @@ export interface TaskHooks {
   paused: () => boolean;
   /** Types a prompt for the AI that runs in the terminal; answers its session. "wait": it can't take one just now. */
   send: (text: string) => number | "wait" | undefined;
-  /** Starts an AI in the terminal with the prompt. "wait": it will be known in a moment which there are. */
-  launch: (text: string) => "started" | "wait" | "none";
-  /** A prompt reached the terminal's AI. */
-  sent: (prompt: string, account: string | null) => void;
+  /** Starts an AI in a new session of the terminal with the prompt. "wait": it will be known in a moment which there are. */
+  launch: (text: string) => number | "wait" | "none";
+  /** A prompt reached the AI in that session of the terminal. */
+  sent: (prompt: string, account: string | null, session: number) => void;
   /** How an AI can name the account; nothing when it was removed. */
   accountName: (account: string) => string | undefined;
+  /** How a note names it; nothing while only one account is known. */
+  noteName: (account: string | null) => string | undefined;
   /** `maker` is who made the task, or started it early: with their rights it runs. */
   play: (account: string | null, name: string, maker: string) => Promise<IpcResult>;
   /** Absent while there is no AI team. */
@@ -163,16 +166,16 @@ export class TaskRunner {
       return;
     }
     if (this.#typed) return;
+    // The prompt is its user's, and the account's name the terminal's own.
     const account = row.account && this.#hooks.accountName(row.account);
-    const title = account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : titleOf(row);
-    const text = `[${title}] ${prompt}`;
+    const text = `[${titleOf(row, account && quoted(account))}] ${prompt}`;
     const late = this.#lateMs(row);
     const session = send(text);
     if (typeof session === "number") {
       this.#typed = true;
       this.#waitsSince = undefined;
       log(`task ${id}: sent to terminal ${session}`);
-      this.#sent(row, "sent to the terminal AI");
+      this.#sent(row, session, "sent to the terminal AI");
       return;
     }
     // Of prompts that were missed together the first starts an AI, and it takes the others in turn.
@@ -182,10 +185,10 @@ export class TaskRunner {
       if (now() - this.#waitsSince < WAIT_MS) return;
     }
     const launched = launch(text);
-    if (launched === "started") {
+    if (typeof launched === "number") {
       this.#waitsSince = undefined;
       log(`task ${id}: started an AI in a new terminal session`);
-      this.#sent(row, "started an AI in the terminal");
+      this.#sent(row, launched, "started an AI in the terminal");
     } else if (launched === "wait") {
       return;
     } else if (late > NO_AI_MS) {
@@ -203,11 +206,11 @@ export class TaskRunner {
   }
 
   /** The AI is at work already: when that can't be written down, the prompt must not go out again. */
-  #sent(row: TaskRow, result: string): void {
+  #sent(row: TaskRow, session: number, result: string): void {
     this.#held.add(row.id);
     this.#finish(row, result, true);
     this.#held.delete(row.id);
-    this.#hooks.sent(row.data.prompt, row.account);
+    this.#hooks.sent(row.data.prompt, row.account, session);
   }
 
   #finish(row: TaskRow, result: string, ran: boolean): void {
@@ -248,13 +251,14 @@ export class TaskRunner {
   }
 
   #note(row: TaskRow, body: string, route: string): void {
-    this.#hooks.note({ title: titleOf(row), body: body.slice(0, MAX_NOTE), route });
+    this.#hooks.note({ title: titleOf(row, this.#hooks.noteName(row.account)), body: body.slice(0, MAX_NOTE), route });
   }
 }
 
 const makerOf = ({ data, created_by }: TaskRow): string => data.forced_by ?? created_by;
 
-const titleOf = ({ id }: TaskRow): string => t("Tugas terjadwal #{id}", { id });
+const titleOf = ({ id }: TaskRow, account: string | null | undefined): string =>
+  account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : t("Tugas terjadwal #{id}", { id });
 
 /** Why a routine didn't come to its end. */
 function stopOf(answer: IpcResult): string | undefined {

@@ -1,4 +1,5 @@
 import { lineBack } from "../../core/broker/line.ts";
+import { asProgram } from "../../core/call/call.ts";
 import { closedSymbols } from "../../core/desks/closed-symbols.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { askedMode } from "../../core/tools/team/open-case.ts";
@@ -10,7 +11,8 @@ import type { TaskHooks } from "./runner.ts";
 export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNullable<TaskHooks["team"]> => ({
   open(account, request, maker) {
     const mode = askedMode(request.mode, uiSourceOf(maker) !== undefined);
-    return tools.call("open_team_case", { ...request, mode, origin: "task", account: account ?? undefined });
+    const asked = { ...request, mode, origin: "task", account: account ?? undefined };
+    return asProgram(() => tools.call("open_team_case", asked));
   },
 
   async skipWhy(account, { symbol }, skip) {

@@ -46,17 +46,18 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       if (!ready) return "wait";
       try {
         const launched = terminal.launch(text);
-        return typeof launched === "string" ? launched : "started";
+        return typeof launched === "string" ? launched : launched.id;
       } catch (error) {
         log("tasks: could not start an AI:", (error as Error).message);
         return "none";
       }
     },
-    sent(prompt, account) {
-      ai.scheduled(prompt, account);
+    sent(prompt, account, session) {
+      ai.scheduled(prompt, account, session);
       push("onNavigate", "pasar");
     },
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
+    noteName: (account) => rt.book.noteName(account),
     // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.
     async play(account, name, maker) {
       const broker = rt.accounts.get(account ?? rt.active ?? "")?.broker;

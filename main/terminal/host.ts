@@ -147,7 +147,9 @@ export class TerminalHost {
     this.prepare();
     const { workspace, remember, log, platform = process.platform } = this.#options;
     const at = Date.now();
-    session.pty.write(`${startCommand(agent, workspace, this.#shim, platform, prompt)}\r`);
+    // An AI program may hand its servers only the variables that its command names.
+    const shim = { ...this.#shim, env: { ...this.#shim.env, [TERMINAL_SESSION]: String(id) } };
+    session.pty.write(`${startCommand(agent, workspace, shim, platform, prompt)}\r`);
     const startsUntil = Math.max(at + START_MS, session.ai?.startsUntil ?? 0);
     const unread = (error: Error) => log(`terminal ${id}: can't tell whether ${agent} runs:`, error.message);
     const front = platform === "win32" ? windowsFront(session.pty.pid, at, unread) : undefined;

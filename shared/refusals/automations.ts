@@ -56,6 +56,11 @@ export const AUTOMATION_REASONS = {
     id: "EA tidak lagi mengenalnya, dan MT5 sekarang tidak bisa memastikan apakah order sudah terkirim. Periksa posisi dan order pending sebelum memasangnya lagi.",
     en: "The EA doesn't know it any more, and MT5 can't tell now whether it was sent. Check the positions and pending orders before setting it again.",
   }),
+  conditional_unseen: wording({
+    ai: "MT5 was not connected again after its time; what the EA did with it is not known",
+    id: "MT5 tidak tersambung lagi sesudah masa berlakunya, jadi tidak diketahui apakah EA mengirimnya. Periksa posisi dan order pending di akun ini.",
+    en: "MT5 was not connected again after its time, so it isn't known whether the EA sent it. Check this account's positions and pending orders.",
+  }),
   conditional_not_sent: wording({
     ai: "the EA did not send the order",
     id: "EA tidak mengirim order ini.",

@@ -40,7 +40,7 @@ const TEAM_REASONS = {
   case_elsewhere: wording<{ number: number; what: string }>({
     ai: "team case {number} {what}",
     id: "Peluang #{number} sudah berubah sejak itu. Lihat keadaannya sekarang di Tim Trading AI.",
-    en: "Case #{number} has changed since. See how it stands now in Tim Trading AI.",
+    en: "Case #{number} has changed since. See how it stands now in AI Trading Team.",
   }),
   case_sending: wording<{ number: number }>({
     ai: "team case {number} has already sent its order, and what became of it is not known yet: the app is looking for it in MT5",

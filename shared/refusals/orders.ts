@@ -20,6 +20,11 @@ const crossed =
 /** What is wrong with an order or a change by itself, whatever the limits are. */
 export const ORDER_REASONS = {
   // The order's shape
+  netting_account: wording({
+    ai: "this is a netting account, where a new order would change the open position with its stop loss and take profit, so new orders are refused; reading, closing and changing levels work",
+    id: "Ini akun netting: order baru akan mengubah posisi yang terbuka beserta SL dan TP-nya, jadi tidak dikirim.",
+    en: "This is a netting account: a new order would change the open position with its SL and TP, so it is not sent.",
+  }),
   symbol_closed: wording<{ symbol: string }>({
     ai: "{symbol} is not open for trading",
     id: "{symbol} sedang tidak bisa ditradingkan.",

@@ -192,6 +192,31 @@ export const PERMISSION_REASONS = {
     id: "Anda menghentikannya sebelum ini dilakukan.",
     en: "You stopped it before this was done.",
   }),
+  user_declined: wording<{ what: string }>({
+    ai: "the user declined: {what}. Do not ask again in this session.",
+    id: "Anda menolaknya: {what}.",
+    en: "You declined it: {what}.",
+  }),
+  user_unanswered: wording<{ what: string; seconds: number }>({
+    ai: "the user did not answer within {seconds} s, so it was not done: {what}. Go on without it.",
+    id: "Tidak dilakukan karena Anda belum menjawab: {what}.",
+    en: "Not done, since you had not answered: {what}.",
+  }),
+  another_question_open: wording({
+    ai: "the user is still being asked about another action; wait for their answer",
+    id: "Tidak dilakukan: pertanyaan AI yang lain masih menunggu jawaban Anda.",
+    en: "Not done: another question of an AI still waits for your answer.",
+  }),
+  user_busy: wording({
+    ai: "the user is using the app themselves right now; try again in a moment",
+    id: "Tidak dilakukan karena Anda sedang memakai aplikasi.",
+    en: "Not done, since you were using the app.",
+  }),
+  guide_ended: wording({
+    ai: "the account changed or the window was locked before this was done. Map again.",
+    id: "Tidak dilakukan: akun berganti atau ZUV terkunci sebelum itu.",
+    en: "Not done: the account changed or ZUV was locked before.",
+  }),
   given_up: wording({
     ai: "the user stopped this before it was done",
     id: "Dihentikan sebelum dilakukan.",
@@ -205,12 +230,12 @@ export const PERMISSION_REASONS = {
   }),
   user_sends_case: wording({
     ai: "only the user sends an advisor-mode case, with the Eksekusi button in the app",
-    id: "Hanya Anda yang mengirim order kasus ini, lewat tombol Eksekusi.",
+    id: "Hanya Anda yang mengirim order peluang ini, lewat tombol Eksekusi.",
     en: "Only you can send this case's order, with its Execute button.",
   }),
   user_decides_finding: wording({
     ai: "only the user decides on a waiting finding, in Otomasi > Pantau",
-    id: "Hanya Anda yang memutuskan temuan yang menunggu, di Otomasi > Pantau.",
+    id: "Hanya Anda yang memutuskan peluang yang menunggu, di Otomasi > Pantau.",
     en: "Only you decide on a waiting finding, in Automation > Watcher.",
   }),
   user_starts_watch: wording({

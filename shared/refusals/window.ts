@@ -59,7 +59,7 @@ export const WINDOW_REASONS = {
   alert_opens_case: wording<{ id: string }>({
     ai: ({ id }) => `alert ${id} opens a Tim Trading AI case when it fires: only the user may change or resume it`,
     id: "Alert itu membuka peluang Tim Trading AI saat berbunyi, jadi hanya Anda yang bisa mengubah atau melanjutkannya.",
-    en: "That alert opens a Tim Trading AI case when it fires, so only you can change or resume it.",
+    en: "That alert opens an AI Trading Team case when it fires, so only you can change or resume it.",
   }),
   alert_expired: wording<{ give: string }>({
     ai: ({ give }) => `this alert has expired: ${give}`,

@@ -59,11 +59,12 @@ async function withTeam(plan: TeamPlan, options: Partial<TerminalOptions> = {}) 
 /** Within the limits of a new installation. */
 const SMALL = { ...GOLD_PLAN, risk_percent: 0.1, tps: [2010] };
 
-test("a case runs from its opening to a closed trade with its result", async () => {
+test("a scheduled case runs from its opening to a closed trade with its result", async () => {
   const { open, reaches, terminal, board, running, dataDir, opens } = await withTeam(SMALL);
   const { page, program } = running();
   const pushed = page.evaluate(() => new Promise<void>((changed) => void zuv.onTeamChanged(changed)));
-  await open({ challenger: true });
+  await open({ challenger: true, in_minutes: 60 });
+  expect(await page.evaluate(() => zuv.tool("update_task", { id: 1, run_now: true }))).toMatchObject({ ok: true });
   await pushed;
   await reaches("active");
   expect([...terminal.account.positions.values()]).toMatchObject([{ volume: 0.01, sl: 1990, comment: "tim#1" }]);

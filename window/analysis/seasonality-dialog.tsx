@@ -121,7 +121,7 @@ function Body({ loaded, loading }: { loaded: Loaded | undefined; loading: boolea
   return (
     <>
       {error && !loading && (
-        <ErrorText>{shown ? t("Riwayat yang lebih lama gagal dibaca: {error}", { error: error }) : error}</ErrorText>
+        <ErrorText>{shown ? t("Riwayat yang lebih lama gagal dibaca: {error}", { error }) : error}</ErrorText>
       )}
       {shown && <Season season={shown} loaded={loaded} />}
       {!shown && !error && (

@@ -126,7 +126,6 @@ export function AppRoot() {
           <ServerOffsetFeeder />
           <AlertMonitor />
           <AlertToasts />
-          <AccountQuestion />
           <TakeBack />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
@@ -178,6 +177,8 @@ export function AppRoot() {
               </ErrorBoundary>
             )}
           </div>
+          {/* After the screens: a press in one of their dialogs may have asked it, and it stands over that. */}
+          <AccountQuestion />
           {firstRun && <FirstRunDialog onClose={endFirstRun} />}
         </SlipProvider>
       </AccountSummaryContext>

@@ -2,10 +2,10 @@ import { type FormEvent, useEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { useLayer } from "../base/widgets/layers.ts";
-import { LevelFields, useLevelTyping } from "./level-fields.tsx";
+import { LevelFields, type LevelTyping, useLevelTyping } from "./level-fields.tsx";
 import type { LevelChanges, LevelName, Levels } from "./typed-levels.ts";
 
-interface LevelsFormProps {
+interface LevelsFormProps extends LevelTyping {
   /** As they are now; a field that wasn't touched follows them. */
   levels: Levels;
   digits: number;
@@ -17,8 +17,8 @@ interface LevelsFormProps {
 }
 
 /** Changes the levels of a position, and the price of an order. An empty stop loss or take profit removes it. */
-export function LevelsForm({ levels, digits, focus, onPreview, onClose }: LevelsFormProps) {
-  const typing = useLevelTyping(levels, digits);
+export function LevelsForm({ levels, digits, focus, onPreview, onClose, ...kept }: LevelsFormProps) {
+  const typing = useLevelTyping(levels, digits, kept);
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
     const opener = document.activeElement as HTMLElement | null;

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { serverTimeText } from "../base/format.ts";
+import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import type { ListedOrder } from "../closing/position-rules.ts";
@@ -9,13 +10,16 @@ import {
   EntryRow,
   type EntryTableProps,
   levelCellProps,
+  type UnsentRow,
   useEditableRows,
   useRowSlip,
 } from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
 
+const unsentRow: UnsentRow = new Unsent();
+
 export function PendingOrdersTable({ orders, ...table }: EntryTableProps & { orders: readonly ListedOrder[] }) {
-  const rowOf = useEditableRows(table);
+  const rowOf = useEditableRows(table, unsentRow);
   return (
     <table className="entry-table" {...aiConfirm("position")}>
       <thead>

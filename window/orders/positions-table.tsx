@@ -5,6 +5,7 @@ import { SignedValue } from "../account/figures.tsx";
 import { countRender } from "../base/count-render.ts";
 import { formatPrice } from "../base/format.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
+import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
@@ -13,13 +14,22 @@ import { CloseOneDialog } from "../closing/close-dialog.tsx";
 import { closeWithReceipt } from "../closing/close-one.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { useInstantClose } from "../slip/quick-settings.ts";
-import { type EditableRow, EntryRow, type EntryTableProps, levelCellProps, useEditableRows } from "./entry-rows.tsx";
+import {
+  type EditableRow,
+  EntryRow,
+  type EntryTableProps,
+  levelCellProps,
+  type UnsentRow,
+  useEditableRows,
+} from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
+
+const unsentRow: UnsentRow = new Unsent();
 
 export function PositionsTable({ positions, ...table }: EntryTableProps & { positions: readonly ListedPosition[] }) {
   const { digits, onChanged } = table;
   const instant = useInstantClose();
-  const rowOf = useEditableRows(table);
+  const rowOf = useEditableRows(table, unsentRow);
   const [asked, setAsked] = useState<number>();
   const endAsking = useCallback(() => {
     setAsked(undefined);

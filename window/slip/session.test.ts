@@ -17,7 +17,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
   const asked: { tool: string; args: Record<string, unknown>; answer(result: IpcResult): void; lose(): void }[] = [];
   const listeners = new Set<(report: BundleProgress) => void>();
   const clock = { now: 1_000_000 };
-  const gate = { declined: [] as string[], hasLeft: false };
+  const gate = { declined: [] as string[], hasLeft: false, isCutOff: false };
   const desk = new SlipDesk({
     call: typedCalls(
       (tool, args) =>
@@ -26,6 +26,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
         }),
     ),
     decline: async (token) => {
+      if (gate.isCutOff) throw new Error("gone");
       gate.declined.push(token);
       return gate.hasLeft;
     },
@@ -112,6 +113,15 @@ test("a stopped slip can be put away, and comes back with what came of the order
   expect(slips.shown()).toBe(slip);
   slips.close(slip);
   expect(slips.shown()).toBeUndefined();
+});
+
+test("a slip whose stop didn't get through doesn't claim that the rest stays unsent", async () => {
+  const { open, gate } = desk();
+  const slip = open({ preview });
+  void slip.confirm();
+  gate.isCutOff = true;
+  await expect(slip.stop()).rejects.toThrow("gone");
+  expect(slip.isStopped).toBe(false);
 });
 
 test("a slip of an offline account says so at once, and keeps saying it when the preview comes", async () => {

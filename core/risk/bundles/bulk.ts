@@ -1,9 +1,10 @@
 import { because, Refusal, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { PendingOrder, Position, Side } from "../../bridge/records.ts";
+import { assertGone } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { mayManage, refusalOfMissing } from "../ownership.ts";
+import { mayManage } from "../ownership.ts";
 import { orderSide } from "../previews/pending-order.ts";
 import { orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
 
@@ -37,11 +38,13 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
 
   const found = inScope(request, symbol, positions, orders);
   const items = [...found.positions, ...found.orders];
+  if (items.length === 0) await assertGone(broker);
   const taken = items.filter((item) => mayManage(guard, item));
   const leftOut = items.length - taken.length;
   if (taken.length === 0) {
-    const facts = { action, kinds, symbol, side, others: leftOut };
-    throw await refusalOfMissing(guard, asked, because("nothing_to_change", facts), symbol);
+    throw guard.refusal(asked, symbol, [
+      because("nothing_to_change", { action, kinds, symbol, side, others: leftOut }),
+    ]);
   }
 
   const steps = [

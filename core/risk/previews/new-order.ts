@@ -8,6 +8,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
   lotProblems,
   minimumProblems,
+  nettingProblems,
   notAllowed,
   spreadProblems,
   stepProblems,
@@ -62,6 +63,8 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const needsDay = !quick || limits.max_daily_loss_usd !== null;
   await guard.broker.prime({ symbol, history: needsDay });
 
+  const netting = await nettingProblems(guard);
+  if (netting.length > 0) throw guard.refusal(asked, symbol, netting);
   const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), entriesBeforeOrder(guard)]);
   const fences = allowed ? [] : [notAllowed(limits, symbol)];
   fences.push(...lotProblems(limits, volume));

@@ -4,11 +4,12 @@ import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import { assertGone } from "../../broker/line.ts";
 import { positionRiskProblems } from "../change.ts";
 import { EPS, minimumProblems, stopProblems } from "../checks.ts";
 import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { foreignFlag, mayManage, ownPosition, owns, refusalOfMissing } from "../ownership.ts";
+import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
 import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
 
@@ -50,10 +51,14 @@ export async function prepareCloseMany(guard: TradeGuard, tickets: readonly numb
   const asked: Asked = { action: "close_many", tickets, ...(onlyProfit && { only_profit: 1 }) };
   await guard.broker.prime({});
   const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
-  if (found.length === 0) throw await refusalOfMissing(guard, asked, because("positions_gone"));
+  if (found.length === 0) await assertGone(guard.broker);
   const allowed = found.filter((position) => mayManage(guard, position));
   if (allowed.length === 0) {
-    throw guard.refusal(asked, undefined, [because("positions_of_others", { limit: "manage_foreign_positions" })]);
+    throw guard.refusal(asked, undefined, [
+      found.length === 0
+        ? because("positions_gone")
+        : because("positions_of_others", { limit: "manage_foreign_positions" }),
+    ]);
   }
 
   const symbols = [...new Set(allowed.map((position) => position.symbol))];

@@ -2,7 +2,7 @@ import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { marginPerLotBySymbol, type StressTestResult, stressTest } from "../../analysis/stress.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
-import { isLastKnown } from "../../broker/line.ts";
+import { requireTold } from "../../broker/line.ts";
 
 /** What an account has open at one moment. */
 interface Holdings {
@@ -17,7 +17,7 @@ export async function readHoldings(broker: Broker): Promise<Holdings> {
     broker.getPositions(),
     broker.getPendingOrders(),
   ]);
-  isLastKnown(account, positions);
+  requireTold(account, positions);
   return { positions, orders, account };
 }
 

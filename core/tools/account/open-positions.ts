@@ -2,7 +2,7 @@ import { z } from "zod";
 import { toAi } from "../../../shared/refusals/refusals.ts";
 import { exposure } from "../../analysis/exposure.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
-import { isLastKnown } from "../../broker/line.ts";
+import { requireTold } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -46,7 +46,7 @@ export const openPositionTools = [
     async run(_, rt) {
       const { broker } = rt.account();
       const [account, positions] = await Promise.all([broker.getAccount(), broker.getPositions()]);
-      isLastKnown(account, positions);
+      requireTold(account, positions);
       const symbols = [...new Set(positions.map(({ symbol }) => symbol))];
       const infos = await Promise.all(symbols.map(async (name) => [name, await broker.getSymbolInfo(name)] as const));
       return {

@@ -33,7 +33,7 @@ export const bridgeStatusTools = [
   }),
 ];
 
-/** The call's broker. None while its terminal is away, or while it can't be told which account is meant. */
+/** The active account's broker. None while its terminal is away, or while it can't be told which account is meant. */
 function brokerInReach(rt: Runtime): Broker | undefined {
   try {
     const { broker } = rt.resolve();

@@ -44,7 +44,7 @@ async function mayStep(rt: Runtime, routine: Routine, step: { at: number; text: 
   for (const end = Date.now() + BUSY_LIMIT_MS; ; await sleep(BUSY_PAUSE_MS)) {
     const { stop, busy } = await tell(rt, routine, step);
     if (stop || !busy) return !stop;
-    if (Date.now() >= end) throw new Error("the user is using the app themselves right now; try again in a moment");
+    if (Date.now() >= end) throw refuse("user_busy");
   }
 }
 

@@ -286,7 +286,7 @@ export const mainAi = {
   "Aplikasi luar": "Outside apps",
   "Claude Desktop atau Claude Code di luar ZUV": "Claude Desktop or Claude Code outside ZUV",
   "Kendali aplikasi oleh AI": "App control by AI",
-  "Seberapa jauh AI boleh memakai jendela ZUV. Sakelar mode LIVE dan akun tidak pernah bisa diklik AI, apa pun pilihannya. Juga di “Mati”, AI tetap bisa membaca akun dan menyiapkan atau mengirim order lewat tool-nya.":
+  "Seberapa jauh AI boleh memakai jendela ZUV. Sakelar mode LIVE dan akun tidak pernah bisa diklik AI, apa pun pilihannya. Meski disetel “Mati”, AI tetap bisa membaca akun dan menyiapkan atau mengirim order lewat tool-nya.":
     "How far an AI may use the ZUV window. The LIVE mode switch and the accounts can never be clicked by an AI, whatever you choose. At “Off” too, an AI can still read the account and prepare or send orders through its tools.",
   "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik di kolom pesan AI Chat, apa pun pilihan di atas.":
     "LIVE mode, one-click, the accounts, the API keys, the AI settings and typing into the AI Chat input, whatever you choose above.",

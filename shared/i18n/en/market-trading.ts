@@ -127,6 +127,9 @@ export const marketTrading = {
   "1 posisi": "1 position",
   "TUTUP SEMUA": "CLOSE ALL",
   "UBAH BATAS": "CHANGE LIMITS",
+  "Isi stop loss": "Set a stop loss",
+  Wajib: "Required",
+  "Batas risiko per order: {usd}": "Limit on risk per order: {usd}",
   "{n} dibatalkan, masih terbuka.": "{n} cancelled, still open.",
   "{side} entry dari": "{side} entry from",
   "{side} entry sampai": "{side} entry to",
@@ -523,7 +526,7 @@ export const marketTrading = {
   "Garisnya sudah dihapus: alert ini tidak berbunyi. Ubah untuk memilih garis lain, atau hapus.":
     "Its line has been deleted: this alert does not fire. Edit it to choose another line, or delete it.",
   "Tim Trading AI tidak bekerja untuk alert ini: akun tempat permintaannya dibuat tidak diketahui. Pilih akunnya, tekan Ubah di sini, lalu simpan.":
-    "Tim Trading AI does not work for this alert: the account on which it was asked is not known. Choose the account, press Edit here, then save.",
+    "The AI Trading Team does not work for this alert: the account on which it was asked is not known. Choose the account, press Edit here, then save.",
   "Akun {label} tidak terhubung: alert ini tidak dipantau sampai MT5-nya terhubung lagi.":
     "Account {label} is not connected: this alert is not watched until its MT5 is connected again.",
   "{symbol} tidak punya harga di akun {label}: alert ini tidak dipantau.":

@@ -34,7 +34,7 @@ export async function inTurn<T>({ work }: WindowRequest, act: (checkWanted: () =
   const asking = () => guideNow().ask !== undefined;
   const checkWanted = () => {
     if (!me.wanted) throw refuse("given_up");
-    if (asking()) throw new Error("the user is still being asked about another action; wait for their answer");
+    if (asking()) throw refuse("another_question_open");
     if (Date.now() >= lapses) throw new Error("that took too long, so it was not done. Map again.");
   };
   turns.push(me);

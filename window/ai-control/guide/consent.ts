@@ -1,3 +1,4 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { checkStillWanted, keepGuide } from "./guide.ts";
 import { guideNow, setGuide, subscribeGuide } from "./state.ts";
 
@@ -15,8 +16,6 @@ subscribeGuide(() => {
   pendingAnswer?.("declined");
   declinedAsks.clear();
 });
-
-const declined = (sentence: string) => new Error(`the user declined: ${sentence}. Do not ask again in this session.`);
 
 function ask(kind: string, text: string, onRefusal: () => void): Promise<Answer> {
   return new Promise((resolve) => {
@@ -39,14 +38,12 @@ function ask(kind: string, text: string, onRefusal: () => void): Promise<Answer>
 export async function askUserConsent(kind: string, sentence: string): Promise<void> {
   const question = `${kind}|${sentence}`;
   checkStillWanted();
-  if (declinedAsks.has(question)) throw declined(sentence);
-  if (pendingAnswer) throw new Error("the user is still being asked about another action; wait for their answer");
+  if (declinedAsks.has(question)) throw refuse("user_declined", { what: sentence });
+  if (pendingAnswer) throw refuse("another_question_open");
 
   const answer = await ask(kind, sentence, () => declinedAsks.add(question));
-  if (answer === "declined") throw declined(sentence);
-  if (answer === "lapsed") {
-    throw new Error(`the user did not answer within ${ASK_S} s, so it was not done: ${sentence}. Go on without it.`);
-  }
+  if (answer === "declined") throw refuse("user_declined", { what: sentence });
+  if (answer === "lapsed") throw refuse("user_unanswered", { what: sentence, seconds: ASK_S });
 }
 
 export const answerConsent = (yes: boolean): void => pendingAnswer?.(yes ? "allowed" : "declined");

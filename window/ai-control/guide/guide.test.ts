@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userWords } from "../../../shared/refusals/refusals.ts";
 import { requireControl } from "../../market/handles/reach.ts";
 import { giveUp } from "../act/turns.ts";
 import { answerConsent } from "./consent.ts";
@@ -37,6 +38,12 @@ test.each([
   const anew = ask("Delete");
   answerConsent(true);
   expect(await anew).toBe("allowed");
+});
+
+test("its user reads in their own words what became of a question", async () => {
+  const asked = Promise.resolve(GUIDE_OPS.ui_ask({ kind: "alert", what: "Hapus alert" }));
+  answerConsent(false);
+  expect(await asked.catch(userWords)).toBe("Anda menolaknya: Hapus alert.");
 });
 
 test("an open question outlasts the guide's idle time, and no second one takes its place or its yes", async () => {

@@ -66,7 +66,7 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
  */
 export function checkStillWanted(): void {
   if (userJustStopped()) throw refuse("user_stopped_action");
-  if (!guideNow().on) throw new Error("the account changed or the window was locked before this was done. Map again.");
+  if (!guideNow().on) throw refuse("guide_ended");
 }
 
 /** `stopped`: the AI was told to stop, here or where it runs, rather than cut short by a lock or another account. */

@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { until } from "../waits.ts";
 import { checkStillWanted } from "./guide.ts";
 import { guideNow, setGuide } from "./state.ts";
@@ -47,5 +48,5 @@ export async function waitUserIdle(): Promise<void> {
   const inTime = await until(() => userIsIdle() || !guideNow().on, BUSY_WAIT_MS);
   checkStillWanted();
   if (guideNow().line === waiting) setGuide({ line });
-  if (!inTime) throw new Error("the user is using the app themselves right now; try again in a moment");
+  if (!inTime) throw refuse("user_busy");
 }

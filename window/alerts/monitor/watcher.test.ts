@@ -12,7 +12,10 @@ import { alertToasts, closeAlertToast } from "./toasts.ts";
 import { AlertWatcher } from "./watcher.ts";
 
 const zuv = vi.hoisted(
-  () => Object.assign(globalThis, { zuv: { tool: vi.fn(), telegramSend: vi.fn(), getSettings: vi.fn() } }).zuv,
+  () =>
+    Object.assign(globalThis, {
+      zuv: { tool: vi.fn(), telegramSend: vi.fn(), getSettings: vi.fn(), getStatus: vi.fn() },
+    }).zuv,
 );
 const { runScript, sounding } = vi.hoisted(() => ({ runScript: vi.fn(), sounding: new Set<object>() }));
 vi.mock("../../studies/scripts/run-script.ts", async (original) => ({ ...(await original<object>()), runScript }));
@@ -249,10 +252,13 @@ test("four toasts stay, each with its sound, for as long as that lasts", async (
   expect(shown()).toEqual(["", 0]);
 });
 
-test("what Telegram or the team didn't get is noted on its own entry", async () => {
+test("notices name the account, and what Telegram or the team didn't get is noted on its own entry", async () => {
+  zuv.getStatus.mockResolvedValue({
+    accounts: ["mine", "other"].map((key) => ({ key, alias: null, login: `${key} 1` })),
+  });
   zuv.telegramSend.mockResolvedValueOnce({ ok: false, error: "too many" }).mockRejectedValue(new Error("gone"));
   await Promise.all([{}, {}, { team: " Look " }].map((more) => fire("Name", { telegram: true, ...more })));
-  expect(zuv.telegramSend).toHaveBeenCalledWith("🔔 Name\nUp");
+  expect(zuv.telegramSend).toHaveBeenCalledWith("🔔 Name (mine 1)\nUp");
   const request = "Look (alert terpicu: Up)";
   expect(asked("open_team_case")).toEqual([{ symbol: "EURUSD", request, origin: "alert", account: "mine" }]);
   expect(alertLog.get().map(({ note }) => note)).toEqual([

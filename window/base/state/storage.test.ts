@@ -76,6 +76,34 @@ test("a full disk is told until it takes all, and a browser that empties its sto
   expect(written).toHaveBeenCalledWith("zuv.alerts", "one");
 });
 
+test("a storage without room for all of it opens all the same, and has it all once there is room", async () => {
+  const take = localStorage.setItem.bind(localStorage);
+  const room = (most: number) => {
+    localStorage.setItem = (key, text) => {
+      const others = [...browser].filter(([one]) => one !== key).map(([, one]) => one.length);
+      if (others.reduce((sum, length) => sum + length, text.length) > most) throw new Error("full");
+      take(key, text);
+    };
+  };
+  browser.set("zuv.look", "dark");
+  room(4);
+  let window = await start();
+  expect([window.look.get(), window.keepingTrouble.get()]).toEqual(["dark", "room"]);
+
+  folder = { "zuv.alerts": "one", "zuv.look": "dark", "zuv.changes": "7" };
+  for (const most of [4, 4, 99]) {
+    room(most);
+    window = await start();
+    expect([window.alerts.get(), window.look.get()]).toEqual(["one", "dark"]);
+    expect(window.keepingTrouble.get()).toBe(most === 4 ? "room" : undefined);
+  }
+  room(4);
+  window = await start();
+  window.look.clear();
+  expect([window.alerts.get(), window.look.get(), await window.copied()]).toEqual(["one", "", true]);
+  expect(folder).toEqual({ "zuv.alerts": "one", "zuv.changes": "8" });
+});
+
 test("while the copy can't be read, nothing counts as kept and nothing of it is overwritten", async () => {
   zuv.keptTexts.mockResolvedValue({ ok: false, error: "EACCES" });
   const window = await start();

@@ -34,9 +34,12 @@ let retry: ReturnType<typeof setTimeout> | undefined;
 
 /** The keys whose last change the storage had no room for. */
 const refused = new Set<string>();
+/** The storage has no room for all of `texts`. It has no valid count then, and what it lacks is read from there. */
+let isShort = false;
 /** Why changes don't outlast the window at present: the disk refuses the copy, or the storage has no more room. */
 export const keepingTrouble = store<"disk" | "room" | undefined>(undefined);
-const tellTrouble = (disk: boolean) => keepingTrouble.set(disk ? "disk" : refused.size > 0 ? "room" : undefined);
+const tellTrouble = (disk: boolean) =>
+  keepingTrouble.set(disk ? "disk" : refused.size > 0 || isShort ? "room" : undefined);
 
 function put(key: string, text: string): void {
   try {
@@ -48,28 +51,39 @@ function put(key: string, text: string): void {
   }
 }
 
+function fits(key: string, text: string): boolean {
+  try {
+    put(key, text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /**
  * Removes each text first, since the browser skips one that it believes to be there. The count, last, vouches for all.
  */
 function fillStorage(all: ReadonlyMap<string, string>): void {
   localStorage.removeItem(COUNT_KEY);
-  for (const [key, text] of all) {
+  const left = [...all].filter(([key, text]) => {
     localStorage.removeItem(key);
-    put(key, text);
-  }
-  put(COUNT_KEY, String(count));
+    return !fits(key, text);
+  });
+  isShort = left.length > 0 || !fits(COUNT_KEY, String(count));
 }
 
 /** Puts back what the browser has thrown away since the last look. */
 function mendStorage(): boolean {
-  if (!texts || localStorage.getItem(COUNT_KEY) !== null) return false;
+  if (!texts || isShort || localStorage.getItem(COUNT_KEY) !== null) return false;
   fillStorage(texts);
   return true;
 }
 
 export function readText(key: string): string | null {
   const text = localStorage.getItem(key);
-  return text === null && mendStorage() ? localStorage.getItem(key) : text;
+  if (text !== null) return text;
+  if (isShort) return texts?.get(key) ?? null;
+  return mendStorage() ? readText(key) : null;
 }
 
 /** Without a text the key goes. Throws when there is no room. */
@@ -90,7 +104,9 @@ export function writeText(key: string, text: string | undefined): void {
   else texts.set(key, text);
   uncopied.add(key);
   count += 1;
-  put(COUNT_KEY, String(count));
+  // There may be room for the others now.
+  if (isShort) fillStorage(texts);
+  else isShort = !fits(COUNT_KEY, String(count));
   void copied();
 }
 
@@ -146,10 +162,12 @@ export async function openStorage(dataFolder: DataFolder): Promise<void> {
     for (const key of here.keys()) localStorage.removeItem(key);
     fillStorage(copy);
     texts = copy;
+    tellTrouble(false);
     return;
   }
   texts = here;
-  put(COUNT_KEY, String(count));
+  isShort = !fits(COUNT_KEY, String(count));
+  tellTrouble(false);
   for (const key of new Set([...here.keys(), ...copy.keys()])) {
     if (here.get(key) !== copy.get(key)) uncopied.add(key);
   }

@@ -25,7 +25,7 @@ export const ai: WrittenSection = {
   ],
   points: [
     [
-      "Order yang disiapkan AI Chat menunggu Anda di slip. Tetapi bawaannya AI juga boleh mengklik tombol order dan posisi di jendela. Supaya AI Chat tidak mengirim order sendiri, atur [Tombol order] dan [Posisi dan order menunggu] ke [Tidak boleh] di [Pengaturan > AI > Kendali aplikasi oleh AI]. AI di Terminal dan AI luar tidak tertahan olehnya: mereka bisa mengirim order tanpa mengklik.",
+      "Order yang disiapkan AI Chat menunggu Anda di slip. Tetapi bawaannya AI juga boleh mengklik tombol order dan posisi di jendela. Supaya AI Chat tidak mengirim order sendiri, atur [Tombol order] dan [Posisi dan order menunggu] ke [Tidak boleh] di [Pengaturan > AI > Kendali aplikasi oleh AI]. Pengaturan itu tidak menahan AI di Terminal dan AI luar: mereka bisa mengirim order tanpa mengklik.",
       "An order that AI Chat prepares waits for you on the slip. But by default an AI may also click the window's order and position buttons. To keep AI Chat from sending orders itself, set [Tombol order] and [Posisi dan order menunggu] to [Tidak boleh] in [Pengaturan > AI > Kendali aplikasi oleh AI]. That does not hold the AI in the Terminal or an outside AI: they can send orders without clicking.",
     ],
     [

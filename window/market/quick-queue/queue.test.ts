@@ -84,6 +84,7 @@ test.each([
   [refusal(because("algo_trading_off")), "fail", "cut"],
   [refusal(because("broker_refused", { retcode: 10_018, comment: "Market closed" })), "fail", "cut"],
   [refusal(because("broker_absent")), "fail", "cut"],
+  [refusal(because("ea_busy", { ms: 5000, command: "trade" })), "fail", "fly"],
   [refusal(because("broker_refused", { retcode: 10_019, comment: "No money" })), "fail", "fly"],
   [LOST, "unknown", "cut"],
   [new Error("the channel broke"), "unknown", "cut"],

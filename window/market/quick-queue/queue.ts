@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { isFor, isLineFault } from "../../../shared/refusals/refusals.ts";
+import { isFor } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { actorNow, asActor } from "../../base/data/actor.ts";
 import type { CallTool } from "../../base/data/tools.ts";
@@ -21,14 +21,16 @@ const FATAL = [
   "account_read_only",
   "account_without_eas",
   "account_left",
+  "ea_absent",
+  "ea_just_left",
+  "ea_disconnected",
+  "broker_absent",
 ] as const;
 /** Trading disabled, a closed market, too many requests, and Algo Trading switched off by the broker or the user. */
 const FATAL_RETCODES: readonly unknown[] = [10_017, 10_018, 10_024, 10_026, 10_027];
 
 const isFatal = (why: readonly Reason[] = []): boolean =>
-  isFor(why, ...FATAL) ||
-  isLineFault(why) ||
-  why.some(({ facts }) => "retcode" in facts && FATAL_RETCODES.includes(facts.retcode));
+  isFor(why, ...FATAL) || why.some(({ facts }) => "retcode" in facts && FATAL_RETCODES.includes(facts.retcode));
 
 export type Tally = Record<(typeof JOB_GROUPS)[JobState], number>;
 
@@ -138,7 +140,7 @@ export class BeastQueue {
     if (!answer.ok) {
       if (isFor(answer.why, "click_too_old")) return this.#change(job, { st: "old" });
       this.#refused(answer);
-      return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason });
+      return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason, reasons: answer.why });
     }
     const { executed, result, audit_error, why } = answer.data;
     this.#refusals = 0;

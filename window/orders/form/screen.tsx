@@ -5,7 +5,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { formatNumber } from "../../base/format.ts";
-import type { GridFormState } from "../../base/order-draft.ts";
+import type { GridFormState, OrderDraft } from "../../base/order-draft.ts";
 import { stored } from "../../base/state/stored.ts";
 import { useUnsent } from "../../base/state/unsent.ts";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
@@ -37,6 +37,8 @@ function useDraftedOrder() {
   const { orderDraft, clearDraft } = useApp();
   const [order, setOrder] = useUnsent(unsentOrder, firstOrder);
   const [gridStart, setGridStart] = useState<GridFormState>();
+  /** The draft that came for its stop loss. */
+  const [stopWanted, setStopWanted] = useState<OrderDraft>();
   useLayoutEffect(() => {
     if (!orderDraft) return;
     const { grid, side, type, price } = orderDraft;
@@ -45,6 +47,7 @@ function useDraftedOrder() {
       setGridStart(grid);
       formMode.set("grid");
     } else if (side || type || price) formMode.set("one");
+    if (orderDraft.refusedAt) setStopWanted(orderDraft);
     clearDraft();
   }, [orderDraft, clearDraft, setOrder]);
   const change = (fields: Partial<TypedOrder>) => setOrder((before) => ({ ...before, ...fields }));
@@ -52,7 +55,7 @@ function useDraftedOrder() {
     setOrder((before) => withSymbol(before, symbol));
     if (symbol !== order.symbol) setGridStart(undefined);
   };
-  return { order, gridStart, change, chooseSymbol };
+  return { order, gridStart, stopWanted, change, chooseSymbol };
 }
 
 /** One order or one grid, built by hand and away from the chart. */
@@ -66,7 +69,7 @@ function OrderForm() {
   const { connected, active, currency, mode } = useApp();
   const openSlip = useSlip();
   const shape = formMode.use();
-  const { order, gridStart, change, chooseSymbol } = useDraftedOrder();
+  const { order, gridStart, stopWanted, change, chooseSymbol } = useDraftedOrder();
   const { symbol } = order;
   const limits = useTool("get_trade_limits", undefined, 15_000, connected);
   const info = useTool("get_symbol_info", { symbol }, 1000, connected);
@@ -102,7 +105,11 @@ function OrderForm() {
         </div>
         <SymbolNotAllowedNote symbol={symbol} onAllowed={limits.refresh} />
         {shape === "one" ? (
-          <SingleOrderForm {...{ order, figures, change, quote, maxLot }} facts={info.data} />
+          <SingleOrderForm
+            {...{ order, figures, change, quote, maxLot, stopWanted }}
+            facts={info.data}
+            maxRisk={limits.data?.server_limits.max_risk_per_trade_usd}
+          />
         ) : (
           <GridForm
             {...{ symbol, quote, currency, maxLot }}

@@ -35,7 +35,7 @@ export function AiControlSection() {
     <SettingsSection title={t("Kendali aplikasi oleh AI")} id="kendali">
       <p>
         {t(
-          "Seberapa jauh AI boleh memakai jendela ZUV. Sakelar mode LIVE dan akun tidak pernah bisa diklik AI, apa pun pilihannya. Juga di “Mati”, AI tetap bisa membaca akun dan menyiapkan atau mengirim order lewat tool-nya.",
+          "Seberapa jauh AI boleh memakai jendela ZUV. Sakelar mode LIVE dan akun tidak pernah bisa diklik AI, apa pun pilihannya. Meski disetel “Mati”, AI tetap bisa membaca akun dan menyiapkan atau mengirim order lewat tool-nya.",
         )}
       </p>
       {SURFACES.map(({ id, name, about }) => {
