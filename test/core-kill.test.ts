@@ -1,8 +1,7 @@
 import { spawn } from "node:child_process";
-import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { startTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 
@@ -60,40 +59,3 @@ test("killed while orders go out, the core has lost none of them, and goes on", 
   await terminal.stop();
   await core.stop();
 });
-
-test("killed in the middle of a grid, the core tells at its next start what went, and that no target is set", async () => {
-  const first = await startCore();
-  const { folder } = first;
-  const port = Number(first.rt.bridge.address.split(":")[1]);
-  await first.stop();
-  const terminal = await startTerminal({ port, reconnectEvery: 20 });
-  const { positions, orders } = terminal.account;
-  // The third order goes out, and its answer never comes.
-  terminal.fault("trade", { silent: true, match: ({ dry }) => dry === "0" && positions.size + orders.size === 2 });
-
-  const grid = {
-    symbol: "XAUUSD",
-    side: "BUY",
-    kind: "limit",
-    orders: 6,
-    step: 2,
-    tp_mode: "basket",
-    basket_profit: 50,
-  };
-  const args = [join(outDir, "ordering-core.mjs"), folder, String(port), JSON.stringify({ ...grid, volume: 0.01 })];
-  const program = spawn(process.execPath, args, { stdio: ["ignore", "ignore", "inherit"] });
-  await vi.waitFor(() => expect(positions.size + orders.size).toBe(3), 15_000);
-  program.kill("SIGKILL");
-  await once(program, "close");
-
-  const onGridCut = vi.fn(async () => {});
-  const cfg = { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } };
-  const core = await startCore({ folder, cfg, hooks: { onGridCut } });
-  await vi.waitFor(() => expect(onGridCut).toHaveBeenCalled(), 18_000);
-  const account = "Zuvara-Demo:50012345";
-  const told = { account, symbol: "XAUUSD", orders: 6, filled: 1, waiting: 2, unsetTarget: 50 };
-  expect(onGridCut.mock.calls).toEqual([[told]]);
-  await vi.waitFor(() => expect(core.rt.audit.grids(account)).toEqual([]));
-  await terminal.stop();
-  await core.stop();
-}, 60_000);

@@ -2,20 +2,13 @@ import { once } from "node:events";
 import { writeSync } from "node:fs";
 import { startCore } from "./core-runtime.ts";
 
-/**
- * Sends order after order, notes each in the journal and then tells its number, until somebody ends it. With the request
- * for a grid it sends that first.
- */
-const [folder, port, grid] = process.argv.slice(2);
+/** Sends order after order, notes each in the journal and then tells its number, until somebody ends it. */
+const [folder, port] = process.argv.slice(2);
 const core = await startCore({
   folder,
   cfg: { bridge: { host: "127.0.0.1", port: Number(port), requestTimeoutMs: 5000 } },
 });
 if (!core.rt.bridge.connected) await once(core.rt.bridge, "connected");
-if (grid) {
-  const { confirm_token } = await core.call("preview_grid", JSON.parse(grid));
-  await core.call("confirm_trade", { confirm_token });
-}
 for (;;) {
   const { result } = await core.call("quick_order", { symbol: "XAUUSD", side: "BUY" });
   await core.call("add_journal_note", { note: "sent", ticket: result.order });

@@ -9,10 +9,9 @@ const LOCK_LOOK_MS = 1000;
 
 /** Its first button leads to the grid where there is something left of it. */
 function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: string): MessageBox {
-  const { orders, filled, waiting, unsetTarget } = grid;
+  const { orders, filled, waiting, isOpen, unsetTarget } = grid;
   const symbol = grid.symbol + (whose ? ` (${whose})` : "");
   const lost = orders - filled - waiting;
-  const isOpen = filled + waiting > 0;
   const detail = [
     t("ZUV tertutup saat mengirim grid ini. Dari {orders} order, {filled} terisi dan {waiting} menunggu.", {
       orders,

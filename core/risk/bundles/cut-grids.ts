@@ -13,6 +13,8 @@ export interface CutGrid {
   orders: number;
   filled: number;
   waiting: number;
+  /** Something of it waits or is open. */
+  isOpen: boolean;
   /** The profit at which the whole grid was to be closed; absent if the expert watches it, or none was wanted. */
   unsetTarget?: number;
 }
@@ -46,7 +48,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
         rt.audit.arrived(token);
         continue;
       }
-      const cut = { account, symbol, orders, filled: sent - waiting, waiting, unsetTarget };
+      const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget };
       await rt.hooks.onGridCut(cut);
       const detail = { error: "the program ended while it sent this grid", ...cut };
       asProgram(() => rt.audit.record("failed", { token, action: "grid", symbol, request, detail, account }));
