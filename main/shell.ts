@@ -12,6 +12,7 @@ import { setLang, t } from "../shared/i18n/t.ts";
 import type { Language } from "../shared/settings.ts";
 import { type ShimCommand, shimCommand } from "./ai-clients/shim-command.ts";
 import { Awake, waitingAutomations } from "./awake.ts";
+import type { Damaged } from "./damaged-file.ts";
 import { log } from "./log.ts";
 import { type LostFile, lostFiles } from "./lost-files.ts";
 import { MAKER } from "./maker.ts";
@@ -43,6 +44,8 @@ interface ShellEvents {
   listening: [];
   /** The page asked for the first time how things stand. */
   ready: [];
+  /** No PIN keeps the window closed any more. */
+  unlocked: [];
 }
 
 /**
@@ -65,8 +68,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   restartPending = false;
 
   startupError: string | undefined;
-  /** The file that keeps the program from starting. */
-  damaged: string | undefined;
+  /** The file that keeps the program, or a part of it, from starting. */
+  damaged: Damaged | undefined;
   /** Worded at each look, so that it follows the language. */
   bridgeError: (() => string) | undefined;
   listening = false;
@@ -132,6 +135,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       changed: () => {
         this.whileLocked.follow();
         push("onPin", this.pin.view);
+        if (!this.pin.isLocked) this.emit("unlocked");
         this.status.push();
       },
       log,
@@ -212,8 +216,13 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** Ends the start: whatever would have come next stays away, and the window says why. */
   fatal(error: unknown): void {
     this.startupError = errorText(error);
-    this.damaged = damagedFile(error);
+    this.noteDamage(error);
     log("startup error:", this.startupError);
+  }
+
+  noteDamage(error: unknown): void {
+    const file = damagedFile(error);
+    if (file) this.damaged = { file, problem: errorText(error) };
   }
 
   /** A service that the work can't do without; waits while it may still come, and says what keeps it away. */

@@ -443,10 +443,13 @@ test("a notification goes to the desktop; a highlight is an AI's, and removes it
 
   await core.call("highlight_on_chart", { ...GOLD, price: 4000, seconds: 5 });
   await core.call("highlight_on_chart", { ...GOLD, price: 4000, to_price: 4010, timeframe: "M5", label: "zone" });
+  const times = { from_time: "2026-01-06T12:00:00Z", to_time: 1_767_704_400 };
+  await core.call("highlight_on_chart", { ...GOLD, price: 4000, to_price: 4010, ...times });
   const drawn = (id: number) => core.rt.drawings.get(id, ACCOUNT);
   expect(drawn(1)).toMatchObject({ kind: "hline", source: "ai-mcp", points: [{ t: 0, p: 4000 }], width: 3 });
   const [from, to] = drawn(2)!.points;
   expect(to.t - from.t).toBe(48 * 300);
+  expect(drawn(3)!.points.map(({ t }) => t)).toEqual([1_767_700_800, 1_767_704_400]);
   await look(6000);
   expect([drawn(1), drawn(2)?.text]).toEqual([undefined, "zone"]);
 });

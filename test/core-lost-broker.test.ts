@@ -32,6 +32,7 @@ test("a terminal that isn't logged in yet is never read as an account without po
       await expect(core.call(tool, input), tool).rejects.toThrow("not an empty list");
     }
     expect((await core.call("get_account_summary")).note).toContain("last known");
+    expect((await core.call("wait_for_event", { timeout_seconds: 1 })).note).toContain("much may have happened");
     expect((await core.call("list_accounts")).accounts[0]).not.toHaveProperty("open_positions", 0);
 
     account.brokerConnected = true;

@@ -58,6 +58,7 @@ export class TaskRunner {
   readonly #held = new Set<number>();
   /** A prompt was typed at this look. The next one waits for the next look, so that it gets a line of its own. */
   #typed = false;
+  #plays = false;
   /** Since when prompts have been waiting for an AI that starts or is at work. */
   #waitsSince: number | undefined;
   #waits = false;
@@ -76,7 +77,8 @@ export class TaskRunner {
     const pending = { status: "pending" };
     if (now() < this.#lastLook) for (const row of store.list("task", pending)) this.#followClock(row);
     this.#lastLook = now();
-    for (const row of store.list("task", pending)) {
+    // The store answers the latest first. What was missed together is made up for in the order of its times.
+    for (const row of store.list("task", pending).sort(earlierFirst)) {
       if (Date.parse(row.due_at) > now() || this.#held.has(row.id)) continue;
       this.#due(row).catch((error) => log(`task ${row.id}:`, errorText(error)));
     }
@@ -91,18 +93,19 @@ export class TaskRunner {
       this.#finish(row, "missed: the app was not open or not ready at its time", false);
       this.#hooks.log(`task ${row.id}: its time passed ${Math.round(late / 60_000)} min ago, left out`);
       const body = t("Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}", {
-        prompt: data.prompt,
+        prompt: workOf(row),
       });
       this.#note(row, body, "otomasi");
     } else if (row.account && !this.#hooks.accountName(row.account)) {
       this.#finish(row, "skipped: its account was removed", false);
       const body = t("Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}", {
         account: row.account,
-        prompt: data.prompt,
+        prompt: workOf(row),
       });
       this.#note(row, body, "otomasi");
     } else if (data.routine !== undefined) {
-      await this.#playRoutine(row, data.routine);
+      // Two at once would each work on the chart that the other has opened. The second waits for a later look.
+      if (!this.#plays) await this.#playRoutine(row, data.routine);
     } else if (data.team) {
       await this.#workAsTeam(row, data.team, schedule?.skip);
     } else {
@@ -114,6 +117,7 @@ export class TaskRunner {
     const { play, log } = this.#hooks;
     this.#finish(row, "playing the routine", true);
     log(`task ${row.id}: playing routine "${name}"`);
+    this.#plays = true;
     try {
       const why = stopOf(await play(row.account, name, makerOf(row)));
       if (why === undefined) return;
@@ -121,6 +125,8 @@ export class TaskRunner {
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
     } catch (error) {
       log(`task ${row.id}: routine failed:`, errorText(error));
+    } finally {
+      this.#plays = false;
     }
   }
 
@@ -255,7 +261,12 @@ export class TaskRunner {
   }
 }
 
+const earlierFirst = (a: TaskRow, b: TaskRow): number => Date.parse(a.due_at) - Date.parse(b.due_at) || a.id - b.id;
+
 const makerOf = ({ data, created_by }: TaskRow): string => data.forced_by ?? created_by;
+
+/** Only a task for an AI has a prompt. */
+const workOf = ({ data }: TaskRow): string => data.prompt || data.routine || data.team?.symbol || "";
 
 const titleOf = ({ id }: TaskRow, account: string | null | undefined): string =>
   account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : t("Tugas terjadwal #{id}", { id });

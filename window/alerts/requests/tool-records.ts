@@ -1,5 +1,6 @@
 import type { AlertLogRecord, AppAlertRecord } from "../../../shared/app-alerts.ts";
 import type { AlertCondition, AlertLogEntry, PriceAlert } from "../records.ts";
+import { scriptTroubleOf } from "../script-trouble.ts";
 import { conditionSummary } from "../texts.ts";
 import { whyUnwatched } from "../watching.ts";
 
@@ -9,6 +10,7 @@ const UNWATCHED = {
   account: "its account is not connected",
   price: "its symbol has no price on its account",
   line: "its drawn line has been deleted",
+  script: "a script that it watches fails or has been deleted: list_chart_scripts tells more",
 };
 
 const conditionRecord = ({ op, price, price2, source }: AlertCondition) => ({
@@ -19,7 +21,7 @@ const conditionRecord = ({ op, price, price2, source }: AlertCondition) => ({
 });
 
 const notWatched = (alert: PriceAlert) => {
-  const why = whyUnwatched(alert);
+  const why = whyUnwatched(alert) ?? (scriptTroubleOf(alert) && "script");
   return why && UNWATCHED[why];
 };
 
