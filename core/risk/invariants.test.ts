@@ -102,7 +102,7 @@ async function storm(seed: number) {
     const what = random();
     if (chance(0.05)) {
       cutOff = 10 + Math.floor(random() * 15);
-      paper.account.broker_connected = false;
+      paper.isCutOff = true;
     }
     if (what < 0.25) {
       guard.setDryRun(guard.mode === "LIVE");
@@ -147,7 +147,7 @@ async function storm(seed: number) {
     for (let left = n; left > 0; left--) await null;
   };
   paper.onAsk = async (command, request) => {
-    if (cutOff > 0 && --cutOff === 0) paper.account.broker_connected = true;
+    if (cutOff > 0 && --cutOff === 0) paper.isCutOff = false;
     if (command === "trade" && request) {
       judge(request);
       if (chance(0.1)) throw new BridgeNotConnectedError("Paper:1");

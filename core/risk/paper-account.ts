@@ -42,6 +42,8 @@ export class PaperAccount {
   orders: PendingOrder[] = [];
   deals: Deal[] = [];
   news: CalendarEvent[] = [];
+  /** The terminal was started without its broker: it knows of nothing, and sends nothing. */
+  isCutOff = false;
   /** Every command but the snapshots' reads. */
   readonly asked: string[] = [];
   /** What was really sent. */
@@ -57,7 +59,10 @@ export class PaperAccount {
   }
 
   readonly #raw: AccountReads = {
-    getAccount: async () => this.#answer("account", () => this.bend("account", { ...this.account })),
+    getAccount: async () =>
+      this.#answer("account", () =>
+        this.bend("account", { ...this.account, ...(this.isCutOff && { broker_connected: false }) }),
+      ),
     getPositions: async () =>
       this.#answer("positions", () => this.#listed(this.positions).map((one) => this.bend("position", { ...one }))),
     getPendingOrders: async () =>
@@ -86,19 +91,14 @@ export class PaperAccount {
     basketSupported: () => true,
     listBaskets: async () => [],
     trade: async (request: TradeRequest, dryRun: boolean) => {
-      if (this.#isCutOff) throw new Error("no connection to the trade server");
+      if (this.isCutOff) throw new Error("no connection to the trade server");
       await this.#ask(dryRun ? "validate" : "trade", request);
       return dryRun ? { check: { margin: 5, margin_free: 0, margin_level: 0, comment: "" } } : this.carryOut(request);
     },
   } as unknown as Broker;
 
-  /** As for a terminal that was started without its broker: it knows of nothing. */
-  get #isCutOff(): boolean {
-    return this.account.broker_connected === false;
-  }
-
   #listed<T>(entries: T[]): T[] {
-    return this.#isCutOff ? [] : entries;
+    return this.isCutOff ? [] : entries;
   }
 
   async #ask(command: string, request?: TradeRequest): Promise<void> {
