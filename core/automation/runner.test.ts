@@ -7,6 +7,7 @@ import { timeText } from "../report/page/format.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
+import { settleLostAnswers } from "./lost-answers.ts";
 import type { ConditionalOrder } from "./records.ts";
 import { runAutomations } from "./runner.ts";
 import "../../test/owners-call.ts";
@@ -137,15 +138,41 @@ describe("orders that this program watches", () => {
   });
 
   test.each([
-    [{ drop: "after" }, "unknown", ""],
-    [{ refuse: "order rejected by the broker: retcode 10012 Timeout" }, "unknown", ""],
-    [{ refuse: "socket timeout in the EA's own words" }, "refused", " gagal"],
-  ] as const)("that meet %o end as %s", async (fault, fate, title) => {
+    ["a line that breaks", { drop: "after" }, "sent", ""],
+    [
+      "a broker that never took them",
+      { refuse: "order rejected by the broker: retcode 10012 Timeout" },
+      "failed",
+      " gagal",
+    ],
+    ["a refusal", { refuse: "socket timeout in the EA's own words" }, "failed", " gagal"],
+  ] as const)("that meet %s end as what became of them", async (_, fault, status, title) => {
     await start("1.23");
+    Object.assign(core.rt.accounts.get(ACCOUNT)!.guard.opts, { lostMs: 50 });
     const id = add({ type: "price_above", level: 1 });
     terminal.fault("trade", { ...fault, match: ({ dry }) => dry === "0" });
     await pass();
-    expect([row(id)?.data.fate, notes.map((note) => note.title)]).toEqual([fate, [`Order bersyarat #${id}${title}`]]);
+    expect([row(id)?.status, notes.map((note) => note.title)]).toEqual([status, [`Order bersyarat #${id}${title}`]]);
+  });
+
+  test("whose answer was lost with the broker are unknown, until that is back", async () => {
+    await start("1.23");
+    Object.assign(core.rt.accounts.get(ACCOUNT)!.guard.opts, { lostMs: 1 });
+    const id = add({ type: "price_above", level: 1 });
+    const bend = () => terminal.brokerUp(false);
+    terminal.fault("trade", { drop: "after", bend, match: ({ dry }) => dry === "0" });
+    await pass();
+    expect(row(id)).toMatchObject({ status: "failed", data: { fate: "unknown" } });
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    terminal.brokerUp(true);
+    await settleLostAnswers(core.rt, ACCOUNT);
+    const [order] = terminal.account.positions.keys();
+    expect(row(id)).toMatchObject({ status: "sent", data: { result: { order } } });
+    expect(row(id)?.data).not.toHaveProperty("error");
+    expect(notes).toMatchObject([
+      { body: expect.stringContaining("MUNGKIN") },
+      { body: expect.stringContaining("Terkirim") },
+    ]);
   });
 
   test.each(["snapshot", "trade"])("wait for their condition again when the line breaks at %s", async (command) => {

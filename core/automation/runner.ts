@@ -1,12 +1,13 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
-import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
+import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
 import { eaCondSilent, endedUnseen, endPassed, syncEaConds } from "./ea-conditions.ts";
+import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
 import { isLongUnwatched, lookedAt, pricePast } from "./passed.ts";
 
@@ -36,7 +37,7 @@ export async function runAutomations(rt: Runtime, now: number): Promise<void> {
 export function endCutShort(rt: Runtime): void {
   const why = [because("order_unsure", { why: [because("app_ended")] })];
   for (const row of rt.automations.list("conditional", { status: "triggered" })) {
-    endUnsent(rt, { ...row, data: { ...row.data, triggered_at: new Date().toISOString() } }, "unknown", why);
+    endUnsent(rt, { ...row, data: { triggered_at: new Date().toISOString(), ...row.data } }, "unknown", why);
   }
 }
 
@@ -124,17 +125,26 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
 
 async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promise<void> {
   const data = { ...row.data, triggered_at: new Date().toISOString() };
-  let sent: ConfirmResult;
+  const left = { ...data, left_after: rt.bridge.brokerTime(rt.account().key) ?? undefined };
+  const books = {
+    leaving: () => rt.automations.patch(row.id, { data: left }),
+    stayed: () => rt.automations.patch(row.id, { data: row.data }),
+  };
+  let sent: ConfirmResult | undefined;
   try {
-    sent = await send(rt, row);
+    sent = await sendNoted(books, () => send(rt, row));
   } catch (error) {
     // If nothing was sent because the line broke or the computer slept, the order waits for its condition again. The
     // log tells why.
-    const broke = async () => sleptSince() || (await lineBroke(rt.account().broker, error));
-    const waits = fateOf(error) === "refused" && (await broke());
+    const waits = sleptSince() || (await lineBroke(rt.account().broker, error));
     if (waits && rt.automations.claim(row.id, "triggered", "pending")) throw error;
-    endUnsent(rt, { ...row, data }, fateOf(error), reasonsOf(error));
+    endUnsent(rt, { ...row, data }, "refused", reasonsOf(error));
     return;
+  }
+  if (!sent) {
+    const lost = { ...row, data: left };
+    if (await settleLost(rt, lost)) return;
+    return endUnsent(rt, lost, "unknown", [because("order_unsure", { why: [because("broker_absent")] })]);
   }
   const status = sent.executed ? "sent" : "dry_run";
   rt.automations.patch(row.id, { status, data: { ...data, result: sent.result } });

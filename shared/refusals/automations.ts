@@ -33,7 +33,14 @@ export const AUTOMATION_REASONS = {
         : `The EA did not take this conditional order, so nothing was set. ${why.map(say).join(" ")}`,
   }),
 
-  // Found out later, of an order that the expert was to send
+  // Found out later
+  conditional_absent: wording({
+    ai: "MT5 did not answer, and the order is not there: it was not sent",
+    id: "MT5 tidak menjawab, dan ordernya tidak ada di MT5. Order ini tidak terkirim.",
+    en: "MT5 did not answer, and the order isn't there. It was not sent.",
+  }),
+
+  // The same, of an order that the expert was to send
   conditional_cut_short: wording({
     ai: "the app ended before the EA had taken the conditional order; it was not sent. Set it again if it is still wanted",
     id: "Aplikasi ditutup sebelum EA menerima order bersyarat ini, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",

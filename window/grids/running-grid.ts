@@ -6,7 +6,7 @@ import { typeName } from "../base/type-name.ts";
 /** What `groupGrids` makes of the window's lists. */
 export type RunningGrid = GridGroup<string>;
 
-/** No other grid of the account has it: several are often made in one minute. */
+/** To the second, since several are often made in one minute. */
 export const gridTitle = ({ started }: RunningGrid): string =>
   t("Grid {time}", { time: formatTime(started, "second") });
 
