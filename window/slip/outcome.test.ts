@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { setLang } from "../../shared/i18n/t.ts";
 import type { BundleProgress } from "../../shared/orders.ts";
 import { spokenSeconds } from "./confirm.tsx";
 import { outcomeTitle, replyText } from "./outcome.tsx";
@@ -52,6 +53,12 @@ test.each([
   ["close all", "close all"],
 ])("the step %s reads %s", (step, text) => {
   expect(stepLabel(step)).toBe(text);
+});
+
+test("in English one position and several are told apart", () => {
+  setLang("en");
+  expect(["position 11", "positions 11, 12"].map(stepLabel)).toEqual(["Position #11", "Positions #11, #12"]);
+  setLang("id");
 });
 
 test("a bundle has as many steps as it sends requests", () => {

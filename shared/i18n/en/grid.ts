@@ -129,6 +129,7 @@ export const grid = {
   "Order menunggu": "Waiting orders",
   Dihapus: "Removed",
   "Order ke-{n}": "Order {n}",
+  "Posisi #{ticket}": "Position #{ticket}",
   "{done} dari {total} berhasil": "{done} of {total} went through",
   "Mengirim order {n} dari {total}…": "Sending order {n} of {total}…",
   "Memvalidasi order {n} dari {total}…": "Validating order {n} of {total}…",
