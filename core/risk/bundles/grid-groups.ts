@@ -1,6 +1,7 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
+import { gridStopProblems } from "../change.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
@@ -45,6 +46,9 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   const { symbol } = grid;
   if (action === "modify" && sl === undefined && tp === undefined)
     throw guard.refusal(asked, symbol, [because("no_levels_given")]);
+
+  const tooMuch = action === "modify" ? await gridStopProblems(guard, grid, sl) : [];
+  if (tooMuch.length > 0) throw guard.refusal(asked, symbol, tooMuch);
 
   const steps = action === "modify" ? modifySteps(guard, grid, levels) : closeSteps(guard, grid, action);
   if (steps.length === 0) {

@@ -237,6 +237,15 @@ describe("actions on a grid", () => {
     expect(left).toMatchObject(action === "modify" ? Array(3).fill(levels) : []);
   });
 
+  test("its stops move together only as far as one trade may lose", async () => {
+    const { guard, paper, limits } = filled();
+    limits.max_risk_per_trade_usd = 80;
+    for (const entry of [...paper.positions, ...paper.orders]) entry.sl = 1975;
+    await expect(guard.previewGridAction(5, "modify", 1970)).rejects.toThrow("the grid would lose 100 USD");
+    limits.max_risk_per_trade_usd = 60;
+    expect(await guard.previewGridAction(5, "modify", 1976)).toMatchObject({ new_sl: 1976 });
+  });
+
   test("both levels move together", async () => {
     const { guard } = filled();
     const preview = await guard.previewGridAction(5, "modify", 1970);
