@@ -38,6 +38,6 @@ test("an AI client from outside prepares an order for the user, who can put back
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "mine" }] });
   const jobs = await page.evaluate(() => zuv.aiActivity());
   expect(jobs).toMatchObject({
-    data: [{ source: "mcp", steps: [{ what: "Menyiapkan BUY 0.01 XAUUSD" }, { what: "Menulis catatan jurnal" }] }],
+    data: [{ source: "mcp", steps: [{ what: "Menyiapkan BUY 0,01 XAUUSD" }, { what: "Menulis catatan jurnal" }] }],
   });
 });
