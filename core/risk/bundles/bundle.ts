@@ -1,7 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { errorText } from "../../../shared/error-text.ts";
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
-import { because, Refusal, reasonsOf, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
@@ -209,7 +208,7 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
     aiStopReason(guard, bundle.kind === "grid") ??
     (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
   if (!reason) return;
-  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: [toAi(reason)] } });
+  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: remarks("reasons", [reason]) });
   throw new Refusal([reason]);
 }
 
@@ -220,8 +219,9 @@ interface Confirmed {
 }
 
 function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
-  guard.auditSafe("failed", { ...previewRow(preview), detail: { error: toAi(reason) } });
-  return { step: { step: label, sent: false, fate: "refused", ...problemOf(new Refusal([reason])) } };
+  const problem = problemOf(new Refusal([reason]));
+  guard.auditSafe("failed", { ...previewRow(preview), detail: problem });
+  return { step: { step: label, sent: false, fate: "refused", ...problem } };
 }
 
 /**
@@ -305,7 +305,7 @@ async function setBasket(
     return { set: true, target, tickets };
   } catch (error) {
     const lost = error instanceof NoAnswerError;
-    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     const reason = because(lost ? "grid_target_unsure" : "grid_target_unset", { why: reasonsOf(error) });
     return { set: false, target, error: toAi(reason), why: [reason] };
   }
