@@ -97,6 +97,8 @@ export const screensFigures = {
   "Entry asisten maksimal": "Maximum assistant entries",
   "Simbol diizinkan": "Allowed symbols",
   "{field}: nilai tidak valid": "{field}: not a valid value",
+  "Tulis angka tanpa pemisah ribuan, misalnya 1000.":
+    "Write numbers without separators for thousands, for example 1000.",
 
   // Settings: default risk limits
   "Batas risiko": "Risk limits",
