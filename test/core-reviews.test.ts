@@ -58,7 +58,7 @@ test("the day's report tells what AIs did, and not what the user did", async () 
     paused: null,
     actions: [
       { action: "buka BUY 2 limit", outcome: "rejected", detail: "Lot 2 melebihi batas 1 lot per order." },
-      { action: "buka BUY 0,1", outcome: "previewed" },
+      { action: "buka BUY 0,1", outcome: "previewed", detail: "" },
       { source: "mcp", outcome: "executed", detail: `#${result.order} @ 4000,2` },
       { action: "tutup #7", outcome: "unknown" },
     ],

@@ -56,7 +56,9 @@ export function actionRow({ at, source, action, symbol, outcome, request, detail
   const { reasons, error, why, result, ...own } = told.parse(detail);
   const { order, fill_price: price } = result ?? own;
   const word = ACTIONS.get(action);
-  const problem = why ? why.map(toUser).join(" ") : reasons?.join("; ") || error;
+  // The reasons of a preview or an answer are remarks, and not why it failed.
+  const failed = reasons?.join("; ") || error;
+  const problem = failed && (why?.map(toUser).join(" ") || failed);
   return {
     at,
     source,
