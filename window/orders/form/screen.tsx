@@ -39,12 +39,12 @@ function useDraftedOrder() {
   const [gridStart, setGridStart] = useState<GridFormState>();
   useLayoutEffect(() => {
     if (!orderDraft) return;
-    const { grid, side, type, price } = orderDraft;
+    const { grid, side, type } = orderDraft;
     setOrder((before) => withDraft(before, orderDraft));
     if (grid) {
       setGridStart(grid);
       formMode.set("grid");
-    } else if (side || type || price) formMode.set("one");
+    } else if (side || type) formMode.set("one");
     clearDraft();
   }, [orderDraft, clearDraft, setOrder]);
   const change = (fields: Partial<TypedOrder>) => setOrder((before) => ({ ...before, ...fields }));

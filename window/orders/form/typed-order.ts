@@ -35,17 +35,21 @@ export const firstOrder = (): TypedOrder => ({
 export const withSymbol = (order: TypedOrder, symbol: string): TypedOrder =>
   symbol === order.symbol ? order : { ...order, symbol, price: "", limitPrice: "", sl: "", tp: "", touched: false };
 
+/** An entry begins another order: nothing of the one before belongs to it, and least of all its lot. */
 export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
-  const symbol = draft.symbol ?? order.symbol;
-  if (draft.grid) return { ...order, symbol };
+  const { side, type, price, sl, tp, volume } = draft;
+  const begun = withSymbol(order, draft.symbol ?? order.symbol);
+  if (draft.grid) return begun;
+  if (!side && !type) return { ...begun, ...(sl && { sl: figureField(sl) }), ...(tp && { tp: figureField(tp) }) };
+  const first = firstOrder();
   return {
-    ...order,
-    symbol,
-    kind: draft.side || draft.type ? orderTypeOf(draft.side ?? "BUY", draft.type ?? "market") : order.kind,
-    price: figureField(draft.price),
-    sl: figureField(draft.sl),
-    tp: figureField(draft.tp),
-    lot: draft.volume ? figureField(draft.volume) : order.lot,
+    ...first,
+    symbol: begun.symbol,
+    kind: orderTypeOf(side ?? "BUY", type ?? "market"),
+    price: figureField(price),
+    sl: figureField(sl),
+    tp: figureField(tp),
+    lot: volume === undefined ? first.lot : figureField(volume),
   };
 }
 
