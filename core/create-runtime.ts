@@ -274,6 +274,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     if (!accounts.has(account)) accounts.set(account, makeAccount(account));
     book.seen(account, login, server);
   });
+  bridge.on("disconnected", (account) => book.left(account));
   bridge.on("connected", (_, account) => claimOldRows(rt, account));
   bridge.on("connected", (_, account) => active.connected(account));
   bridge.on("connected", (_, account) => void recoverDeals(rt, account));

@@ -2,6 +2,7 @@ import { createRuntime } from "../core/create-runtime.ts";
 import type { Runtime, RuntimeHooks } from "../core/runtime.ts";
 import { userFolder } from "../desktop/folders.ts";
 import { openSecrets, Secrets } from "../desktop/secrets.ts";
+import { shutOutAgain } from "./ai-clients/wiring.ts";
 import { followBridge } from "./bridge-events.ts";
 import { startChat } from "./chat/wiring.ts";
 import { McpHost } from "./mcp/host.ts";
@@ -138,6 +139,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     providerKey: () => shell.services.providers?.customProvider()?.key,
     log,
   });
+  shutOutAgain(shell, host);
   await host.start();
   quit.atEnd("mcp host", () => host.stop());
   return host;

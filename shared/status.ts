@@ -47,9 +47,12 @@ export interface AccountView {
   lastSeen: string;
 }
 
-/** The last expert that was turned away: every account slot was taken, or another one has its account. */
+/**
+ * The last expert that was turned away: every account slot was taken, or another one has its account. Or two experts with
+ * one token, which take the account from each other.
+ */
 export interface AccountConflict {
-  code: "max_accounts" | "in_use";
+  code: "max_accounts" | "in_use" | "taking_turns";
   login: string;
   server: string;
   at: number;

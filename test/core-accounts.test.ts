@@ -48,6 +48,11 @@ test("an order of a client that names no account is refused once when its user h
   await expect(call("close_all_now")).rejects.toThrow('"Real:2"');
   expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
   expect(sent()).toEqual([1, 1]);
+
+  // The team would trade there by itself.
+  core.rt.setActive(DEMO);
+  await expect(call("open_team_case", { symbol: "XAUUSD", request: "buy" })).rejects.toThrow('"Practice"');
+  expect(core.rt.team.running()).toEqual([]);
 });
 
 test("at work for a scheduled task a client names its account while another one is active, also to read", async () => {

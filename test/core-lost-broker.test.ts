@@ -1,6 +1,24 @@
 import { expect, test, vi } from "vitest";
 import { startCore } from "./core-runtime.ts";
 
+/** Everything that would say that nothing is open, or that an entry is gone. */
+const ASKING: [tool: string, input?: Record<string, unknown>][] = [
+  ["get_positions"],
+  ["get_pending_orders"],
+  ["get_exposure"],
+  ["get_risk_budget"],
+  ["list_grids"],
+  ["close_all_now"],
+  ["preview_close_position", { ticket: 1 }],
+  ["preview_close_positions", { tickets: [1, 2] }],
+  ["preview_modify_position", { ticket: 1, sl: 1 }],
+  ["preview_auto_stop", { ticket: 1, trail: 1 }],
+  ["preview_modify_order", { ticket: 1, sl: 1 }],
+  ["preview_cancel_order", { ticket: 1 }],
+  ["preview_bulk_action", { action: "cancel_pending" }],
+  ["preview_grid_action", { grid_id: 1, action: "close_all" }],
+];
+
 test("a terminal that isn't logged in yet is never read as an account without positions", async () => {
   const core = await startCore();
   const { account } = await core.terminal({ lively: true });
@@ -10,10 +28,11 @@ test("a terminal that isn't logged in yet is never read as an account without po
     account.positions.clear();
     account.orders.clear();
     expect((await core.call("get_positions", { account: "all" })).total.left_out).toHaveLength(1);
-    for (const tool of ["get_positions", "get_pending_orders", "get_exposure", "close_all_now"]) {
-      await expect(core.call(tool), tool).rejects.toThrow("not an empty list");
+    for (const [tool, input] of ASKING) {
+      await expect(core.call(tool, input), tool).rejects.toThrow("not an empty list");
     }
     expect((await core.call("get_account_summary")).note).toContain("last known");
+    expect((await core.call("wait_for_event", { timeout_seconds: 1 })).note).toContain("much may have happened");
     expect((await core.call("list_accounts")).accounts[0]).not.toHaveProperty("open_positions", 0);
 
     account.brokerConnected = true;

@@ -47,6 +47,12 @@ test("a case is opened by the user's settings, within the limits, and as a simul
   expect(await open({ in_minutes: 5 })).toMatchObject({ scheduled: true, repeat: "once" });
 });
 
+test("a case on a netting account is a simulation from the start", async () => {
+  const { call, told } = await teamCore({}, { netting: true });
+  const { id, simulated } = await call("open_team_case", GOLD);
+  expect([simulated, told(id)[1]]).toEqual([true, expect.stringContaining("akun netting")]);
+});
+
 test("a scheduled case is a task, which is left out while its symbol is busy and opened by the tool otherwise", async () => {
   const { call, rt, key, terminal } = await teamCore();
   const open = (more = {}) => call("open_team_case", { ...GOLD, ...more });

@@ -1,14 +1,14 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondSilent, endedUnseen, syncEaConds } from "./ea-conditions.ts";
+import { eaCondSilent, endedUnseen, endPassed, syncEaConds } from "./ea-conditions.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
-import type { ConditionalOrder } from "./records.ts";
+import { isLongUnwatched, lookedAt, pricePast } from "./passed.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
@@ -46,6 +46,11 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   looking.add(account);
   try {
     await followExpert(rt, account.key, rows, now);
+    lookedAt(
+      rt,
+      rows.filter(({ data }) => data.runner === "ea"),
+      now,
+    );
   } catch (error) {
     rt.log(`conditional orders in the EA (${account.key}): ${errorText(error)}`);
   }
@@ -76,8 +81,9 @@ function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
   if (row.data.runner !== "ea") {
     if (Date.parse(row.due_at) <= now) rt.automations.claim(row.id, "pending", "expired");
   } else if (row.account && eaCondSilent(row, now) && rt.automations.claim(row.id, "pending", "expired")) {
-    const error = "MT5 was not connected again after its time; what the EA did with it is not known";
-    rt.automations.patch(row.id, { data: { ...row.data, error, fate: "unknown" } });
+    const reason = because("conditional_unseen");
+    const data = { ...row.data, error: toAi(reason), why: [reason], fate: "unknown" as const };
+    rt.automations.patch(row.id, { data });
   }
 }
 
@@ -108,6 +114,11 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
     return undefined;
   }
   const price = await pricePast(rt, row.data);
+  if (price !== undefined && isLongUnwatched(rt, row, now)) {
+    endPassed(rt, row, price);
+    return undefined;
+  }
+  lookedAt(rt, [row], now);
   return price !== undefined && rt.automations.claim(row.id, "pending", "triggered") ? price : undefined;
 }
 
@@ -127,20 +138,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   }
   const status = sent.executed ? "sent" : "dry_run";
   rt.automations.patch(row.id, { status, data: { ...data, result: sent.result } });
-  noteSent(rt, row, sent.executed, ` (${price})`);
-}
-
-/** The price that meets the condition; nothing while none does. */
-async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number | undefined> {
-  const { symbol, condition, after_bar } = order;
-  const { type, level, timeframe = "H1" } = condition;
-  if (type === "price_above" || type === "price_below") {
-    const { bid } = await rt.account().broker.getSymbolInfo(symbol);
-    return bid > 0 && (type === "price_above" ? bid >= level : bid <= level) ? bid : undefined;
-  }
-  const closed = (await rt.account().broker.getCandles(symbol, timeframe, 2)).at(-2);
-  if (!closed || !(closed.close > 0 && closed.time > after_bar)) return undefined;
-  return (type === "close_above" ? closed.close > level : closed.close < level) ? closed.close : undefined;
+  noteSent(rt, row, sent.executed, { seen: price });
 }
 
 /** Sends the order through the same gate as every other, with every check made anew. */

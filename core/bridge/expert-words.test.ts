@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { toAi } from "../../shared/refusals/refusals.ts";
+import { toAi, toUser } from "../../shared/refusals/refusals.ts";
 import { reasonOf } from "./expert-words.ts";
 
 test.each([
@@ -17,5 +17,14 @@ test.each([
   ["the broker's own words", "as_it_came", { words: "the broker's own words" }],
 ])("%s", (words, code, facts) => {
   expect(reasonOf(words)).toEqual({ code, facts });
+  expect(toAi(reasonOf(words))).toBe(words);
+});
+
+test.each([
+  ["retcode 10018 Market closed", "Order ditolak broker (kode 10018): pasar sedang tutup"],
+  ["OrderSend: retcode 10019", "Order ditolak broker (kode 10019): margin tidak cukup"],
+  ["retcode 10099 Something new", "retcode 10099 Something new"],
+])("the user reads what %s means", (words, meaning) => {
+  expect(toUser(reasonOf(words))).toBe(meaning);
   expect(toAi(reasonOf(words))).toBe(words);
 });

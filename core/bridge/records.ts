@@ -31,6 +31,8 @@ export interface AccountInfo {
   server_time: number;
   /** False while the terminal has lost its broker; absent from older experts. */
   broker_connected?: boolean;
+  /** False on a netting account, where all orders of a symbol change its one position. Not every expert tells it. */
+  hedging?: boolean;
 }
 
 export type Side = "BUY" | "SELL";
@@ -123,6 +125,8 @@ export interface IndicatorSeries {
 
 export interface Deal {
   ticket: number;
+  /** The order that it filled. Not every expert tells it. */
+  order?: number;
   position_id: number;
   symbol: string;
   /** "BUY", "SELL", a charge or credit word; any other type is a deposit or withdrawal. */

@@ -18,6 +18,9 @@ const HEARTBEAT_STALE_MS = 15_000;
 const BULK_GHOST_MS = 20_000;
 const REJECT_NOTE_MS = 60_000;
 const MAX_REJECT_NOTES = 200;
+/** After so many turns in a row, each shorter than this, two experts are told to be pushing each other out. */
+const TURNS_TOLD = 3;
+const TURN_MS = 60_000;
 const DEFAULT_MAX_ACCOUNTS = 10;
 const MAX_EVENTS = 50;
 /** The forms of a greeting's login and server. Any program may greet, and both names reach logs, screens and AIs. */
@@ -56,6 +59,8 @@ export interface PushedEvent extends EaEvent {
 interface BridgeEvents {
   log: [text: string];
   rejected: [rejection: BridgeRejection];
+  /** Two experts with one token take the account from each other again and again. */
+  taking_turns: [info: BridgeSessionInfo];
   connected: [info: BridgeSessionInfo, account: string];
   disconnected: [account: string, info: BridgeSessionInfo];
   heartbeat: [brokerTime: number | null, account: string];
@@ -287,11 +292,16 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     const info = { login, server, build: /^\d{1,9}$/.exec(build)?.[0] ?? "", ea, connectedAt: new Date() };
     const session = new BridgeSession(key, token, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
     this.#sessions.set(key, session);
+    if (older?.isOpen && Date.now() - older.info.connectedAt.getTime() < TURN_MS) session.turns = older.turns + 1;
     older?.destroy();
     for (const note of this.#rejectNotedAt.keys()) {
       if (note.startsWith(`${key}|`)) this.#rejectNotedAt.delete(note);
     }
     this.#tell("connected", info, key);
+    if (session.turns >= TURNS_TOLD && this.#isNews(`turns of ${key}`)) {
+      this.#tell("log", `bridge: two EAs of ${login} @ ${server} push each other out`);
+      this.#tell("taking_turns", info);
+    }
     return session;
   }
 

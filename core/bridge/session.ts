@@ -54,6 +54,8 @@ export class BridgeSession {
   heartbeatSeen = false;
   /** Whether the terminal is linked to its broker; null until a heartbeat tells. */
   brokerUp: boolean | null = null;
+  /** How many experts in a row, up to this one, have each pushed out one that had only just come. */
+  turns = 0;
 
   readonly #token: Buffer;
   readonly #socket: Socket;

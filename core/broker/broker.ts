@@ -81,6 +81,8 @@ export interface Broker {
   prime(target: PrimeTarget): Promise<void>;
   /** Null when the expert can't answer many quotes at once. */
   getQuotesMany(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null>;
+  /** Whether every order of a symbol changes its one position, as far as the terminal has told. */
+  isNetting(): Promise<boolean>;
   getTradeLimits(): Promise<EaLimits>;
   getEaIdentity(): Promise<Pick<EaLimits, "ownership" | "magic">>;
   trade(request: TradeRequest, dryRun: boolean): Promise<TradeReply>;

@@ -33,6 +33,11 @@ export function isLastKnown(account: Connection, entries: readonly unknown[]): b
   return account.broker_connected === false;
 }
 
+/** For whoever didn't find an entry: throws if the terminal has lost its broker, where the entry may be open all the same. */
+export async function assertGone(broker: Pick<AccountReads, "getAccount">): Promise<void> {
+  requireTold(await broker.getAccount(), []);
+}
+
 /**
  * Waits for a terminal that is gone, or has lost its broker; answers whether it is back. An expert leaves for some
  * seconds whenever its chart changes or it is compiled anew, so what has sent nothing yet waits rather than fails.

@@ -32,6 +32,7 @@ import type { BridgeParams } from "../bridge/wire.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { AccountReads, Broker, CalendarQuery, PrimeTarget } from "./broker.ts";
 import { DealHistory, type DealsStamp, HISTORY_DAYS } from "./deal-history.ts";
+import { NettingSigns } from "./netting.ts";
 import { checkedReads, tolerantReads } from "./readers.ts";
 import { learnUsdRate } from "./usd-rates.ts";
 
@@ -73,6 +74,7 @@ export class Mt5BridgeBroker implements Broker {
   };
   readonly #tolerant = tolerantReads(this.#raw);
   readonly checked = checkedReads(this.#raw);
+  readonly #nettingSigns = new NettingSigns();
   #learnt: Learnt | undefined;
   /** Grows with every change that makes a snapshot outdated, also one that is still on its way. */
   #changes = 0;
@@ -157,7 +159,7 @@ export class Mt5BridgeBroker implements Broker {
 
   /** Past the kept history, which a new deal has made out of date: to read that anew takes longer than an answer may. */
   async getFilledVolume(ticket: number): Promise<number | undefined> {
-    const deals = await this.#list<Deal>("history", { days: 1, balance: 0 }, FILLED_MS);
+    const deals = await this.#readDeals(1, false, FILLED_MS);
     const named = deals.find((deal) => deal.ticket === ticket);
     if (!named) return undefined;
     // An order may be filled by several deals. A position has one order that opened it, but may be closed by many.
@@ -209,6 +211,11 @@ export class Mt5BridgeBroker implements Broker {
     }
   }
 
+  async isNetting(): Promise<boolean> {
+    const { hedging } = await this.getAccount();
+    return typeof hedging === "boolean" ? !hedging : this.#nettingSigns.found;
+  }
+
   async getTradeLimits(): Promise<EaLimits> {
     return this.#snapshot()?.limits ?? this.#record("limits");
   }
@@ -226,7 +233,9 @@ export class Mt5BridgeBroker implements Broker {
     if (!dryRun) this.#forgetSnapshot();
     const reply = await this.#ask<TradeReply | undefined>("trade", { ...request, dry: dryRun ? 1 : 0 }, TRADE_MS);
     // The expert said yes: an answer without details must not make a sent order look like a failed one.
-    return typeof reply === "object" && reply !== null ? reply : {};
+    if (typeof reply !== "object" || reply === null) return {};
+    if (!dryRun && request.action === "open") this.#nettingSigns.sent(reply);
+    return reply;
   }
 
   getAutoRules(): Promise<EaAutoRule[]> {
@@ -274,6 +283,12 @@ export class Mt5BridgeBroker implements Broker {
     return this.#ask("cond_guard", { ...params });
   }
 
+  async #readDeals(days: number, balance: boolean, timeoutMs: number): Promise<Deal[]> {
+    const deals = await this.#list<Deal>("history", { days, balance: balance ? 1 : 0 }, timeoutMs);
+    this.#nettingSigns.read(deals);
+    return deals;
+  }
+
   #ask<T>(cmd: string, params?: BridgeParams, timeoutMs?: number): Promise<T> {
     return this.#bridge.request<T>(this.#account, cmd, params, timeoutMs);
   }
@@ -314,8 +329,7 @@ export class Mt5BridgeBroker implements Broker {
     if (!this.#learnt || this.#learnt.connectedAt !== connectedAt) {
       const history = new DealHistory(
         () => this.#dealsStamp(),
-        (days, balance) =>
-          this.#list<Deal>("history", { days, balance: balance ? 1 : 0 }, days === 0 ? WHOLE_HISTORY_MS : CANDLES_MS),
+        (days, balance) => this.#readDeals(days, balance, days === 0 ? WHOLE_HISTORY_MS : CANDLES_MS),
       );
       this.#learnt = { connectedAt, history, noSnapshotUntil: 0, noQuotesManyUntil: 0 };
     }

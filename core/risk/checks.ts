@@ -9,6 +9,10 @@ import type { TradeGuard } from "./guard.ts";
 export const EPS = 1e-9;
 const STEP_TOLERANCE = 1e-6;
 
+/** On a netting account a new order would change the open position, and take its stop and target away. */
+export const nettingProblems = async ({ broker }: TradeGuard): Promise<Reason[]> =>
+  (await broker.isNetting()) ? [because("netting_account")] : [];
+
 export async function symbolAllowed(guard: TradeGuard, symbol: string): Promise<boolean> {
   const allowed = await Promise.all(guard.limits.allowed_symbols.map((name) => resolveSymbol(guard.broker, name)));
   return allowed.includes(symbol);

@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { EaCondGuard, EaCondParams } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
-import { lotProblems, notAllowed, symbolAllowed } from "./checks.ts";
+import { lotProblems, nettingProblems, notAllowed, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { magicOfNewOrder } from "./magic.ts";
 import type { NewOrder } from "./previews/new-order.ts";
@@ -61,6 +61,8 @@ export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
 
 /** What would refuse the order, no matter when its condition comes true. */
 export async function condProblems(guard: TradeGuard, symbol: string, volume: number): Promise<Reason[]> {
+  const netting = await nettingProblems(guard);
+  if (netting.length > 0) return netting;
   const problems =
     volume > 0 && Number.isFinite(volume) ? lotProblems(guard.limits, volume) : [because("volume_not_positive")];
   if (!(await symbolAllowed(guard, symbol))) problems.push(notAllowed(guard.limits, symbol));

@@ -92,6 +92,8 @@ async function storm(seed: number) {
   /** The broker has timed out on them, and carries them out all the same. */
   const late: TradeRequest[] = [];
   const fillLate = () => {
+    // One that comes between an order's check and its send is no lie that the check has seen.
+    if (liar) return;
     for (const request of late.splice(0)) paper.carryOut(request);
   };
   const change = () => {

@@ -1,5 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
+import { assertGone } from "../broker/line.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 
 const OTHERS = "manage_foreign_positions";
@@ -26,7 +27,10 @@ export function foreignFlag(guard: TradeGuard, entry: Marked): { foreign?: 1 } {
 
 export async function ownPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
   const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
-  if (!position) throw guard.refusal(asked, undefined, [because("position_gone", { ticket })]);
+  if (!position) {
+    await assertGone(guard.broker);
+    throw guard.refusal(asked, undefined, [because("position_gone", { ticket })]);
+  }
   if (mayManage(guard, position)) return position;
   const { magic } = guard.opts;
   throw guard.refusal(asked, position.symbol, [because("position_of_others", { limit: OTHERS, ticket, magic })]);
@@ -34,7 +38,10 @@ export async function ownPosition(guard: TradeGuard, ticket: number, asked: Aske
 
 export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked): Promise<PendingOrder> {
   const order = (await guard.broker.getPendingOrders()).find((each) => each.ticket === ticket);
-  if (!order) throw guard.refusal(asked, undefined, [because("order_gone", { ticket })]);
+  if (!order) {
+    await assertGone(guard.broker);
+    throw guard.refusal(asked, undefined, [because("order_gone", { ticket })]);
+  }
   if (mayManage(guard, order)) return order;
   const { magic } = guard.opts;
   throw guard.refusal(asked, order.symbol, [because("order_of_others", { limit: OTHERS, ticket, magic })]);

@@ -1,6 +1,6 @@
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
-import { requireTold } from "../broker/line.ts";
+import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { lotProblems, minimumProblems, stepProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
@@ -96,7 +96,7 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
   await guard.broker.prime({});
   const positions = (await guard.broker.getPositions()).filter((position) => mayManage(guard, position));
   if (positions.length === 0) {
-    requireTold(await guard.broker.getAccount(), positions);
+    await assertGone(guard.broker);
     return { mode, executed: false, positions: 0, note: "there is no open position to close" };
   }
   const tickets = positions.map((position) => position.ticket);

@@ -2,8 +2,9 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { AccountInfo, OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import { assertGone } from "../broker/line.ts";
 import { orderRiskProblems, positionRiskProblems } from "./change.ts";
-import { EPS, lotProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
+import { EPS, lotProblems, nettingProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
 import { assistantEntries } from "./ownership.ts";
@@ -17,6 +18,8 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
   const { limits, broker } = guard;
   const { symbol } = request;
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
+  const netting = await nettingProblems(guard);
+  if (netting.length > 0) return netting;
   const { count, positions } = await assistantEntries(guard);
   const most = limits.max_assistant_entries;
   if (count >= most) return [because("entries_full_now", { limit: "max_assistant_entries", entries: count, most })];
@@ -51,10 +54,14 @@ export async function recheckChange(guard: TradeGuard, request: ChangeRequest): 
   await broker.prime({ ticket });
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
-    return position ? positionRiskProblems(guard, position, request.sl) : [because("position_gone", { ticket })];
+    if (position) return positionRiskProblems(guard, position, request.sl);
+    await assertGone(broker);
+    return [because("position_gone", { ticket })];
   }
   const order = (await broker.getPendingOrders()).find((each) => each.ticket === ticket);
-  return order ? orderRiskProblems(guard, order, request) : [because("order_gone", { ticket })];
+  if (order) return orderRiskProblems(guard, order, request);
+  await assertGone(broker);
+  return [because("order_gone", { ticket })];
 }
 
 function movedPriceProblems(

@@ -1,10 +1,13 @@
+import { toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { type Problem, problemOf } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { AiPause, ExecutionMode } from "../../shared/status.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
 import type { EaLimits } from "../bridge/records.ts";
+import { isLastKnown } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
+import { nettingProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dayResult } from "./loss.ts";
 import { type OrderMagic, orderMagic } from "./magic.ts";
@@ -78,6 +81,7 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
   const { limits, broker, opts } = guard;
   await guard.broker.prime({ history: true });
   const [entries, account] = await Promise.all([assistantEntries(guard), broker.checked.getAccount()]);
+  const isOld = isLastKnown(account, [...entries.positions, ...entries.orders]);
   const day = await dayResult(guard, account.server_time, entries.positions);
   const units = unitsPerUsd(account.currency);
   const usd = (amount: number) => (units ? fixed(amount / units, 2) : null);
@@ -93,8 +97,11 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
   const entriesLeft = left(limits.max_assistant_entries, entries.count);
 
   const blockers: string[] = [];
+  if (isOld) blockers.push("MT5 is not connected to the broker's server; the figures are what was last known there");
+  blockers.push(...(await nettingProblems(guard)).map(toAi));
   if (pause) blockers.push(`trading by AI is paused${pause.reason && `: ${pause.reason}`}`);
   if (limits.unseen) blockers.push("the file of the risk limits was lost, and the user has not saved new ones yet");
+  if (account.broker_connected === false) blockers.push("MT5 is not connected to the broker's server");
   if (entriesLeft === 0) blockers.push("no entries left");
   if (lossLeft !== null && lossLeft <= 0) blockers.push("the daily loss limit is reached");
   if (maxSent !== null && sent >= maxSent) blockers.push("the orders-per-hour limit is reached");

@@ -20,22 +20,22 @@ type Args = Record<string, unknown>;
 
 /**
  * A client that names no account means the one on which it last worked. If its user has made another one active since,
- * its order is refused once; if the program has, until the user accepts that. Within a scheduled task of another
- * account even reads are refused: "no position there" would be taken for the truth.
+ * its order, or what may lead to one, is refused once; if the program has, until the user accepts that. Within a
+ * scheduled task of another account even reads are refused: "no position there" would be taken for the truth.
  */
-function checkUnnamed(thread: Thread, active: TradingAccount, orders: boolean, rt: Runtime): void {
+function checkUnnamed(thread: Thread, active: TradingAccount, mayTrade: boolean, rt: Runtime): void {
   const { book, chosen } = rt;
   const task = thread.task?.();
   if (task === active.key) return;
   if (task !== undefined) {
     throw refuse("task_account", { task: book.nameOf(task), active: book.nameOf(active.key) });
   }
-  if (orders && rt.active === active.key && chosen !== active.key) {
+  if (mayTrade && rt.active === active.key && chosen !== active.key) {
     throw refuse("account_not_chosen", { active: book.nameOf(active.key) });
   }
   thread.account ??= active;
   const before = thread.account.key;
-  if (before === active.key || !orders) return;
+  if (before === active.key || !mayTrade) return;
   thread.account = active;
   throw refuse("account_changed", { before: book.nameOf(before), now: book.nameOf(active.key) });
 }
@@ -65,7 +65,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (!reference && account) return account;
     const found = rt.resolve(reference);
     if (thread && reference) thread.account = found;
-    else if (thread) checkUnnamed(thread, found, orders, rt);
+    else if (thread) checkUnnamed(thread, found, orders || tool.leadsToOrders === true, rt);
     return found;
   }
 

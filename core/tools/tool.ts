@@ -76,6 +76,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   essential?: true;
   /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */
   grave?: true;
+  /** Orders may leave its account because of it: by a desk, a later prompt or a pressed control. */
+  leadsToOrders?: true;
   /** Called again with the same input it changes nothing more. */
   repeatable?: true;
   /** What an AI reads in place of the answer, whose form the window relies on. */

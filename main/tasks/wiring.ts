@@ -57,6 +57,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       push("onNavigate", "pasar");
     },
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
+    noteName: (account) => rt.book.noteName(account),
     // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.
     async play(account, name, maker) {
       const broker = rt.accounts.get(account ?? rt.active ?? "")?.broker;

@@ -44,10 +44,20 @@ export const AUTOMATION_REASONS = {
     id: "EA tidak lagi mengenalnya, dan ada order serupa yang dibuka sesudahnya. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
     en: "The EA doesn't know it any more, and an order like it was opened since. It MAY have been sent: check the positions and pending orders before setting it again.",
   }),
+  conditional_passed: wording<{ level: number; price: number }>({
+    ai: "the price passed {level} while the app did not watch it, and is {price} now, so the order was not sent. Set it again if the user still wants it",
+    id: "Harga melewati {level} saat tidak dipantau, dan sekarang di {price}. Karena itu order tidak dikirim. Pasang lagi bila masih diinginkan.",
+    en: "The price passed {level} while nobody was watching, and is at {price} now, so the order was not sent. Set it again if you still want it.",
+  }),
   conditional_untold: wording({
     ai: "the EA does not know it any more, and MT5 cannot tell now whether it was sent before. Check get_positions / get_pending_orders before setting it again",
     id: "EA tidak lagi mengenalnya, dan MT5 sekarang tidak bisa memastikan apakah order sudah terkirim. Periksa posisi dan order pending sebelum memasangnya lagi.",
     en: "The EA doesn't know it any more, and MT5 can't tell now whether it was sent. Check the positions and pending orders before setting it again.",
+  }),
+  conditional_unseen: wording({
+    ai: "MT5 was not connected again after its time; what the EA did with it is not known",
+    id: "MT5 tidak tersambung lagi sesudah masa berlakunya, jadi tidak diketahui apakah EA mengirimnya. Periksa posisi dan order pending di akun ini.",
+    en: "MT5 was not connected again after its time, so it isn't known whether the EA sent it. Check this account's positions and pending orders.",
   }),
   conditional_not_sent: wording({
     ai: "the EA did not send the order",

@@ -26,6 +26,9 @@ export interface BrokersNo {
 
 const meaning = ({ retcode, comment }: BrokersNo) => RETCODES[retcode]?.[getLang()] ?? comment;
 
+const refusedId = (no: BrokersNo) => `Order ditolak broker (kode ${no.retcode}): ${meaning(no)}`;
+const refusedEn = (no: BrokersNo) => `The broker refused the order (code ${no.retcode}): ${meaning(no)}`;
+
 /**
  * What the expert refuses. Its protocol has no codes, only sentences: the ones that it is known to say stand here as the
  * texts for AIs, letter for letter, and are recognised by them as they come in.
@@ -33,8 +36,8 @@ const meaning = ({ retcode, comment }: BrokersNo) => RETCODES[retcode]?.[getLang
 export const EXPERT_REASONS = {
   broker_refused: wording<BrokersNo>({
     ai: "order rejected by the broker: retcode {retcode} {comment}",
-    id: (no) => `Order ditolak broker (kode ${no.retcode}): ${meaning(no)}`,
-    en: (no) => `The broker refused the order (code ${no.retcode}): ${meaning(no)}`,
+    id: refusedId,
+    en: refusedEn,
   }),
   broker_check_failed: wording<BrokersNo>({
     ai: "broker check failed: retcode {retcode} {comment}",
@@ -119,6 +122,11 @@ export const EXPERT_REASONS = {
     id: "Batas risiko dari aplikasi belum sampai di EA, jadi order tidak dikirim.",
     en: "The app's risk limits had not reached the EA, so the order was not sent.",
   }),
+  conditional_limit_unclear: wording<{ which: string }>({
+    ai: "the {which} limit cannot be converted to the account currency",
+    id: "Batas kerugian Anda tidak bisa dihitung ke mata uang akun ini, jadi order tidak dikirim.",
+    en: "Your limit on losses can't be converted to this account's currency, so the order was not sent.",
+  }),
 };
 
 /** What the expert was asked for and can't tell or doesn't know. */
@@ -185,7 +193,18 @@ export const UNKNOWN_REASONS = {
   }),
 };
 
+export interface AsItCame {
+  words: string;
+  /** The broker's code, where the words hold one: its meaning is known all the same. */
+  retcode?: number;
+}
+
+const orMeaning =
+  (refused: (no: BrokersNo) => string) =>
+  ({ words, retcode = 0 }: AsItCame) =>
+    retcode in RETCODES ? refused({ retcode, comment: words }) : words;
+
 /** Words that nobody here has put in two languages: an unknown sentence of the expert, or another system's. */
 export const AS_IT_CAME = {
-  as_it_came: wording<{ words: string }>({ ai: "{words}", id: "{words}", en: "{words}" }),
+  as_it_came: wording<AsItCame>({ ai: "{words}", id: orMeaning(refusedId), en: orMeaning(refusedEn) }),
 };

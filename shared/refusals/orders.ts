@@ -20,6 +20,11 @@ const crossed =
 /** What is wrong with an order or a change by itself, whatever the limits are. */
 export const ORDER_REASONS = {
   // The order's shape
+  netting_account: wording({
+    ai: "this is a netting account, where a new order would change the open position with its stop loss and take profit, so new orders are refused; reading, closing and changing levels work",
+    id: "Ini akun netting: order baru akan mengubah posisi yang terbuka beserta SL dan TP-nya, jadi tidak dikirim.",
+    en: "This is a netting account: a new order would change the open position with its SL and TP, so it is not sent.",
+  }),
   symbol_closed: wording<{ symbol: string }>({
     ai: "{symbol} is not open for trading",
     id: "{symbol} sedang tidak bisa ditradingkan.",
@@ -49,6 +54,11 @@ export const ORDER_REASONS = {
     ai: "limit_price is required for a stop-limit order",
     id: "Order stop limit butuh harga limit.",
     en: "A stop-limit order needs its limit price.",
+  }),
+  market_order_elsewhere: wording<{ price: number; now: number }>({
+    ai: 'a market order is filled at the current price {now}, not at {price}: give type "limit" or "stop" for an order that waits there, or leave price out',
+    id: "Order market terisi di harga sekarang ({now}), bukan di {price}. Pakai limit atau stop untuk menunggu harga itu.",
+    en: "A market order is filled at the current price ({now}), not at {price}. Use a limit or stop order to wait for that price.",
   }),
   expiry_of_market_order: wording({
     ai: "expires_in_minutes only applies to pending orders",

@@ -21,6 +21,8 @@ export interface AccountOptions {
   tradeMode: "real" | "demo" | "contest";
   /** Money a lot and deal. */
   commission: number;
+  /** One position a symbol, which every order changes. */
+  netting: boolean;
 }
 
 export interface Fill {
@@ -43,7 +45,10 @@ export interface Fill {
 export const cents = (money: number): number => Math.round(money * 100) / 100;
 const lots = (volume: number): number => Math.round(volume * 1e6) / 1e6;
 
-/** A hedging account at the broker: every fill is a position of its own, and the balance is the sum of its deals. */
+/**
+ * An account at the broker, whose balance is the sum of its deals. Every fill is a position of its own, unless the
+ * account is a netting one.
+ */
 export class Account {
   readonly positions = new Map<number, OpenPosition>();
   readonly orders = new Map<number, WaitingOrder>();
@@ -135,6 +140,8 @@ export class Account {
   fill(fill: Fill): { position: OpenPosition; deal: BookedDeal } {
     const ticket = fill.ticket ?? this.ticket();
     const time = fill.time ?? this.#market.clock.server();
+    const held = this.options.netting && [...this.positions.values()].find(({ symbol }) => symbol === fill.symbol);
+    if (held) return { position: held, deal: this.#net(held, fill, ticket, time) };
     const position: OpenPosition = {
       ticket,
       symbol: fill.symbol,
@@ -167,25 +174,45 @@ export class Account {
     return { position, deal };
   }
 
-  /** Closes all or a part of a position at a price; the rest keeps its ticket. */
-  close(position: OpenPosition, volume: number, price: number, reason: DealReason, time?: number): BookedDeal {
-    const part = Math.min(1, volume / position.volume);
-    const buy = position.type === "BUY";
-    const instrument = this.instrument(position);
-    const move = (price - position.price_open) * (buy ? 1 : -1);
-    const swap = cents(position.swap * part);
+  /** The order adds to the position, lowers it or turns it round, and its levels take the place of the old ones. */
+  #net(position: OpenPosition, fill: Fill, order: number, time: number): BookedDeal {
+    const { side, volume, price, sl = 0, tp = 0, comment = "", reason = "CLIENT" } = fill;
+    const closed = side === position.type ? 0 : Math.min(volume, position.volume);
+    const opened = lots(volume - closed);
+    const result = closed > 0 ? this.#takeOut(position, closed, price) : { profit: 0, swap: 0 };
+    if (opened > 0) {
+      const paid = position.price_open * position.volume + price * opened;
+      position.volume = lots(position.volume + opened);
+      position.price_open = paid / position.volume;
+      position.type = side;
+      this.positions.set(position.ticket, position);
+    }
+    Object.assign(position, { sl, tp });
+    const entry = closed === 0 ? "IN" : opened === 0 ? "OUT" : "INOUT";
+    return this.#book(position, { order, type: side, entry, volume, price, ...result, comment, reason, time });
+  }
+
+  /** Takes lots out of a position; answers what they made. */
+  #takeOut(position: OpenPosition, volume: number, price: number): Pick<Deal, "profit" | "swap"> {
+    const move = (price - position.price_open) * (position.type === "BUY" ? 1 : -1);
+    const swap = cents(position.swap * Math.min(1, volume / position.volume));
     position.volume = lots(position.volume - volume);
     position.swap = cents(position.swap - swap);
     if (position.volume <= 0) this.positions.delete(position.ticket);
+    return { profit: cents(move * this.#market.worth(this.instrument(position)) * volume), swap };
+  }
+
+  /** Closes all or a part of a position at a price; the rest keeps its ticket. */
+  close(position: OpenPosition, volume: number, price: number, reason: DealReason, time?: number): BookedDeal {
+    const result = this.#takeOut(position, volume, price);
     const mark = reason === "SL" || reason === "TP" ? `[${reason.toLowerCase()} ${price}]` : "";
     return this.#book(position, {
       order: this.ticket(),
-      type: buy ? "SELL" : "BUY",
+      type: position.type === "BUY" ? "SELL" : "BUY",
       entry: "OUT",
       volume,
       price,
-      profit: cents(move * this.#market.worth(instrument) * volume),
-      swap,
+      ...result,
       comment: reason === "SO" ? "so" : mark,
       reason,
       time: time ?? this.#market.clock.server(),

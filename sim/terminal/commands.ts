@@ -58,8 +58,11 @@ export function carryOut(terminal: Terminal, name: string, params: Params): unkn
 }
 
 function accountInfo({ account, expert }: Terminal) {
-  const info = account.info();
-  return expert.since(25) ? { ...info, broker_connected: account.brokerConnected } : info;
+  return {
+    ...account.info(),
+    ...(expert.since(25) && { broker_connected: account.brokerConnected }),
+    ...(expert.since(27) && { hedging: !account.options.netting }),
+  };
 }
 
 function positions(account: Account, expert: Expert) {

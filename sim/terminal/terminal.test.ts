@@ -104,6 +104,25 @@ test.each([
   expect((await server.ask("account")).balance).toBeCloseTo(1_000_000 + gain, 1);
 });
 
+test("a netting account has one position a symbol, with the levels of the last order", async () => {
+  const { server, terminal } = await begin({ netting: true });
+  const trade = (order: object, price: number) => {
+    terminal.setPrice("EURUSD", price, 0);
+    return server.ask("trade", { ...market, ...order });
+  };
+  const { order: ticket } = await trade({ sl: 1.05, tp: 1.2 }, 1.1);
+  const joined = await trade({}, 1.12);
+  expect(await server.ask("positions")).toMatchObject([{ ticket, volume: 0.2, price_open: 1.11, sl: 0, tp: 0 }]);
+  await trade({ side: "SELL", volume: 0.3 }, 1.13);
+  expect(await server.ask("positions")).toMatchObject([{ ticket, type: "SELL", volume: 0.1, price_open: 1.13 }]);
+  await trade({}, 1.13);
+  expect(await server.ask("positions")).toEqual([]);
+  const deals = await server.ask("history", { days: 1 });
+  expect(deals[1]).toMatchObject({ order: joined.order, position_id: ticket });
+  expect(deals.map(({ entry }: { entry: string }) => entry)).toEqual(["IN", "IN", "INOUT", "OUT"]);
+  expect((await server.ask("account")).balance).toBe(10_400);
+});
+
 test("the balance is the sum of all deals, also of made-up months", async () => {
   const { server } = await begin({ historyDays: 90, commission: 3.5, lively: true });
   const deals = await server.ask("history", { days: 0, balance: 1 });

@@ -73,6 +73,7 @@ const USUAL: Omit<TerminalOptions, "port"> = {
   leverage: 500,
   tradeMode: "demo",
   commission: 0,
+  netting: false,
   seed: 1,
   ea: "1.27",
   build: "5320",

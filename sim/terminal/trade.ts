@@ -89,14 +89,14 @@ function open(desk: Desk, params: Params, dry: boolean): TradeReply {
     own: true,
   };
   if (type === "market") {
-    const { position, deal } = account.fill({
+    const { deal } = account.fill({
       ...entry,
       volume: account.filled(volume),
       side,
       price,
       reason: "EXPERT",
     });
-    return { order: position.ticket, deal: deal.ticket, fill_price: price, comment: "Done", retcode: 10009, check };
+    return { order: deal.order, deal: deal.ticket, fill_price: price, comment: "Done", retcode: 10009, check };
   }
   const ticket = account.ticket();
   account.orders.set(ticket, {

@@ -1,8 +1,15 @@
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { AutomationStore } from "../../core/automation/store.ts";
+import { closeDb, openDb } from "../../core/store/db.ts";
 import type { WindowApi } from "../../shared/api.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
+import { type CliScript, installCli, PROGRAM } from "../../sim/cli/install.ts";
 import type { SimulatedTerminal } from "../../sim/terminal/terminal.ts";
+import { GOLD_PLAN, isOpening } from "../team-plan.ts";
+import { agreeingTeam } from "../team-script.ts";
+import { GOLD_BUY, goldWatch, reporting } from "../watch-plan.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 
@@ -24,10 +31,12 @@ const lots = ({ account }: SimulatedTerminal) => [...account.positions.values()]
 const statusOf = (page: Page) => page.evaluate(() => zuv.getStatus());
 
 /** The program on the cent account, whose expert closes positions one by one, beside a real one. */
-async function openTwo(settings: object = {}) {
+async function openTwo(settings: object = {}, script: CliScript = {}) {
   const { dataDir, port } = await freshData({ ...SETTINGS, ...settings });
   const cent = await openTerminal({ port, login: 1001, server: "Cent", ea: "1.20" });
-  const { page } = await openProgram(dataDir);
+  const played = installCli(join(dataDir, "cli"), "claude", script);
+  const env = { ZUV_TEAM_CLI: PROGRAM, ZUV_WATCH_CLI: PROGRAM, SIM_CLI_SCRIPT: played, ZUV_TASK_MS: "200" };
+  const { page, program } = await openProgram(dataDir, env);
   await terminalConnected(page);
   await page.evaluate(async () => {
     const { data } = (await zuv.riskGet()) as { data: RiskLimits };
@@ -40,7 +49,17 @@ async function openTwo(settings: object = {}) {
     await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(key);
     await page.waitForTimeout(HELD_MS);
   };
-  return { page, port, cent, real, show };
+  return { page, program, store: join(dataDir, "data", "store.sqlite"), port, cent, real, show };
+}
+
+const isAway = (page: Page, key: string) => expect.poll(async () => (await statusOf(page)).activeAccount).not.toBe(key);
+
+/** Both terminals restart, and the real account is back first. */
+async function restartBoth({ page, cent, real }: Awaited<ReturnType<typeof openTwo>>) {
+  for (const one of [cent, real]) await one.offline();
+  await real.online();
+  await isAway(page, CENT);
+  await cent.online();
 }
 
 test("what was typed, or begun, on one account stays there when its user looks at another", async () => {
@@ -57,6 +76,18 @@ test("what was typed, or begun, on one account stays there when its user looks a
   await show(CENT);
   await buy.click();
   await expect.poll(() => lots(cent)).toEqual([0.03, 0.03]);
+
+  // Of four quick clicks one is on its way when the account changes, and none of the others goes out anywhere.
+  await page.evaluate(() => zuv.saveSettings({ quickBeast: true }));
+  const mend = cent.fault("trade", { delay: 1500, match: isOpening });
+  await page.getByRole("button", { name: "Buy, Beast" }).click({ clickCount: 4 });
+  await show(REAL);
+  await show(CENT);
+  mend();
+  const strip = page.locator(".beast-strip");
+  await strip.getByText("1 sent").waitFor();
+  expect(await strip.textContent()).toContain("3 cancelled");
+  expect([lots(cent), lots(real)]).toEqual([[0.03, 0.03, 0.03], [0.01]]);
 
   // Half an order and half a note.
   const stop = page.getByRole("textbox", { name: "Stop loss" });
@@ -77,15 +108,15 @@ test("what was typed, or begun, on one account stays there when its user looks a
   for (let n = 0; n < 5; n++) cent.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
   await page.evaluate('Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })');
   await page.evaluate('location.hash = "/pasar"');
-  await expect.poll(() => page.locator(".entry-card").count()).toBe(7);
+  await expect.poll(() => page.locator(".entry-card").count()).toBe(8);
   cent.fault("trade", { delay: 300 });
   await page.locator(".close-shown-all").click();
   await page.locator(".close-dialog-cut").click({ delay: 50 });
-  await expect.poll(() => cent.account.positions.size).toBeLessThan(7);
+  await expect.poll(() => cent.account.positions.size).toBeLessThan(8);
   await page.evaluate((key) => zuv.accountSetActive(key), REAL);
   await expect.poll(() => cent.account.positions.size, { timeout: 15_000 }).toBe(0);
   expect(real.account.positions.size).toBe(1);
-  await page.locator(".close-receipt", { hasText: "7 closed" }).getByText("1001").waitFor();
+  await page.locator(".close-receipt", { hasText: "8 closed" }).getByText("1001").waitFor();
 });
 
 test("an account that came back first is named, and gets no order before its user has accepted it", async () => {
@@ -101,8 +132,19 @@ test("an account that came back first is named, and gets no order before its use
   const question = page.getByRole("alertdialog", { name: "Send orders to account 1002?" });
   await question.waitFor();
   expect(await statusOf(page)).toMatchObject({ activeAccount: REAL, chosenAccount: CENT });
+  await question.getByRole("button", { name: "Cancel" }).click();
+
+  // The team would trade there as well: it is asked over the case's own dialog.
+  await page.evaluate('location.hash = "/tim"');
+  await page.getByRole("button", { name: "New case" }).click();
+  const teamCase = page.getByRole("dialog", { name: "New case" });
+  await teamCase.getByRole("combobox").fill("XAUUSD");
+  await teamCase.getByRole("textbox").last().fill("Buy a pullback");
+  await teamCase.getByRole("button", { name: "Start case" }).click();
   await question.getByRole("button", { name: "Use 1002" }).click();
   await question.waitFor({ state: "detached" });
+  await teamCase.getByRole("button", { name: "Cancel" }).click();
+  await page.evaluate('location.hash = "/pasar"');
   expect(lots(real)).toEqual([]);
   await buy.click();
   await expect.poll(() => lots(real)).toEqual([0.01]);
@@ -127,23 +169,53 @@ test("after the active account was removed, its user is asked which one to look 
   await page.getByRole("heading", { name: "Overview" }).waitFor();
 });
 
+test("the AIs of a watch and of the team trade on their own account, and no routine sets up another one's screen", async () => {
+  const team = agreeingTeam({ ...GOLD_PLAN, risk_percent: 0.1, tps: [2010] });
+  const opened = await openTwo(
+    {},
+    { briefs: { ...team.briefs, "market watcher": reporting({ findings: [GOLD_BUY] }) } },
+  );
+  const { page, program, store, cent, real } = opened;
+  for (const one of [cent, real]) {
+    one.setPrice("XAUUSD", 2000, 0);
+    one.setCalendar([]);
+  }
+  await page.evaluate('location.hash = "/ringkasan"');
+  const begun = await page.evaluate(
+    async (watch) => [
+      await zuv.tool("save_watch", watch),
+      await zuv.tool("save_routine", { name: "Morning", steps: [{ do: "screen", screen: "kalender" }] }),
+      await zuv.tool("open_team_case", { symbol: "XAUUSD", request: "Buy a pullback" }),
+    ],
+    { name: "Gold", ...goldWatch(), every_min: 1440, enabled: true },
+  );
+  expect(begun).toMatchObject([{ ok: true }, { ok: true }, { ok: true }]);
+  await restartBoth(opened);
+  const db = openDb(store);
+  db.prepare("UPDATE watches SET next_at = ?").run(new Date().toISOString());
+  closeDb(db);
+  const tasks = new AutomationStore(store);
+  tasks.add("task", CENT, { prompt: "", routine: "Morning", repeat: "once", runs: 0 }, "user", Date.now());
+  tasks.close();
+
+  const comments = () => [...cent.account.positions.values()].map(({ comment }) => comment).sort();
+  await expect.poll(comments, { timeout: 60_000 }).toEqual(["pantau#1:1", "tim#1"]);
+  await expect.poll(program.output).toContain("Switch to account Cent:1001");
+  expect(await page.evaluate("location.hash")).toBe("#/ringkasan");
+  expect(real.sent).toBe(0);
+});
+
 test("an order that waits goes to its own account, however another one became active", async () => {
-  const { page, port, cent, real, show } = await openTwo();
-  const isAway = (key: string) => expect.poll(async () => (await statusOf(page)).activeAccount).not.toBe(key);
+  const opened = await openTwo();
+  const { page, port, cent, real, show } = opened;
   const changes = [
     () => show(REAL),
-    // Both restart, and the other one is back first.
-    async () => {
-      for (const one of [cent, real]) await one.offline();
-      await real.online();
-      await isAway(CENT);
-      await cent.online();
-    },
+    () => restartBoth(opened),
     // The terminal is used for a third account for a while.
     async () => {
       for (const one of [cent, real]) await one.offline();
       const third = await openTerminal({ port, login: 1003, server: "Cent" });
-      await isAway(CENT);
+      await isAway(page, CENT);
       await third.stop();
       for (const one of [real, cent]) await one.online();
     },
@@ -157,7 +229,7 @@ test("an order that waits goes to its own account, however another one became ac
     }, CENT);
     expect(set).toMatchObject({ ok: true });
     await change();
-    await isAway(CENT);
+    await isAway(page, CENT);
     await page.evaluate('location.hash = "/otomasi"');
     await page.getByText("On account 1001: conditional orders 1.").waitFor();
     for (const one of [cent, real]) one.setPrice("XAUUSD", 2450, 20);

@@ -50,7 +50,7 @@ test("an alert fires on its own account's prices and has the team trade there, w
   await other.next("symbol_info");
   await other.next("symbol_info");
   other.setPrice("XAUUSD", 2000);
-  await page.locator(".alert-toast", { hasText: "seen" }).waitFor();
+  await page.locator(".alert-toast", { hasText: "seen" }).getByText("222").waitFor();
 
   // The alert's terminal logs in to a third account.
   await mine.offline();

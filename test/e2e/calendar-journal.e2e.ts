@@ -68,6 +68,14 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await notes.getByText("Waited for the retest").waitFor();
   expect(await notes.count()).toBe(1);
 
+  // The one that was deleted before can be put back as well.
+  await button("Delete").click();
+  await notes.first().waitFor({ state: "detached" });
+  await button("Put back").click();
+  await notes.getByText("Waited for the retest").waitFor();
+  await button("Put back").click();
+  await notes.getByText("Chased the spike").waitFor();
+
   // At the weekend its terminal is closed, and the notes are on this computer.
   await second.stop();
   await account.locator("option[value=all]").waitFor({ state: "detached" });

@@ -2,7 +2,15 @@ import { beforeEach, expect, test } from "vitest";
 import { CACHE_KEY, openStorage } from "../base/state/storage.ts";
 import { fakeStorage, fillStorage } from "../base/state/testing.ts";
 import { expiryTime, type PriceAlert } from "./records.ts";
-import { addAlert, followReturnedLine, patchAlert, priceAlerts, removeAlert } from "./store.ts";
+import {
+  addAlert,
+  alertsWaitingOn,
+  followReturnedLine,
+  patchAlert,
+  pauseAlertsOf,
+  priceAlerts,
+  removeAlert,
+} from "./store.ts";
 import { mergeStudyAlerts } from "./take-over.ts";
 import { alertWith, studySource } from "./testing.ts";
 import { alertMessage, alertTitle } from "./texts.ts";
@@ -31,6 +39,14 @@ test("cached answers make room for an alert; one that still finds none is not se
   fillStorage();
   expect(await addAlert(alertWith({ id: "b" }))).toBe(false);
   expect(ids()).toEqual(["a"]);
+});
+
+test("the alerts of a removed account are quiet should it return", () => {
+  const of = (id: string, account: string, state: PriceAlert["state"] = "active") => alertWith({ id, account, state });
+  priceAlerts.set([of("a", "gone"), of("b", "gone", "fired"), of("c", "other"), alertWith({ id: "d" })]);
+  expect(alertsWaitingOn("gone")).toBe(1);
+  pauseAlertsOf("gone");
+  expect(priceAlerts.get().map(({ state }) => state)).toEqual(["paused", "fired", "active", "active"]);
 });
 
 test("an alert follows its line when that is deleted and brought back", () => {

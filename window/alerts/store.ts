@@ -68,6 +68,17 @@ export async function patchAlert(id: string, fields: Partial<PriceAlert>): Promi
   return savePriceAlerts(list.map((one) => (one === before ? alert : one)));
 }
 
+const waitsOn = (account: string) => (alert: PriceAlert) => alert.state === "active" && alert.account === account;
+
+export const alertsWaitingOn = (account: string): number => priceAlerts.get().filter(waitsOn(account)).length;
+
+/** For an account that its user removes: its alerts stay quiet should it return, and can be switched on again. */
+export function pauseAlertsOf(account: string): void {
+  const isMeant = waitsOn(account);
+  // Also where the list can't be stored: until the next start they are quiet all the same.
+  priceAlerts.set(priceAlerts.get().map((alert) => (isMeant(alert) ? { ...alert, state: "paused" } : alert)));
+}
+
 export const removeAlert = (id: string): Promise<boolean> =>
   savePriceAlerts(priceAlerts.get().filter((alert) => alert.id !== id));
 

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
+import { Elsewhere } from "../account/elsewhere.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
@@ -14,7 +15,6 @@ import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { useWatchCount } from "../watches/use-watch-board.ts";
-import { Elsewhere } from "./elsewhere.tsx";
 import { AutomationNotes } from "./notes.tsx";
 import { type Act, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
 import { TaskScheduleDialog } from "./schedule-dialog.tsx";
@@ -151,7 +151,8 @@ export function AutomationScreen() {
         }
       />
       {error && <ErrorText>{error}</ErrorText>}
-      <Elsewhere armed={list.data?.armed ?? []} />
+      {/* Without the tasks: the table has those of every account. */}
+      <Elsewhere armed={(list.data?.armed ?? []).map(({ scheduled_tasks: _, ...one }) => one)} />
       {hosted && <hosted.Pane />}
       {table &&
         (rows.all.length === 0 && !list.loading ? (

@@ -5,6 +5,7 @@ import type { AccountView } from "../../shared/status.ts";
 import { maskLogin } from "../account/account.ts";
 import { armedText } from "../account/armed.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { alertsWaitingOn, pauseAlertsOf } from "../alerts/store.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
@@ -14,6 +15,8 @@ import { Field } from "../base/widgets/field.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { requireRiskPin } from "../pin/state.ts";
+import { ownLimitPlace } from "../slip/to-limit.ts";
+import { useDayLossNote } from "./day-loss.ts";
 import {
   followedForm,
   isChanged,
@@ -127,6 +130,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
       </fieldset>
       <OwnLimits
         form={limits}
+        isActive={isActive}
         onChange={(form) => {
           setLimits(form);
           typing();
@@ -145,7 +149,15 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   );
 }
 
-function OwnLimits({ form, onChange }: { form: OwnForm | undefined; onChange(form: OwnForm): void }) {
+interface OwnLimitsProps {
+  form: OwnForm | undefined;
+  /** What the active account's limits refuse leads here. */
+  isActive: boolean;
+  onChange(form: OwnForm): void;
+}
+
+function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
+  const dayLossNote = useDayLossNote();
   const own = form?.own ?? false;
   return (
     <>
@@ -160,7 +172,7 @@ function OwnLimits({ form, onChange }: { form: OwnForm | undefined; onChange(for
         <>
           <div className="settings-fields">
             {ownFields.map(([field, { label, optional }]) => (
-              <Field key={field} label={t(label)}>
+              <Field key={field} id={isActive ? ownLimitPlace(field) : undefined} label={t(label)}>
                 {(control) => (
                   <input
                     {...control}
@@ -174,6 +186,7 @@ function OwnLimits({ form, onChange }: { form: OwnForm | undefined; onChange(for
               </Field>
             ))}
           </div>
+          {isActive && <p className="settings-hint">{dayLossNote}</p>}
           <p className="settings-hint">
             {t(
               "Yang sama dengan batas bawaan tetap mengikuti bawaan. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.",
@@ -212,9 +225,11 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
   const [asking, setAsking] = useState(false);
   const { data, error } = useTool("list_automations", { account }, 0, asking);
   const armed = data?.armed.find((one) => one.account === account);
+  const waiting = armedText(armed ?? {}, alertsWaitingOn(account));
   const forget = async () => {
     const answer = await windowApi.accountForget(account);
-    if (!answer.ok) onRefused(answer.error);
+    if (answer.ok) pauseAlertsOf(account);
+    else onRefused(answer.error);
   };
   if (!asking) {
     return (
@@ -230,7 +245,7 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
       </Button>
       <Button onClick={() => setAsking(false)}>{t("Batal")}</Button>
       <span className="settings-hint">
-        {armed && <b>{t("Yang masih menunggu di akun ini ikut berakhir: {what}.", { what: armedText(armed) })} </b>}
+        {waiting && <b>{t("Yang masih menunggu di akun ini ikut berakhir: {what}.", { what: waiting })} </b>}
         {armed && armed.kept_by_mt5 > 0 && (
           <b>
             {t(

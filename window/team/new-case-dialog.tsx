@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { MAX_TEAM_REQUEST, type TeamCase } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
+import { asksForAccount } from "../account/choice.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -105,7 +106,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
   async function submit(): Promise<void> {
     const wrong = problem();
     setError(wrong);
-    if (wrong) return;
+    if (wrong || (!simulated && asksForAccount())) return;
     setBusy(true);
     const answer = await callTool("open_team_case", {
       symbol: symbol.trim(),

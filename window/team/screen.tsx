@@ -1,7 +1,9 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { TEAM_DEFAULT } from "../../shared/settings.ts";
+import { Elsewhere } from "../account/elsewhere.tsx";
 import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { CaseList } from "./case-list.tsx";
@@ -43,12 +45,18 @@ export function TeamScreen() {
   const close = () => setDialog(undefined);
   const [notice, setNotice] = useState<string>();
   const isEmpty = board?.cases.length === 0;
+  const { data: automations } = useTool("list_automations", { kind: "all", only_waiting: false }, 4000);
+  const armed = automations?.armed.map(({ account, team_cases }) => ({ account, team_cases }));
+  const elsewhere = <Elsewhere armed={armed ?? []} />;
 
   return (
     <>
       <div className="team" data-team={isEmpty ? "intro" : "board"}>
         {isEmpty ? (
-          <TeamIntro notice={notice} onNew={(simulated) => setDialog(simulated ? "simulation" : "new")} />
+          <>
+            {elsewhere}
+            <TeamIntro notice={notice} onNew={(simulated) => setDialog(simulated ? "simulation" : "new")} />
+          </>
         ) : (
           <>
             <TeamHeader
@@ -58,6 +66,7 @@ export function TeamScreen() {
               onNew={() => setDialog("new")}
               onReport={() => setDialog("report")}
             />
+            {elsewhere}
             {notice && <ScheduledNotice text={notice} onClose={() => setNotice(undefined)} />}
             <div className="team-columns">
               <CaseList cases={cases} selected={id} onSelect={select} />

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { accountAsked, followChoice } from "../account/choice.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { madeUpBoard } from "../dev/watch-data.ts";
 import { boardCommands } from "./commands.ts";
@@ -38,6 +39,19 @@ test.each([
   await toggle(watch, real);
   expect(view.get().question?.about).toBe(enabled === undefined ? "on" : undefined);
   expect(calls).toEqual(enabled === undefined ? [] : [["switch_watch", { account: "A:1", name: watch.name, enabled }]]);
+});
+
+test("on an account that its user hasn't accepted, what opens orders asks about that first", async () => {
+  followChoice({ activeAccount: "A:1", chosenAccount: "B:2" });
+  const { send, toggle, calls } = board();
+  for (const opens of [() => send(finding, true), () => toggle({ ...asking, enabled: false }, true)]) {
+    accountAsked.set(false);
+    await opens();
+    expect([accountAsked.get(), calls]).toEqual([true, []]);
+  }
+  await toggle({ ...asking, enabled: true }, true);
+  expect(calls).toHaveLength(1);
+  followChoice({ activeAccount: "A:1", chosenAccount: "A:1" });
 });
 
 const decided = (status: string, status_note: string | null = null) => ok({ finding: { status, status_note } });

@@ -2,6 +2,7 @@ import type { WindowApi } from "../../shared/api.ts";
 import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
+import { asksForAccount } from "../account/choice.ts";
 import type { CallTool } from "../base/data/tools.ts";
 import { unlessHeld } from "../base/state/held-presses.ts";
 import { store } from "../base/state/store.ts";
@@ -48,9 +49,11 @@ export function boardCommands({ account, call, api, refresh }: BoardOutside) {
     return done.ok;
   }
 
-  function switchTo({ name }: WatchBoardWatch, enabled: boolean) {
+  async function switchTo({ name }: WatchBoardWatch, enabled: boolean) {
+    // One that is on opens orders by itself.
+    if (enabled && asksForAccount()) return;
     show({ question: undefined });
-    return run(() => call("switch_watch", { account, name, enabled }));
+    await run(() => call("switch_watch", { account, name, enabled }));
   }
 
   async function sendFinding({ id }: Finding, live: boolean): Promise<Done> {
@@ -88,6 +91,7 @@ export function boardCommands({ account, call, api, refresh }: BoardOutside) {
     runNow: (watch: WatchBoardWatch) =>
       run(async () => ({ ...(await api.watchRunNow(watch.id)), note: onlyLooksText(watch) })),
     async send(finding: Finding, live: boolean) {
+      if (asksForAccount()) return;
       await run(() => sendFinding(finding, live));
       show({ sending: undefined });
     },

@@ -1,6 +1,7 @@
 import { because, Refusal, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { PendingOrder, Position, Side } from "../../bridge/records.ts";
+import { assertGone } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
@@ -37,6 +38,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
 
   const found = inScope(request, symbol, positions, orders);
   const items = [...found.positions, ...found.orders];
+  if (items.length === 0) await assertGone(broker);
   const taken = items.filter((item) => mayManage(guard, item));
   const leftOut = items.length - taken.length;
   if (taken.length === 0) {

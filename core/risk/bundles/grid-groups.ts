@@ -1,5 +1,6 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
+import { assertGone } from "../../broker/line.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
@@ -16,7 +17,9 @@ export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
     broker.basketSupported() ? broker.listBaskets().catch(() => []) : [],
   ]);
   const managed = (entry: Position | PendingOrder) => mayManage(guard, entry);
-  return groupGrids(positions.filter(managed), orders.filter(managed)).map((grid) => ({
+  const grids = groupGrids(positions.filter(managed), orders.filter(managed));
+  if (grids.length === 0) await assertGone(broker);
+  return grids.map((grid) => ({
     ...grid,
     basket_profit: baskets.find((basket) => basket.id === grid.grid_id)?.target ?? null,
   }));
@@ -35,13 +38,17 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   const { sl, tp } = levels;
   const asked: Asked = { action: `grid_${action}`, grid_id, sl, tp };
   const grid = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
-  if (!grid) throw guard.refusal(asked, undefined, [because("grid_gone", { grid: grid_id })]);
+  if (!grid) {
+    await assertGone(guard.broker);
+    throw guard.refusal(asked, undefined, [because("grid_gone", { grid: grid_id })]);
+  }
   const { symbol } = grid;
   if (action === "modify" && sl === undefined && tp === undefined)
     throw guard.refusal(asked, symbol, [because("no_levels_given")]);
 
   const steps = action === "modify" ? modifySteps(guard, grid, levels) : closeSteps(guard, grid, action);
   if (steps.length === 0) {
+    await assertGone(guard.broker);
     const code = action === "cancel" ? "grid_without_orders" : "grid_without_positions";
     throw guard.refusal(asked, symbol, [because(code, { grid: grid_id })]);
   }

@@ -5,7 +5,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
-import { EPS } from "../checks.ts";
+import { EPS, nettingProblems } from "../checks.ts";
 import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { assistantEntries } from "../ownership.ts";
@@ -19,6 +19,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const symbol = await resolveSymbol(broker, request.symbol);
   const asked: Asked = { action: "grid", ...request, symbol };
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
+  const netting = await nettingProblems(guard);
+  if (netting.length > 0) throw guard.refusal(asked, symbol, netting);
   const info = await broker.checked.getSymbolInfo(symbol);
   const { legs, problems } = gridLegs(request, info);
   problems.unshift(

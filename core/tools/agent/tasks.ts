@@ -105,6 +105,7 @@ export const scheduleTaskTools = [
     undo: "none",
     unasked: "auto-orders",
     grave: true,
+    leadsToOrders: true,
     input: {
       prompt: z.string().trim().min(5).max(1000),
       in_minutes: z.int().min(1).max(10_080).optional(),
@@ -123,7 +124,9 @@ export const scheduleTaskTools = [
       const prompt = text.replace(/\s+/g, " ");
       const when = { in_minutes, at_wib, repeat: word, schedule: asked };
       const { id, due, runs_at, runs_at_wib, repeat, schedule } = await addTask(rt, { prompt }, when);
-      showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), `${minuteText(due)} UTC: ${prompt}`.slice(0, 300));
+      const whose = rt.book.noteName(rt.account().key);
+      const body = `${whose ? `${whose}, ` : ""}${minuteText(due)} UTC: ${prompt}`;
+      showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), body.slice(0, 300));
       return {
         id,
         account: rt.account().key || null,

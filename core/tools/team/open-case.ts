@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { because, refuse, toUser, unfit } from "../../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST } from "../../../shared/team.ts";
 import { recordEquity } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
@@ -40,6 +40,7 @@ export const openCase = defineTool({
   undo: "none",
   unasked: "never",
   grave: true,
+  leadsToOrders: true,
   input: {
     symbol: symbolText.min(1),
     request: z.string().min(1).max(MAX_TEAM_REQUEST),
@@ -76,7 +77,8 @@ export const openCase = defineTool({
     const settings = rt.hooks.teamSettings();
     checkDailyLimits(rt);
     const rehearsed = simulated || rt.mode === "DRY_RUN";
-    const notice = rehearsed ? undefined : rt.hooks.teamSendOff(key);
+    const cantSend = async () => ((await broker.isNetting()) ? toUser(because("netting_account")) : undefined);
+    const notice = rehearsed ? undefined : (rt.hooks.teamSendOff(key) ?? (await cantSend()));
     const opened = rt.team.open(
       {
         symbol,

@@ -15,6 +15,7 @@ export const main = {
     "The position guard could not be asked for a decision: {why}. The position stays protected by its SL and the rules in the EA.",
 
   // Start-up, bridge and request-handler messages
+  "Satu file rusak": "One file is damaged",
   "ZUV tidak bisa mulai: satu file rusak": "ZUV can't start: one file is damaged",
   "Atau lanjutkan dengan file baru; yang rusak tetap disimpan di sebelahnya.":
     "Or go on with a fresh file; the damaged one is kept beside it.",
@@ -28,6 +29,8 @@ export const main = {
   "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong.":
     "store.sqlite, your data: the journal, drawings on charts, plans and automations that ZUV keeps start empty.",
   "audit.sqlite, catatan order: catatannya mulai kosong.": "audit.sqlite, the log of orders: it starts empty.",
+  "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.":
+    "chat.sqlite, your conversations with the AI Chat and what they cost: it starts empty.",
   "Jika Anda punya salinannya, tutup ZUV, kembalikan filenya ke {folder}, lalu buka lagi.":
     "If you have a copy, close ZUV, put the file back into {folder}, and open it again.",
   Mengerti: "Got it",
@@ -190,6 +193,7 @@ export const main = {
     "MetaTrader 5 was not found on this computer. Open MT5 yourself.",
 
   // Scheduled tasks
+  "{n} tugas terjadwal terlewat": "{n} scheduled tasks were missed",
   "Tugas terjadwal #{id}": "Scheduled task #{id}",
   "Tugas terjadwal #{id} untuk akun {account}": "Scheduled task #{id} for account {account}",
   "Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}":

@@ -36,6 +36,7 @@ export const screensFrame = {
   "order bersyarat": "conditional orders",
   pantauan: "watches",
   "tugas terjadwal": "scheduled tasks",
+  alert: "alerts",
   "peluang Tim": "Team cases",
   "Otomasi di akun lain": "Automation on other accounts",
   "Di akun {label}: {what}.": "On account {label}: {what}.",
@@ -134,6 +135,9 @@ export const screensFrame = {
     "The data folder can't be written, perhaps because the disk is full. Free some disk space: ZUV keeps trying to save them. Until then, changes are lost when ZUV closes, and new alerts are not set.",
   "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.":
     "ZUV's storage is full. Delete alerts, templates or layouts that you don't use, then make the change again.",
+  "EA ZUV akun {login} ({server}) terpasang dua kali.": "The ZUV EA of account {login} ({server}) is attached twice.",
+  "Keduanya terus saling memutus, jadi angka dan order akun ini tidak bisa diandalkan. Lepas EA dari salah satu chart atau MT5.":
+    "The two keep cutting each other off, so this account's figures and orders can't be relied on. Remove the EA from one of the charts or terminals.",
   "Dua program mengaku sebagai akun {login} ({server}).": "Two programs claim to be account {login} ({server}).",
   "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.":
     "The one that connected first stays in use: this account's figures and orders go through it, and the second is refused. If the ZUV EA is on two charts or in two MT5s, remove one of them. If not, send no orders on this account: close the program on this computer that you don't know, then reopen Zuvara.",
@@ -165,6 +169,10 @@ export const screensFrame = {
   "Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, tidak ada yang berjalan.":
     "Close ZUV, mend the cause, then open it again. Until then nothing runs.",
   "{what} muncul setelah EA terhubung": "{what} appears once the EA is connected",
+  "EA akun {label} belum terhubung lagi sejak {time}. Buka MetaTrader 5 akun itu, dan EA tersambung sendiri.":
+    "The EA of account {label} has been away since {time}. Open that account's MetaTrader 5, and the EA connects by itself.",
+  "EA terputus. Data dari {time}; tidak ada yang bisa dikirim sampai EA terhubung lagi.":
+    "The EA is disconnected. Data as of {time}; nothing can be sent until the EA is connected again.",
   "Buka MetaTrader 5 dan login ke akun trading Anda.": "Open MetaTrader 5 and log in to your trading account.",
   "Pasang EA": "Attach the EA",
   "ke salah satu chart.": "to one of the charts.",
@@ -262,7 +270,7 @@ export const screensFrame = {
   "disk penuh": "the disk is full",
   "berkas sedang dipakai program lain": "another program is using it",
   "berkas atau folder itu tidak ada": "that file or folder does not exist",
-  "di tempat itu ada folder, bukan berkas": "a folder is in its place",
+  "yang ada di sana folder, bukan berkas": "a folder is in its place",
   "{field}: paling banyak {n} karakter.": "{field}: at most {n} character{+s}.",
   "{field}: paling sedikit {n} karakter.": "{field}: at least {n} character{+s}.",
   "{field}: paling banyak {n} isian.": "{field}: at most {n} item{+s}.",
@@ -414,6 +422,8 @@ export const screensFrame = {
   "AI membuka, menutup, dan mengubah order tanpa klik dari Anda, selama masih di dalam batas risiko. Cocok untuk agent yang berjalan sendiri.":
     "The AI opens, closes and changes orders without a click from you, as long as they stay within the risk limits. Suits an agent that runs on its own.",
   "Saya tinjau di slip": "I review on the slip",
+  "Ini tidak menahan AI yang dengan sengaja menyambung sebagai AI luar.":
+    "This does not hold an AI that connects as an outside AI on purpose.",
   "AI hanya menyiapkan. Slip muncul di jendela ZUV dan order baru terkirim setelah Anda menekan kirim.":
     "The AI only prepares. The slip appears in the ZUV window, and the order is only sent after you press send.",
   "Mode LIVE: order dari AI langsung ke broker dengan uang sungguhan.":
@@ -427,6 +437,11 @@ export const screensFrame = {
   "Belum diatur: {what}. Tanpa batas itu, AI hanya ditahan oleh lot dan jumlah entry.":
     "Not set yet: {what}. Without that limit, the AI is only held back by lot and number of entries.",
   "Atur batas risiko": "Set risk limits",
+  "Rugi harian menghitung posisi asisten: yang tertutup hari ini dan floating sekarang.":
+    "The daily loss counts the assistant's positions: those closed today and what floats now.",
+  "Hari baru mulai tengah malam menurut jam broker.": "A new day begins at midnight on the broker's clock.",
+  "Hari baru mulai pukul {time} WIB, tengah malam menurut jam broker.":
+    "A new day begins at {time} WIB, midnight on the broker's clock.",
   "Berlaku seketika. AI yang sedang berjalan di Terminal perlu dimulai ulang supaya membaca petunjuk barunya.":
     "Takes effect at once. An AI already running in the Terminal has to be restarted to read its new instructions.",
 
@@ -436,9 +451,6 @@ export const screensFrame = {
   "Jam order baru: sampai": "New order hours: to",
   "Jeda sekitar berita besar (menit)": "Pause around high-impact news (minutes)",
   "Order baru per jam maks.": "Max new orders per hour",
-  "Jam order baru": "New order hours",
-  "Jeda sekitar berita besar": "Pause around high-impact news",
-  "Order baru per jam": "New orders per hour",
 
   // AI order pause
   "Order dari AI sedang dijeda": "Orders from AI are paused",

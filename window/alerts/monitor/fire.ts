@@ -1,8 +1,11 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
+import { accountName } from "../../account/account.ts";
+import { hidesAccountNumbers } from "../../account/hidden-numbers.ts";
 import { windowApi } from "../../base/api.ts";
 import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import { currentAccountKey } from "../../base/state/account-key.ts";
 import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
 import { alertLog, saveAlertLog } from "../store.ts";
 import { teamAccountUnknownText } from "../words.ts";
@@ -12,6 +15,13 @@ const TEAM_REQUEST_LENGTH = 500;
 
 interface Fired extends Pick<AlertLogEntry, "alert" | "name" | "symbol" | "account" | "text" | "price"> {
   notify: AlertNotify;
+}
+
+/** The title of a notice outside of the window. It names the account where several are known. */
+async function titleOn(account: string | undefined, name: string): Promise<string> {
+  const { accounts } = await windowApi.getStatus();
+  const whose = accounts.length > 1 ? accounts.find(({ key }) => key === account) : undefined;
+  return whose ? `${name} (${accountName(whose, hidesAccountNumbers())})` : name;
 }
 
 async function notifyDesktop(title: string, body: string): Promise<void> {
@@ -36,13 +46,17 @@ export async function fireAlert({ notify, ...fired }: Fired): Promise<void> {
   const leaveNote = (note: string) =>
     saveAlertLog(alertLog.get().map((entry) => (entry.id === id ? { ...entry, note } : entry)));
 
-  if (notify.toast) showAlertToast({ id, title: name, text, sound, seconds });
+  // An alert without an account watches the active one's prices.
+  const watched = account ?? currentAccountKey();
+  if (notify.toast) showAlertToast({ id, title: name, account: watched, text, sound, seconds });
   else soundAlert(sound, seconds);
-  if (notify.system) await notifyDesktop(name, text);
+  // A notice without the account is better than none.
+  const title = await titleOn(watched, name).catch(() => name);
+  if (notify.system) await notifyDesktop(title, text);
 
   if (notify.telegram) {
     const sent = await windowApi
-      .telegramSend(`\u{1F514} ${name}\n${text}`)
+      .telegramSend(`\u{1F514} ${title}\n${text}`)
       .catch(() => failed(t("Telegram tidak bisa dihubungi.")));
     if (!sent.ok) leaveNote(t("Telegram tidak terkirim: {error}", { error: sent.error }));
   }

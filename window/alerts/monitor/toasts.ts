@@ -8,6 +8,8 @@ interface AlertToast {
   /** That of its entry in the log. */
   id: string;
   title: string;
+  /** The one on whose prices it fired. */
+  account: string | undefined;
   text: string;
   sound: string;
   /** How long the sound repeats. */

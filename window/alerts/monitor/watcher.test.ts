@@ -1,8 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { candlesOf } from "../../../core/studies/testing.ts";
+import type { AppAlertRecord } from "../../../shared/app-alerts.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { CHART_ALERT_NOTIFY, type PriceAlert } from "../records.ts";
+import { handleAlertRequest } from "../requests/handle.ts";
 import { scriptTroubleOf } from "../script-trouble.ts";
 import { alertLog, patchAlert, priceAlerts, settleTeamAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
@@ -12,7 +14,10 @@ import { alertToasts, closeAlertToast } from "./toasts.ts";
 import { AlertWatcher } from "./watcher.ts";
 
 const zuv = vi.hoisted(
-  () => Object.assign(globalThis, { zuv: { tool: vi.fn(), telegramSend: vi.fn(), getSettings: vi.fn() } }).zuv,
+  () =>
+    Object.assign(globalThis, {
+      zuv: { tool: vi.fn(), telegramSend: vi.fn(), getSettings: vi.fn(), getStatus: vi.fn() },
+    }).zuv,
 );
 const { runScript, sounding } = vi.hoisted(() => ({ runScript: vi.fn(), sounding: new Set<object>() }));
 vi.mock("../../studies/scripts/run-script.ts", async (original) => ({ ...(await original<object>()), runScript }));
@@ -197,14 +202,17 @@ test("a script runs once on its candles, and its plot fires", async () => {
   expect(priceAlerts.get().map(({ count }) => count)).toEqual([1, 0]);
 });
 
-test("an alert whose script fails, has lost the line or is gone says so until it runs again", async () => {
+test("an alert whose script fails, has lost the line or is gone says so until it runs again, to an AI as well", async () => {
   const values = Array(3000).fill(1);
   const told = async (result: object, id = 4) => {
     scripts = [{ id, code: "" }];
     runScript.mockResolvedValue(result);
     await passAt(1, 30_000);
-    return scriptTroubleOf(priceAlerts.get()[0]);
+    const [{ not_watched }] = (await handleAlertRequest({ op: "list" })) as AppAlertRecord[];
+    return [scriptTroubleOf(priceAlerts.get()[0])?.text, not_watched];
   };
+  startWatching("mine");
+  onTestFinished(() => stopWatching("mine"));
   watch({ op: "gt", price: 9, source: studySource("script:4", "p0") });
   expect([
     await told({ ok: false, error: "no", line: 3 }),
@@ -212,10 +220,10 @@ test("an alert whose script fails, has lost the line or is gone says so until it
     await told({ ok: true, out: { plots: [{ values }] } }),
     await told({}, 5),
   ]).toEqual([
-    expect.stringContaining("Baris 3: no"),
-    expect.stringContaining("tidak ada lagi di script"),
-    undefined,
-    expect.stringContaining("sudah dihapus"),
+    [expect.stringContaining("Baris 3: no"), expect.stringContaining("fails at line 3: no")],
+    [expect.stringContaining("tidak ada lagi di script"), expect.stringContaining("no longer draws")],
+    [undefined, undefined],
+    [expect.stringContaining("sudah dihapus"), expect.stringContaining("has been deleted")],
   ]);
 });
 
@@ -249,10 +257,13 @@ test("four toasts stay, each with its sound, for as long as that lasts", async (
   expect(shown()).toEqual(["", 0]);
 });
 
-test("what Telegram or the team didn't get is noted on its own entry", async () => {
+test("notices name the account, and what Telegram or the team didn't get is noted on its own entry", async () => {
+  zuv.getStatus.mockResolvedValue({
+    accounts: ["mine", "other"].map((key) => ({ key, alias: null, login: `${key} 1` })),
+  });
   zuv.telegramSend.mockResolvedValueOnce({ ok: false, error: "too many" }).mockRejectedValue(new Error("gone"));
   await Promise.all([{}, {}, { team: " Look " }].map((more) => fire("Name", { telegram: true, ...more })));
-  expect(zuv.telegramSend).toHaveBeenCalledWith("🔔 Name\nUp");
+  expect(zuv.telegramSend).toHaveBeenCalledWith("🔔 Name (mine 1)\nUp");
   const request = "Look (alert terpicu: Up)";
   expect(asked("open_team_case")).toEqual([{ symbol: "EURUSD", request, origin: "alert", account: "mine" }]);
   expect(alertLog.get().map(({ note }) => note)).toEqual([

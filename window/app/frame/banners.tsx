@@ -73,7 +73,7 @@ export function StorageBanner() {
   );
 }
 
-/** A terminal was turned away because every account slot is taken, or because another program has its account. */
+/** Every account slot is taken, or two programs claim one account. */
 export function RefusedTerminalBanner() {
   const { status } = useApp();
   const hidden = useHideAccountNumbers();
@@ -84,11 +84,9 @@ export function RefusedTerminalBanner() {
   return (
     <section className="banner banner-warn" role="alert" {...AI_ALLOW}>
       <p className="banner-text">
-        {code === "in_use" ? (
-          <AccountInUse login={login} server={server} />
-        ) : (
-          <SlotsFull login={login} server={server} max={status.maxAccounts} />
-        )}
+        {code === "in_use" && <AccountInUse login={login} server={server} />}
+        {code === "taking_turns" && <TakingTurns login={login} server={server} />}
+        {code === "max_accounts" && <SlotsFull login={login} server={server} max={status.maxAccounts} />}
       </p>
     </section>
   );
@@ -100,6 +98,17 @@ function AccountInUse(account: { login: string; server: string }) {
       <b>{t("Dua program mengaku sebagai akun {login} ({server}).", account)}</b>{" "}
       {t(
         "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.",
+      )}
+    </>
+  );
+}
+
+function TakingTurns(account: { login: string; server: string }) {
+  return (
+    <>
+      <b>{t("EA ZUV akun {login} ({server}) terpasang dua kali.", account)}</b>{" "}
+      {t(
+        "Keduanya terus saling memutus, jadi angka dan order akun ini tidak bisa diandalkan. Lepas EA dari salah satu chart atau MT5.",
       )}
     </>
   );

@@ -1,5 +1,6 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { roundTo } from "../../base/chart/view/numbers.ts";
 import type { Actor } from "../../base/data/actor.ts";
 import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
@@ -15,6 +16,10 @@ export interface QuickClick {
   /** The ask for a buy, the bid for a sell. */
   click: number | undefined;
 }
+
+/** What `preview_order` is asked. */
+export const marketOrder = ({ account, symbol, side, lot }: QuickClick) =>
+  ({ account, symbol, side, type: "market", volume: lot }) as const;
 
 /** Each state, and what it is counted as. */
 export const JOB_GROUPS = {
@@ -48,6 +53,8 @@ export interface BeastJob extends QuickClick, Fill {
   t0: number;
   st: JobState;
   why?: string;
+  /** Of a refusal. */
+  reasons?: readonly Reason[];
 }
 
 export const isLive = ({ st }: BeastJob): boolean => st === "queue" || st === "fly";

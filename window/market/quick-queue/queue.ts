@@ -140,7 +140,7 @@ export class BeastQueue {
     if (!answer.ok) {
       if (isFor(answer.why, "click_too_old")) return this.#change(job, { st: "old" });
       this.#refused(answer);
-      return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason });
+      return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason, reasons: answer.why });
     }
     const { executed, result, audit_error, why } = answer.data;
     this.#refusals = 0;

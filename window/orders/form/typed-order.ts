@@ -1,5 +1,6 @@
 import { decimalsOf } from "../../base/format.ts";
 import type { OrderDraft } from "../../base/order-draft.ts";
+import { routeFromHash } from "../../base/routes.ts";
 import { priceText, typedPrice } from "../../base/typed-price.ts";
 import { ORDER_TYPES, type OrderKind, orderTypeOf } from "./order-types.ts";
 
@@ -11,6 +12,8 @@ export interface TypedOrder extends Record<OrderField, string> {
   kind: OrderKind;
   /** The price was typed, or a preview asked for: what is wrong with it may be said. */
   touched: boolean;
+  /** Where it was refused for want of a stop loss: sending it leads back there. */
+  refusedAt?: string;
 }
 
 /** For a symbol whose digits aren't known, and for what isn't a price. */
@@ -33,23 +36,27 @@ export const firstOrder = (): TypedOrder => ({
 
 /** Every price was the other symbol's: a stop for gold below an order for bitcoin would protect nothing. */
 export const withSymbol = (order: TypedOrder, symbol: string): TypedOrder =>
-  symbol === order.symbol ? order : { ...order, symbol, price: "", limitPrice: "", sl: "", tp: "", touched: false };
+  symbol === order.symbol
+    ? order
+    : { ...order, symbol, price: "", limitPrice: "", sl: "", tp: "", touched: false, refusedAt: undefined };
+
+const isOrderForm = (hash: string | undefined) => hash !== undefined && routeFromHash(hash) === "order";
 
 /** An entry begins another order: nothing of the one before belongs to it, and least of all its lot. */
 export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
-  const { side, type, price, sl, tp, volume } = draft;
+  const { side, type, price, sl, tp, volume, refusedAt } = draft;
   const begun = withSymbol(order, draft.symbol ?? order.symbol);
   if (draft.grid) return begun;
   if (!side && !type) return { ...begun, ...(sl && { sl: figureField(sl) }), ...(tp && { tp: figureField(tp) }) };
-  const first = firstOrder();
+  // Refused in this form itself, it is the order that stands here, and still came from where it came from.
+  const base = isOrderForm(refusedAt) ? begun : { ...firstOrder(), symbol: begun.symbol, refusedAt };
   return {
-    ...first,
-    symbol: begun.symbol,
+    ...base,
     kind: orderTypeOf(side ?? "BUY", type ?? "market"),
     price: figureField(price),
     sl: figureField(sl),
     tp: figureField(tp),
-    lot: volume === undefined ? first.lot : figureField(volume),
+    lot: volume === undefined ? base.lot : figureField(volume),
   };
 }
 

@@ -3,6 +3,7 @@ import type { WatchBoardData, WatchBoardWatch } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { MAX_WATCH_BRIEF, MAX_WATCH_NAME } from "../../../shared/watch.ts";
+import { asksForAccount } from "../../account/choice.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { formatNumber } from "../../base/format.ts";
 import { Button } from "../../base/widgets/button.tsx";
@@ -43,7 +44,7 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
   async function save(enabled?: boolean) {
     const problem = formProblem(form, initial ? [] : board.watches.map(({ name }) => name));
     setError(problem);
-    if (problem) return;
+    if (problem || (enabled && asksForAccount())) return;
     setSaving(true);
     const watch = { account: board.account ?? undefined, name: form.name.trim(), ...configOf(form, model), enabled };
     const answer = await callTool("save_watch", watch).catch(failed);

@@ -1,20 +1,23 @@
 import { t } from "../../shared/i18n/t.ts";
-import { type Armed, armedText } from "../account/armed.ts";
 import { useApp } from "../base/app-context.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
+import { type Armed, armedText } from "./armed.ts";
+import "./elsewhere.css";
 
-/** What waits on the accounts that aren't on the screen, and the way there. Tasks are left out: the table shows all. */
-export function Elsewhere({ armed }: { armed: readonly Armed[] }) {
+type Counts = Pick<Armed, "account"> & Partial<Armed>;
+
+/** What waits on the accounts that aren't on the screen, and the way there. */
+export function Elsewhere({ armed }: { armed: readonly Counts[] }) {
   const { accounts, active, setActive } = useApp();
-  const others = armed.flatMap(({ scheduled_tasks: _, ...one }) => {
+  const others = armed.flatMap((one) => {
     const account = accounts.find(({ key }) => key === one.account);
     const text = armedText(one);
     return account && account.key !== active?.key && text ? [{ ...account, text }] : [];
   });
   if (others.length === 0) return null;
   return (
-    <ul className="automation-elsewhere" aria-label={t("Otomasi di akun lain")} {...AI_DENY}>
+    <ul className="account-elsewhere" aria-label={t("Otomasi di akun lain")} {...AI_DENY}>
       {others.map(({ key, label, text }) => (
         <li key={key}>
           <span>{t("Di akun {label}: {what}.", { label, what: text })}</span>

@@ -1,0 +1,50 @@
+import { expect, onTestFinished, test } from "vitest";
+import type { TerminalOptions } from "../../sim/terminal/terminal.ts";
+import { guardedTerminal } from "../../test/guarded-terminal.ts";
+import "../../test/owners-call.ts";
+
+const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.02 } as const;
+
+async function start(options: Partial<TerminalOptions>) {
+  const running = await guardedTerminal({}, { netting: true, ...options });
+  onTestFinished(running.stop);
+  running.terminal.setPrice("XAUUSD", 2350, 20);
+  return running;
+}
+
+test("a netting account takes no new order of any kind, but is read, protected and closed", async () => {
+  const { guard, terminal } = await start({});
+  const { ticket } = terminal.open({ ...buy, sl: 2300, tp: 2400 });
+  const grid = { ...buy, kind: "limit", orders: 3, step: 2 } as const;
+  for (const opens of [
+    () => guard.previewOpen({ ...buy, sl: 2340 }),
+    () => guard.quickOpen(buy),
+    () => guard.previewGrid(grid),
+    () => guard.bracket({ ...buy, sl: 2340, tps: [2360, 2370] }),
+  ]) {
+    await expect(opens()).rejects.toThrow(/^this is a netting account/);
+  }
+  expect(await guard.condProblems("XAUUSD", 0.01)).toMatchObject([{ code: "netting_account" }]);
+  expect(await guard.budget()).toMatchObject({ can_open_now: false });
+  expect(terminal.sent).toBe(0);
+
+  const send = async (preview: Promise<{ confirm_token: string }>) => guard.confirm((await preview).confirm_token);
+  await send(guard.previewModify(ticket, 2310));
+  await send(guard.previewClose(ticket, 0.01));
+  expect(terminal.account.positions.get(ticket)).toMatchObject({ volume: 0.01, sl: 2310, tp: 2400 });
+  await guard.closeAll();
+  expect(terminal.account.positions.size).toBe(0);
+});
+
+test("an expert that doesn't tell is known by a position that a second order has joined", async () => {
+  const { guard, terminal } = await start({ ea: "1.26" });
+  const untold = (deals: unknown) => (deals as object[]).map((deal) => ({ ...deal, order: undefined }));
+  terminal.fault("history", { bend: untold });
+  const open = async () => guard.confirm((await guard.previewOpen(buy)).confirm_token);
+  await open();
+  const last = await guard.previewOpen(buy);
+  await open();
+  await guard.broker.getHistory(1);
+  await expect(guard.confirm(last.confirm_token)).rejects.toThrow(/^this is a netting account/);
+  await expect(open()).rejects.toThrow(/^this is a netting account/);
+});
