@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { SideLabel } from "../account/figures.tsx";
+import { useApp } from "../base/app-context.ts";
 import { lotText } from "../base/format.ts";
 import { type Unsent, useUnsent } from "../base/state/unsent.ts";
 import { canManage, type ListedOrder, type ListedPosition, type OwnershipLimits } from "../closing/position-rules.ts";
@@ -37,6 +38,8 @@ export interface EditableRow {
   digits: number;
   /** The program may change and close or cancel it. */
   managed: boolean;
+  /** The account's terminal is away: nothing can be sent to it. */
+  away: boolean;
   /** The level at which its form is open. */
   focus: LevelName | undefined;
   /** In that form. */
@@ -49,6 +52,7 @@ export interface EditableRow {
 
 /** Of a table's rows only one has its form open. */
 export function useEditableRows({ account, limits, digits, onChanged }: EntryTableProps, unsent: UnsentRow) {
+  const away = !useApp().connected;
   const [edited, setEdited] = useUnsent(unsent, () => undefined, account);
   const onEdit = useCallback<EditableRow["onEdit"]>(
     (ticket, focus) =>
@@ -71,6 +75,7 @@ export function useEditableRows({ account, limits, digits, onChanged }: EntryTab
     ...{ account, onType, onEdit, onEndEdit, onChanged },
     digits: digits.get(entry.symbol) ?? 2,
     managed: canManage(entry, limits),
+    away,
     focus: edited?.ticket === entry.ticket ? edited.focus : undefined,
     typed: edited?.ticket === entry.ticket ? edited.typed : undefined,
   });
@@ -139,6 +144,6 @@ function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row">
     else preview(t("Ubah SL/TP #{ticket}", { ticket }), { tool: "preview_modify_position", args });
   };
   const levels = { price: pending ? price_open : undefined, sl, tp };
-  const { digits, typed = {}, onType, onEndEdit } = row;
-  return <LevelsForm {...{ levels, digits, focus, typed, onType, onPreview }} onClose={onEndEdit} />;
+  const { digits, away, typed = {}, onType, onEndEdit } = row;
+  return <LevelsForm {...{ levels, digits, focus, away, typed, onType, onPreview }} onClose={onEndEdit} />;
 }

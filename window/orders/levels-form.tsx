@@ -11,13 +11,15 @@ interface LevelsFormProps extends LevelTyping {
   digits: number;
   /** The field that the person came for. */
   focus: LevelName;
+  /** Nothing can be sent now; what was typed stays. */
+  away: boolean;
   onPreview(changes: LevelChanges): void;
   /** Escape leaves it. */
   onClose(): void;
 }
 
 /** Changes the levels of a position, and the price of an order. An empty stop loss or take profit removes it. */
-export function LevelsForm({ levels, digits, focus, onPreview, onClose, ...kept }: LevelsFormProps) {
+export function LevelsForm({ levels, digits, focus, away, onPreview, onClose, ...kept }: LevelsFormProps) {
   const typing = useLevelTyping(levels, digits, kept);
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
@@ -44,7 +46,7 @@ export function LevelsForm({ levels, digits, focus, onPreview, onClose, ...kept 
   return (
     <form ref={form} className="levels-form" onSubmit={submit}>
       <LevelFields typing={typing} focus={focus} placeholder={t("Kosong = hapus")} />
-      <Button type="submit" disabled={typing.unreadable.includes("price")}>
+      <Button type="submit" disabled={away || typing.unreadable.includes("price")}>
         {t("Preview perubahan")}
       </Button>
       {typing.unchanged && <p role="status">{t("Belum ada yang diubah.")}</p>}

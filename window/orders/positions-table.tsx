@@ -94,9 +94,9 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
       </td>
       {/* A closed row makes way for the next, whose position a double click would close as well. */}
       <td className="num" {...SINGLE_PRESS}>
-        {managed && instant && <InstantClose {...{ account, position, digits, onChanged, onAsk }} />}
+        {managed && instant && <InstantClose {...{ account, position, digits, onChanged, onAsk }} away={row.away} />}
         {managed && !instant && (
-          <Button small onClick={() => onAsk(ticket)}>
+          <Button small disabled={row.away} onClick={() => onAsk(ticket)}>
             {t("Tutup")}
           </Button>
         )}
@@ -108,12 +108,13 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
 const LEAVING_MS = 5000;
 
 function InstantClose({
+  away,
   account,
   position,
   digits,
   onChanged,
   onAsk,
-}: Pick<PositionRowProps, "account" | "position" | "digits" | "onChanged" | "onAsk">) {
+}: Pick<PositionRowProps, "away" | "account" | "position" | "digits" | "onChanged" | "onAsk">) {
   const [closing, setClosing] = useState(false);
   const close = async () => {
     if (isPressHeld("account")) return onAsk(position.ticket);
@@ -126,7 +127,7 @@ function InstantClose({
   return (
     <Button
       small
-      disabled={closing}
+      disabled={away || closing}
       aria-label={t("Tutup langsung")}
       title={t("Tutup langsung")}
       onClick={() => void close()}

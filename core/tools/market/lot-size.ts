@@ -6,7 +6,7 @@ import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
-import { distanceProblems } from "../../risk/distances.ts";
+import { distanceProblems, levelProblems } from "../../risk/distances.ts";
 import { floorToStep } from "../../risk/volume.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -43,7 +43,7 @@ export const lotSizeTools = [
       ]);
       const units = unitsPerUsdWith(info, currency);
       if (!units) throw refuse("not_convertible", { currency });
-      const problems = distanceProblems(info, { sl_distance });
+      const problems = [...distanceProblems(info, { sl_distance }), ...levelProblems(info, { sl_price, entry_price })];
       if (problems.length > 0) throw new Refusal(problems);
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
       const distance = stopDistance(side, entry, sl_price, sl_distance);

@@ -246,7 +246,7 @@ export const screensFigures = {
   "Ubah order #{ticket}": "Change order #{ticket}",
   Jenis: "Type",
   Harga: "Price",
-  Kedaluwarsa: "Expires",
+  Kedaluwarsa: "Expired",
   "Sampai dibatalkan": "Until cancelled",
   "Batalkan order #{ticket}": "Cancel order #{ticket}",
   Batalkan: "Cancel",

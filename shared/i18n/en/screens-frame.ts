@@ -169,6 +169,10 @@ export const screensFrame = {
   "Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, tidak ada yang berjalan.":
     "Close ZUV, mend the cause, then open it again. Until then nothing runs.",
   "{what} muncul setelah EA terhubung": "{what} appears once the EA is connected",
+  "EA akun {label} belum terhubung lagi sejak {time}. Buka MetaTrader 5 akun itu, dan EA tersambung sendiri.":
+    "The EA of account {label} has been away since {time}. Open that account's MetaTrader 5, and the EA connects by itself.",
+  "EA terputus. Data dari {time}; tidak ada yang bisa dikirim sampai EA terhubung lagi.":
+    "The EA is disconnected. Data as of {time}; nothing can be sent until the EA is connected again.",
   "Buka MetaTrader 5 dan login ke akun trading Anda.": "Open MetaTrader 5 and log in to your trading account.",
   "Pasang EA": "Attach the EA",
   "ke salah satu chart.": "to one of the charts.",
@@ -418,6 +422,8 @@ export const screensFrame = {
   "AI membuka, menutup, dan mengubah order tanpa klik dari Anda, selama masih di dalam batas risiko. Cocok untuk agent yang berjalan sendiri.":
     "The AI opens, closes and changes orders without a click from you, as long as they stay within the risk limits. Suits an agent that runs on its own.",
   "Saya tinjau di slip": "I review on the slip",
+  "Ini tidak menahan AI yang dengan sengaja menyambung sebagai AI luar.":
+    "This does not hold an AI that connects as an outside AI on purpose.",
   "AI hanya menyiapkan. Slip muncul di jendela ZUV dan order baru terkirim setelah Anda menekan kirim.":
     "The AI only prepares. The slip appears in the ZUV window, and the order is only sent after you press send.",
   "Mode LIVE: order dari AI langsung ke broker dengan uang sungguhan.":

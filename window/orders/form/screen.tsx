@@ -41,12 +41,12 @@ function useDraftedOrder() {
   const [stopWanted, setStopWanted] = useState<OrderDraft>();
   useLayoutEffect(() => {
     if (!orderDraft) return;
-    const { grid, side, type, price } = orderDraft;
+    const { grid, side, type } = orderDraft;
     setOrder((before) => withDraft(before, orderDraft));
     if (grid) {
       setGridStart(grid);
       formMode.set("grid");
-    } else if (side || type || price) formMode.set("one");
+    } else if (side || type) formMode.set("one");
     if (orderDraft.refusedAt) setStopWanted(orderDraft);
     clearDraft();
   }, [orderDraft, clearDraft, setOrder]);
@@ -59,13 +59,7 @@ function useDraftedOrder() {
 }
 
 /** One order or one grid, built by hand and away from the chart. */
-export const OrderFormScreen = () => (
-  <WhileConnected what={t("Form order")}>
-    <OrderForm />
-  </WhileConnected>
-);
-
-function OrderForm() {
+export function OrderFormScreen() {
   const { connected, active, currency, mode } = useApp();
   const openSlip = useSlip();
   const shape = formMode.use();
@@ -78,66 +72,69 @@ function OrderForm() {
   const figures = readOrder(order, quote?.digits ?? ANY_DIGITS);
   const maxLot = limits.data && lotCap(limits.data);
   return (
-    <Page className="order-form" data-shape={shape}>
-      <PageHead
-        title={t("Order baru")}
-        views={
-          <SegmentedChoice
-            label={t("Bentuk order")}
-            value={shape}
-            options={[
-              { value: "one", label: t("Satu order") },
-              { value: "grid", label: "Grid" },
-            ]}
-            onChange={formMode.set}
-          />
-        }
-      />
-      <div className="order-main">
-        <div className="order-symbol">
-          <span>{t("Simbol")}</span>
-          <SymbolPicker value={symbol} onChange={chooseSymbol} />
-          <p className="order-quote">
-            Bid <b>{formatNumber(quote?.bid, quote?.digits)}</b> · Ask <b>{formatNumber(quote?.ask, quote?.digits)}</b>
-            {quote && ` · ${t("spread {n} point", { n: quote.spread })}`}
-          </p>
-          {!quote && info.error && <ErrorText>{info.error}</ErrorText>}
+    <WhileConnected what={t("Form order")} known={info.data !== undefined}>
+      <Page className="order-form" data-shape={shape}>
+        <PageHead
+          title={t("Order baru")}
+          views={
+            <SegmentedChoice
+              label={t("Bentuk order")}
+              value={shape}
+              options={[
+                { value: "one", label: t("Satu order") },
+                { value: "grid", label: "Grid" },
+              ]}
+              onChange={formMode.set}
+            />
+          }
+        />
+        <div className="order-main">
+          <div className="order-symbol">
+            <span>{t("Simbol")}</span>
+            <SymbolPicker value={symbol} onChange={chooseSymbol} />
+            <p className="order-quote">
+              Bid <b>{formatNumber(quote?.bid, quote?.digits)}</b> · Ask{" "}
+              <b>{formatNumber(quote?.ask, quote?.digits)}</b>
+              {quote && ` · ${t("spread {n} point", { n: quote.spread })}`}
+            </p>
+            {!quote && info.error && <ErrorText>{info.error}</ErrorText>}
+          </div>
+          <SymbolNotAllowedNote symbol={symbol} onAllowed={limits.refresh} />
+          {shape === "one" ? (
+            <SingleOrderForm
+              {...{ order, figures, change, quote, maxLot, stopWanted }}
+              facts={info.data}
+              maxRisk={limits.data?.server_limits.max_risk_per_trade_usd}
+            />
+          ) : (
+            <GridForm
+              {...{ symbol, quote, currency, maxLot }}
+              basketOk={eaVersionAtLeast(active?.ea, "1.27")}
+              entriesLeft={limits.data?.assistant_entries_left}
+              live={mode === "LIVE"}
+              start={gridStart}
+              onPreview={(grid, title) =>
+                openSlip({
+                  title,
+                  tool: "preview_grid",
+                  args: { account: active?.key, ...grid },
+                  digits: quote?.digits,
+                  onDone: () => {
+                    unsentGrid.forget(active?.key);
+                    limits.refresh();
+                  },
+                })
+              }
+            />
+          )}
         </div>
-        <SymbolNotAllowedNote symbol={symbol} onAllowed={limits.refresh} />
-        {shape === "one" ? (
-          <SingleOrderForm
-            {...{ order, figures, change, quote, maxLot, stopWanted }}
-            facts={info.data}
-            maxRisk={limits.data?.server_limits.max_risk_per_trade_usd}
-          />
-        ) : (
-          <GridForm
-            {...{ symbol, quote, currency, maxLot }}
-            basketOk={eaVersionAtLeast(active?.ea, "1.27")}
-            entriesLeft={limits.data?.assistant_entries_left}
-            live={mode === "LIVE"}
-            start={gridStart}
-            onPreview={(grid, title) =>
-              openSlip({
-                title,
-                tool: "preview_grid",
-                args: { account: active?.key, ...grid },
-                digits: quote?.digits,
-                onDone: () => {
-                  unsentGrid.forget(active?.key);
-                  limits.refresh();
-                },
-              })
-            }
-          />
-        )}
-      </div>
-      <aside>
-        {shape === "one" && (
-          <LotFromRisk {...{ order, figures }} onLots={(lots) => change({ lot: figureField(lots) })} />
-        )}
-        <LimitsPanel limits={limits.data} error={limits.error} />
-      </aside>
-    </Page>
+        <aside>
+          {shape === "one" && (
+            <LotFromRisk {...{ order, figures }} onLots={(lots) => change({ lot: figureField(lots) })} />
+          )}
+          <LimitsPanel limits={limits.data} error={limits.error} />
+        </aside>
+      </Page>
+    </WhileConnected>
   );
 }

@@ -80,7 +80,7 @@ export const unsentOrder = new Unsent<TypedOrder>();
 /** It never sends: the finished order goes to the slip. */
 export function SingleOrderForm(props: SingleOrderProps) {
   const { order, figures, change, quote, facts, maxLot, maxRisk, stopWanted } = props;
-  const { active, mode } = useApp();
+  const { active, connected, mode } = useApp();
   const openSlip = useSlip();
   const { side, type, label } = ORDER_TYPES[order.kind];
   const digits = facts?.digits ?? 2;
@@ -185,7 +185,7 @@ export function SingleOrderForm(props: SingleOrderProps) {
         )}
       </div>
       <div className="order-submit">
-        <Button kind="main" type="submit">
+        <Button kind="main" type="submit" disabled={!connected}>
           {`Preview ${label} ${lotText(figures.lot)} ${order.symbol}`}
         </Button>
         <p className="field-note">
