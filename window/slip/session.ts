@@ -106,6 +106,12 @@ export class SlipSession {
     return this.#phase;
   }
 
+  /** The user may still say yes or no, or has said yes and waits for what comes of it. */
+  get isUnderWay(): boolean {
+    const { at } = this.#phase;
+    return at === "previewing" || at === "confirming" || secondsLeft(this.#phase, this.#outside.now()) > 0;
+  }
+
   /** The key of the account that the order is for. */
   get account(): string | undefined {
     return previewOf(this.#phase)?.account || this.request.args?.account || this.#openedOn;
