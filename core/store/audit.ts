@@ -1,4 +1,4 @@
-import { sourceOf } from "../call/call.ts";
+import { clientName, sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -27,7 +27,7 @@ const OPENED: ReadonlySet<AuditOutcome> = new Set(["executed", "unknown", "dry_r
 /** How an order that left can end. */
 const ENDED: ReadonlySet<AuditOutcome> = new Set(["executed", "failed", "unknown"]);
 
-const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source";
+const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
 export interface AuditEntry {
   id: number;
@@ -40,6 +40,8 @@ export interface AuditEntry {
   detail: unknown;
   account: string | null;
   source: string | null;
+  /** What an outside client calls itself: several may work at once. */
+  client: string | null;
 }
 
 export interface AuditRecord {
@@ -70,7 +72,7 @@ export class AuditLog {
       detail TEXT NOT NULL
     )`);
     addAccountColumn(this.#db, "audit");
-    addColumns(this.#db, "audit", { source: "TEXT" });
+    addColumns(this.#db, "audit", { source: "TEXT", client: "TEXT" });
     // The orders that are on their way: each stands here until the log has its outcome.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
@@ -81,6 +83,7 @@ export class AuditLog {
       account TEXT,
       source TEXT
     )`);
+    addColumns(this.#db, "outgoing", { client: "TEXT" });
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
@@ -98,7 +101,8 @@ export class AuditLog {
   outgoing({ token, action, symbol, request, account }: AuditRecord & { token: string }): void {
     sql(
       this.#db,
-      "INSERT INTO outgoing (at, token, action, symbol, request, account, source) VALUES (?, ?, ?, ?, ?, ?, ?)",
+      `INSERT INTO outgoing (at, token, action, symbol, request, account, source, client)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
       new Date().toISOString(),
       token,
@@ -107,6 +111,7 @@ export class AuditLog {
       JSON.stringify(request),
       account ?? this.#scope() ?? null,
       sourceOf() ?? null,
+      clientName() ?? null,
     );
   }
 
@@ -117,8 +122,8 @@ export class AuditLog {
     tx(this.#db, () => {
       sql(
         this.#db,
-        `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source)
-         SELECT at, 'unknown', token, action, symbol, request, ?, account, source FROM outgoing
+        `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
+         SELECT at, 'unknown', token, action, symbol, request, ?, account, source, client FROM outgoing
          WHERE account = ? ORDER BY at`,
       ).run(detail, account);
       sql(this.#db, "DELETE FROM outgoing WHERE account = ?").run(account);
@@ -128,8 +133,8 @@ export class AuditLog {
   #insert(outcome: AuditOutcome, entry: AuditRecord): void {
     sql(
       this.#db,
-      `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
       new Date().toISOString(),
       outcome,
@@ -140,6 +145,7 @@ export class AuditLog {
       JSON.stringify(entry.detail ?? null),
       entry.account ?? this.#scope() ?? null,
       sourceOf() ?? null,
+      clientName() ?? null,
     );
   }
 
