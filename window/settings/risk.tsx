@@ -62,6 +62,7 @@ function showWhenWanted(lotField: HTMLInputElement | null): void {
 
 function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: RiskLimits): void }) {
   const [form, setForm] = useState(() => riskForm(limits));
+  const isChanged = JSON.stringify(form) !== JSON.stringify(riskForm(limits));
   const { limitsSaved } = useSettings();
   const [outcome, setOutcome] = useState<{ error?: string }>();
   const change = (changed: Partial<RiskForm>) => {
@@ -118,6 +119,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
           {t("Simpan batas risiko")}
         </Button>
         {outcome && !outcome.error && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
+        {!outcome && isChanged && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
       </div>
       {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
     </form>
