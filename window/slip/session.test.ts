@@ -197,6 +197,14 @@ test.each([
   }
 });
 
+test("why an AI's own confirmation was refused is told in the user's words", () => {
+  const { desk: slips, open } = desk();
+  const slip = open({ preview });
+  const why = [{ code: "ai_paused", facts: { by: "user", at: "2026-01-02T03:04:05Z" } }];
+  slips.answered("a", { ok: false, error: "Do not look for another way.", fate: "refused", why } as never);
+  expect(slip.phase).toMatchObject({ at: "failed", error: expect.stringContaining("dijeda") });
+});
+
 test("an AI's order that is out is never told as not sent, though the expert has dropped", () => {
   const { desk: slips, open } = desk();
   const slip = open({ preview });

@@ -223,9 +223,9 @@ export class SlipSession {
     if (answer.ok) {
       this.#set({ at: "done", preview, answer: answer.data as ConfirmResult });
     } else {
-      const { error, fate } = answer;
-      const unsure = preview.mode === "LIVE" && fate === "unknown";
-      this.#set({ at: "failed", preview, error, unsure });
+      const unsure = preview.mode === "LIVE" && answer.fate === "unknown";
+      // What an AI was told is not in the user's words.
+      this.#set({ at: "failed", preview, error: problemList(answer), unsure });
     }
   }
 
