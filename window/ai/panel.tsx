@@ -46,7 +46,7 @@ export function AiPanel({ runs, run, now, onPick, onClose }: AiPanelProps) {
       <div className="ai-panel-job" data-ai-echo>
         <h3>{runTitle(run)}</h3>
         <p className="muted">
-          {run.client ?? sourceName(run.source)}, {t("mulai {time}", { time: localClock(run.started) })}
+          {sourceName(run.source)}, {t("mulai {time}", { time: localClock(run.started) })}
         </p>
         <ol className="ai-panel-phases" aria-label={t("Fase: {name}", { name: longPhase(run.phase) })}>
           {PHASES.map((phase) => (
