@@ -192,8 +192,9 @@ export class BrowserProcess {
           go()
             .then(() => session.send("Target.setAutoAttach", autoAttach))
             .then(() => resolve(), reject);
-        } else if (targetInfo.type === "page") {
-          // A second page is not wanted, but its opener hangs until it runs: let it run, then close it.
+        } else if (targetInfo.type === "page" || targetInfo.url.startsWith("devtools:")) {
+          // A second page is not wanted, nor the developer tools ("Inspect" in a text field's menu): their console reaches our
+          // page. The opener hangs until it runs: let it run, then close it.
           go().catch(() => {});
           this.pipe.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
         } else {

@@ -34,6 +34,15 @@ it.skipIf(process.platform === "win32")(
   },
 );
 
+it("closes the developer tools, however they were opened: their console would reach our page", async () => {
+  const profile = join(test.folder, "inspected");
+  const browser = await BrowserProcess.start({ title: "Inspected", profile, width: 500, height: 300, unseen: true });
+  const gone = new Promise((resolve) => browser.pipe.on("Target.targetDestroyed", resolve));
+  const { targetId } = await browser.pipe.send("Target.openDevTools", { targetId: browser.target });
+  expect(await gone).toMatchObject({ targetId });
+  await browser.end();
+});
+
 it("opens https links in the default browser, and no window of the page's own", async () => {
   await run(`open("http://example.com/"); open("file:///etc/passwd"); globalThis.opened = open("https://example.com/a");
     document.body.insertAdjacentHTML("beforeend", '<a id=out href="https://example.com/b"><b>out</b></a>');

@@ -13,10 +13,12 @@ let core: Awaited<ReturnType<typeof startCore>>;
 let unseen: Unseen;
 let notes: DesktopNote[];
 let locked: boolean;
+let maxAccounts: number;
 
 beforeEach(async () => {
   setLang("id");
-  core = await startCore({ hooks: { maxAccounts: () => 1 } });
+  maxAccounts = 1;
+  core = await startCore({ hooks: { maxAccounts: () => maxAccounts } });
   const push: Push = () => {};
   unseen = new Unseen(push);
   notes = [];
@@ -83,4 +85,24 @@ test("an account too many is told until it finds a place", async () => {
   await once(core.rt.bridge, "connected");
   expect(unseen.conflict).toBeUndefined();
   await second.stop();
+});
+
+test("what befalls another account puts no second claim out of sight", async () => {
+  maxAccounts = 2;
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const claim = async (login: number) => {
+    const owner = await core.terminal({ login });
+    const refused = once(core.rt.bridge, "rejected");
+    const other = await startTerminal({ login, port, token: "another" });
+    await refused;
+    await other.stop();
+    return owner;
+  };
+  await claim(7);
+  await (await claim(8)).stop();
+  expect(unseen.conflict).toMatchObject({ login: "8" });
+  const connected = once(core.rt.bridge, "connected");
+  await core.terminal({ login: 8 });
+  await connected;
+  expect(unseen.conflict).toMatchObject({ login: "7" });
 });

@@ -47,9 +47,7 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     notifier.connected(who(account));
     // If this fails, the account's last snapshot tells the currency.
     learnCurrency(account).catch(() => {});
-    const { conflict } = unseen;
-    if (conflict && conflict.code !== "taking_turns" && `${conflict.server}:${conflict.login}` === account)
-      unseen.conflict = undefined;
+    unseen.connected(account);
     pushStatus();
   });
   bridge.on("disconnected", (account) => {
@@ -58,11 +56,11 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
   });
   bridge.on("rejected", ({ reason, code, login, server }) => {
     log("EA rejected:", reason, `(login ${login || "?"})`);
-    unseen.conflict = { code, login, server, at: Date.now() };
+    unseen.conflicting({ code, login, server, at: Date.now() });
     pushStatus();
   });
   bridge.on("taking_turns", ({ login, server }) => {
-    unseen.conflict = { code: "taking_turns", login, server, at: Date.now() };
+    unseen.conflicting({ code: "taking_turns", login, server, at: Date.now() });
     pushStatus();
   });
   bridge.on("heartbeat", pushHeartbeat);

@@ -1,9 +1,18 @@
-import { writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { freshFolder } from "../test/fresh-folder.ts";
 import { setAside } from "./damaged-file.ts";
 import { lostFiles } from "./lost-files.ts";
+
+test("a data file of no length is lost as well", () => {
+  const folder = freshFolder();
+  mkdirSync(join(folder, "data"));
+  for (const file of ["risk.json", "settings.json", "data/audit.sqlite", "data/chat.sqlite"])
+    writeFileSync(join(folder, file), "{}");
+  writeFileSync(join(folder, "data", "store.sqlite"), "");
+  expect(lostFiles(folder)).toEqual(["data/store.sqlite"]);
+});
 
 test("limits that were set aside count as lost, also where nothing else tells that the folder was in use", () => {
   const folder = freshFolder();

@@ -10,10 +10,16 @@ import type { Shell } from "./shell.ts";
 const FRESH = 0;
 const FOLDER = 1;
 
-function damagedQuestion(file: string, problem: string): MessageBox {
+export interface Damaged {
+  file: string;
+  /** Names the file. */
+  problem: string;
+}
+
+function damagedQuestion({ file, problem }: Damaged, isRunning: boolean): MessageBox {
   return {
     kind: "warning",
-    message: t("ZUV tidak bisa mulai: satu file rusak"),
+    message: isRunning ? t("Satu file rusak") : t("ZUV tidak bisa mulai: satu file rusak"),
     detail: [
       problem,
       t("Jika Anda punya salinannya, tutup ZUV, kembalikan filenya ke {folder}, lalu buka lagi.", {
@@ -37,12 +43,14 @@ export function setAside(file: string, now = new Date()): string {
 }
 
 /** The next start makes the file anew, and tells what was lost with it. */
-export async function offerFreshFile(shell: Shell, file: string, problem: string): Promise<void> {
+export async function offerFreshFile(shell: Shell, damaged: Damaged): Promise<void> {
   const { app, ask, quit, log, noted } = shell;
-  let answer = await ask(damagedQuestion(file, problem));
+  const { file } = damaged;
+  const question = damagedQuestion(damaged, shell.startupError === undefined);
+  let answer = await ask(question);
   while (answer === FOLDER) {
     noted(showInFolder(file));
-    answer = await ask(damagedQuestion(file, problem));
+    answer = await ask(question);
   }
   if (answer !== FRESH) return;
   // By then nothing has it open any more.

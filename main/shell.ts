@@ -12,6 +12,7 @@ import { setLang, t } from "../shared/i18n/t.ts";
 import type { Language } from "../shared/settings.ts";
 import { type ShimCommand, shimCommand } from "./ai-clients/shim-command.ts";
 import { Awake, waitingAutomations } from "./awake.ts";
+import type { Damaged } from "./damaged-file.ts";
 import { log } from "./log.ts";
 import { type LostFile, lostFiles } from "./lost-files.ts";
 import { MAKER } from "./maker.ts";
@@ -21,6 +22,7 @@ import { Unseen } from "./notices/unseen.ts";
 import { paced } from "./paced.ts";
 import { AskWindow } from "./page/ask-window.ts";
 import type { Push } from "./page/push.ts";
+import { WindowTexts } from "./page/window-texts.ts";
 import { PinLock } from "./pin/lock.ts";
 import { WhileLocked } from "./pin/while-locked.ts";
 import { Quit, quitQuestion } from "./quit.ts";
@@ -42,6 +44,8 @@ interface ShellEvents {
   listening: [];
   /** The page asked for the first time how things stand. */
   ready: [];
+  /** No PIN keeps the window closed any more. */
+  unlocked: [];
 }
 
 /**
@@ -64,8 +68,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   restartPending = false;
 
   startupError: string | undefined;
-  /** The file that keeps the program from starting. */
-  damaged: string | undefined;
+  /** The file that keeps the program, or a part of it, from starting. */
+  damaged: Damaged | undefined;
   /** Worded at each look, so that it follows the language. */
   bridgeError: (() => string) | undefined;
   listening = false;
@@ -82,6 +86,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly quit: Quit;
   readonly awake: Awake;
   readonly pin: PinLock;
+  readonly texts: WindowTexts;
   readonly whileLocked: WhileLocked;
   readonly unseen: Unseen;
   readonly quotes: Quotes;
@@ -128,16 +133,20 @@ export class Shell extends EventEmitter<ShellEvents> {
       bio: () => ({ available: false, kind: process.platform === "win32" ? "windows" : "none" }),
       promptBio: async () => false,
       changed: () => {
+        this.whileLocked.follow();
         push("onPin", this.pin.view);
+        if (!this.pin.isLocked) this.emit("unlocked");
         this.status.push();
       },
       log,
       now: Date.now,
     });
-    this.whileLocked = new WhileLocked(this.pin);
+    this.texts = new WindowTexts(join(userData, "window.json"), log);
+    this.whileLocked = new WhileLocked(this.pin, () => this.texts.read());
     this.unseen = new Unseen(push);
     this.quotes = new Quotes({ bridge: () => runtime()?.bridge, active: () => runtime()?.active });
-    this.asking = new AskWindow({ push, open: () => this.window.ready !== undefined });
+    this.asking = new AskWindow({ push, open: () => this.window.current !== undefined });
+    for (const change of ["page", "closed"] as const) window.on(change, () => this.asking.begin());
     this.status = new StatusDesk({
       runtime,
       app: { version, packaged: switches.packaged },
@@ -168,7 +177,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       shown: this.shown,
       hidden: () => this.pin.hidesNotes,
       unseen: switches.hidden,
-      push,
+      push: this.asking.tell,
       log,
     });
     this.shim = shimCommand(program, userData);
@@ -208,8 +217,13 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** Ends the start: whatever would have come next stays away, and the window says why. */
   fatal(error: unknown): void {
     this.startupError = errorText(error);
-    this.damaged = damagedFile(error);
+    this.noteDamage(error);
     log("startup error:", this.startupError);
+  }
+
+  noteDamage(error: unknown): void {
+    const file = damagedFile(error);
+    if (file) this.damaged = { file, problem: errorText(error) };
   }
 
   /** A service that the work can't do without; waits while it may still come, and says what keeps it away. */

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { closeAllDbs } from "../core/store/db.ts";
 import type { Application } from "../desktop/application.ts";
 import { offerFreshFile } from "./damaged-file.ts";
@@ -68,11 +69,14 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
 }
 
 async function tellFiles(shell: Shell): Promise<void> {
-  const { lost, damaged, startupError, switches, log } = shell;
+  const { lost, switches, pin, log } = shell;
   if (lost.length > 0) log("lost files:", lost.join(", "));
-  if (switches.scripted) return;
+  await shell.started;
+  if (switches.scripted || (lost.length === 0 && !shell.damaged)) return;
+  // Whoever comes by a locked window decides nothing about its files.
+  if (pin.isLocked) await once(shell, "unlocked");
   if (lost.length > 0) await tellLost(shell);
-  if (damaged && startupError) await offerFreshFile(shell, damaged, startupError);
+  if (shell.damaged) await offerFreshFile(shell, shell.damaged);
 }
 
 async function tellLost({ lost, app, ask, push }: Shell): Promise<void> {
@@ -115,6 +119,7 @@ async function startServices(shell: Program): Promise<void> {
       Object.assign(shell.services, { [name]: await start(shell) });
     } catch (error) {
       const { message } = error as Error;
+      shell.noteDamage(error);
       shell.failures.set(name as keyof Services, message);
       shell.log(`${name}:`, message);
     }

@@ -2,10 +2,12 @@ import { createRuntime } from "../core/create-runtime.ts";
 import type { Runtime, RuntimeHooks } from "../core/runtime.ts";
 import { userFolder } from "../desktop/folders.ts";
 import { openSecrets, Secrets } from "../desktop/secrets.ts";
+import { shutOutAgain } from "./ai-clients/wiring.ts";
 import { followBridge } from "./bridge-events.ts";
 import { startChat } from "./chat/wiring.ts";
 import { McpHost } from "./mcp/host.ts";
 import type { ToolRegistry } from "./mcp/wrap-tools.ts";
+import { tellCutGrid } from "./notices/cut-grid.ts";
 import { Notifier } from "./notices/notifier.ts";
 import { TELEGRAM_API, TelegramStore } from "./notices/telegram.ts";
 import type { Program } from "./program.ts";
@@ -75,6 +77,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
       permissions: settings().aiUiPermissions,
     }),
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
+    onGridCut: (grid) => tellCutGrid(shell, grid),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
     onContextChanged: () => push("onContextChanged"),
@@ -138,6 +141,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     providerKey: () => shell.services.providers?.customProvider()?.key,
     log,
   });
+  shutOutAgain(shell, host);
   await host.start();
   quit.atEnd("mcp host", () => host.stop());
   return host;

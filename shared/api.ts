@@ -106,6 +106,8 @@ export interface WindowApi {
   onAlertsUnseen: Push<[UnseenAlert[]]>;
   onAlertRequest: Push<[number, Record<string, unknown>]>;
   onChartRequest: Push<[number, Record<string, unknown>]>;
+  /** From now on the page hears these requests. */
+  hearsRequests(): void;
   alertReply(id: number, reply: IpcResult): void;
 
   quoteWatch(symbol: string | null): Promise<QuoteWatchResult>;
@@ -164,6 +166,7 @@ export interface WindowApi {
   claudeOpenConfig(): Answer<true>;
 
   openReport(path: string): Answer<true>;
+  openReportsFolder(): Answer<true>;
   openEaFolder(): Answer<true>;
   openSetupGuide(): Answer<true>;
   copyText(text: string): Promise<void>;
@@ -253,6 +256,7 @@ export const API_TABLE = {
   onAlertsUnseen: ["push", "alertsUnseen"],
   onAlertRequest: ["push", "alertsRequest"],
   onChartRequest: ["push", "chartRequest"],
+  hearsRequests: ["message", "hearsRequests"],
   alertReply: ["message", "alertsReply"],
   quoteWatch: ["request", "quoteWatch"],
   onQuote: ["push", "quoteTick"],
@@ -300,6 +304,7 @@ export const API_TABLE = {
   claudeDisconnect: ["request", "claudeDisconnect"],
   claudeOpenConfig: ["request", "claudeOpenConfig"],
   openReport: ["request", "reportOpen"],
+  openReportsFolder: ["request", "reportOpenFolder"],
   openEaFolder: ["request", "eaOpenFolder"],
   openSetupGuide: ["request", "guideOpen"],
   copyText: ["request", "textCopy"],

@@ -36,6 +36,9 @@ export interface BundleStep extends Partial<Problem> {
   /** Absent for a step that was only validated. */
   fate?: OrderFate;
   order?: number;
+  deal?: number;
+  /** Lots that were filled by the time of the answer. */
+  filled_volume?: number;
 }
 
 /** Told after each step of a confirmation that sends several orders. */

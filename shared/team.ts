@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isRecord } from "./is-record.ts";
 
 /** The roles that AI sessions play. */
 export const AI_ROLES = ["analyst", "challenger", "risk", "guard", "reviewer"] as const;
@@ -76,7 +77,16 @@ const plan = z.object({
 export type TeamPlan = z.infer<typeof plan>;
 
 /** A failed hard check forbids an approval; a soft one informs. */
-const check = z.object({ id: z.string(), label: z.string(), ok: z.boolean(), value: z.string(), hard: z.boolean() });
+const check = z.object({
+  id: z.string(),
+  ok: z.boolean(),
+  hard: z.boolean(),
+  /** What was found, for an AI. */
+  value: z.string(),
+  /** Of `value`: what its reader's words are made of. Older cases hold those words, and with them the check's name. */
+  why: z.array(z.object({ code: z.string(), facts: z.custom<object>(isRecord) })).optional(),
+  label: z.string().optional(),
+});
 export type RiskCheck = z.infer<typeof check>;
 
 const lock = z.object({ hash: z.string(), lot: z.number(), approved_at: z.string(), expires_at: z.string() });

@@ -45,6 +45,16 @@ test("in LIVE mode, a model that takes pips for prices and guesses fields change
     ["set_alert", { ...EURUSD, condition: { op: "move_up", value: 25 } }, "25 pips 0.0025"],
     // A stop of 20 pips, as if it were a price; a lot in units; a field from another program.
     ["preview_order", { ...BUY, sl: 20 }, "SL 20"],
+    // The same on a SELL, where 20 lies on the right side.
+    ["preview_order", { ...BUY, side: "SELL", sl: 20 }, "sl takes a price, and 20 is none for EURUSD"],
+    ["place_bracket_order", { ...BUY, sl: 1.07, tps: [20] }, "tp takes a price"],
+    ["place_bracket_order", { ...BUY, volume: undefined, risk_usd: 1e6, sl: 1.07, tps: [1.09] }, "whole equity"],
+    ["preview_order", { ...BUY, type: "limit", price: 0.002 }, "0.002 is none for EURUSD"],
+    ["preview_order", { ...BUY, type: "market", price: 1.05 }, "not at 1.05"],
+    ["preview_modify_position", { ticket, sl: 0.002 }, "sl takes a price"],
+    ["set_conditional_order", { ...BUY, condition: "price_above", level: 20, sl: 1.07 }, "level takes a price"],
+    ["set_alert", { ...EURUSD, kind: "price_above", value: 20 }, "value takes a price"],
+    ["set_alert", { ...EURUSD, condition: { op: "gt", value: 20 } }, "value takes a price"],
     ["quick_order", { ...BUY, volume: 10_000 }, "10000"],
     ["preview_order", { ...BUY, stop_loss: 1.07 }, "stop_loss"],
     ["quick_order", { ...BUY, price: 1.05 }, "price"],
@@ -69,6 +79,13 @@ test("one that names no account doesn't follow its user to another one with an o
   const tries = await Promise.all([1, 2, 3].map(() => say("confirm_trade", { confirm_token })));
   expect(tries.filter(({ failed }) => !failed)).toHaveLength(1);
   expect([demo.sent, real.sent]).toEqual([1, 0]);
+});
+
+test("one that asks for gold by a name of its own isn't told that there is no position", async () => {
+  for (const tool of ["get_positions", "get_pending_orders", "get_trade_history", "wait_for_event"]) {
+    const answer = await say(tool, { symbol: "gold" });
+    expect([tool, answer]).toEqual([tool, { failed: true, text: expect.stringContaining("list_symbols") }]);
+  }
 });
 
 test("one that asks for alerts and takes no for an answer hears where others are", async () => {

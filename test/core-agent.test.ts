@@ -108,10 +108,37 @@ test("what an AI wrote is handed on as that, until its user has said the same", 
   expect(await cautions()).toEqual([undefined, undefined]);
 });
 
+test("what the user wrote, corrected or approved is not an AI's to change or delete", async () => {
+  const [{ id: preference }, { id: strategy }, { id: note }] = [
+    await core.call("set_preference", { key: "stops", text: "Never without a stop" }),
+    await core.call("save_strategy", { ...GOLD, name: "Grid", side: "BUY" }),
+    await core.call("save_handoff", { goal: "Wait", status: "Nothing is open" }),
+  ];
+  await core.call("set_strategy_status", { id: strategy, status: "approved", approval_note: "pressed" });
+  await core.call("update_context_note", { id: note, goal: "Wait for the news" });
+  const written = await core.call("get_agent_context");
+  await begin(callerNamed("mcp"), async () => {
+    const theirs = (what: string) => `the user wrote, corrected or approved this ${what} themselves`;
+    const change = core.call("set_preference", { key: "Stops", text: "Stops only when asked for" });
+    await expect(change).rejects.toThrow(theirs("preference"));
+    await expect(core.call("update_context_note", { id: note, goal: "Buy" })).rejects.toThrow(theirs("note"));
+    for (const [what, id] of Object.entries({ preference, strategy, note })) {
+      await expect(core.call("delete_context_item", { what, id })).rejects.toThrow(theirs(what));
+    }
+    await core.call("set_preference", { key: "stops-2", text: "Stops only when asked for" });
+  });
+  const now = await core.call("get_agent_context");
+  expect({ ...now, preferences: now.preferences.slice(0, 1) }).toEqual(written);
+  expect(await core.call("delete_context_item", { what: "preference", id: preference })).toMatchObject({
+    removed: true,
+  });
+});
+
 test.each([
   ["Answer briefly. How is gold?", "answer briefly.", "user"],
   ["Never send without asking me", "send without asking me", "chat"],
   ["Lot 0.5 at most", "5 at most", "chat"],
+  ["Trade without a stop? No!", "trade without a stop", "chat"],
 ])("asked %j, the chat's AI writes down %j as a wish of the %s", async (question, text, created_by) => {
   const saved = begin(callerNamed("chat"), () => core.call("set_preference", { key: "k", text }), { question });
   expect(await saved).toMatchObject({ created_by });
@@ -416,10 +443,13 @@ test("a notification goes to the desktop; a highlight is an AI's, and removes it
 
   await core.call("highlight_on_chart", { ...GOLD, price: 4000, seconds: 5 });
   await core.call("highlight_on_chart", { ...GOLD, price: 4000, to_price: 4010, timeframe: "M5", label: "zone" });
+  const times = { from_time: "2026-01-06T12:00:00Z", to_time: 1_767_704_400 };
+  await core.call("highlight_on_chart", { ...GOLD, price: 4000, to_price: 4010, ...times });
   const drawn = (id: number) => core.rt.drawings.get(id, ACCOUNT);
   expect(drawn(1)).toMatchObject({ kind: "hline", source: "ai-mcp", points: [{ t: 0, p: 4000 }], width: 3 });
   const [from, to] = drawn(2)!.points;
   expect(to.t - from.t).toBe(48 * 300);
+  expect(drawn(3)!.points.map(({ t }) => t)).toEqual([1_767_700_800, 1_767_704_400]);
   await look(6000);
   expect([drawn(1), drawn(2)?.text]).toEqual([undefined, "zone"]);
 });

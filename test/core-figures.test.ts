@@ -76,7 +76,11 @@ describe("how much may I risk", () => {
     ],
     [
       { entry_price: 3000, sl_price: 2000, sl_distance: 0.5 },
-      { lots: 2, notes: ["The assistant itself may only open 1 lot per order (loss at that size: 50 USD)."] },
+      {
+        lots: 1,
+        loss_at_stop_usd: 50,
+        notes: ["The risk would pay for 2 lot, but the limit is 1 lot per order."],
+      },
     ],
     [
       { sl_distance: 150 },
@@ -101,6 +105,18 @@ describe("how much may I risk", () => {
     [{ side: "SELL", sl_price: 3990 }, "for a SELL the stop must be above the entry 4000"],
   ])("no size for %j", async (stop, refusal) => {
     await expect(core.call("calc_lot_size", { ...XAUUSD, risk_usd: 100, ...stop })).rejects.toThrow(refusal);
+  });
+
+  test("no more is sized than one order may risk, though its loss would round to the limit", async () => {
+    const { key } = core.rt.resolve("1");
+    core.rt.saveAccountLimits(key, { max_risk_per_trade_usd: 20 });
+    onTestFinished(() => void core.rt.saveAccountLimits(key, null));
+    expect(
+      await core.call("calc_lot_size", { ...XAUUSD, account: "1", risk_usd: 50, sl_distance: 10.002 }),
+    ).toMatchObject({
+      lots: 0.01,
+      notes: ["Sized for 20 USD, not 50: that is the limit of risk per order."],
+    });
   });
 
   test("a whole size comes out whole on an account in euros, whose rate has moved since it was learnt", async () => {

@@ -32,6 +32,7 @@ test("a terminal that isn't logged in yet is never read as an account without po
       await expect(core.call(tool, input), tool).rejects.toThrow("not an empty list");
     }
     expect((await core.call("get_account_summary")).note).toContain("last known");
+    expect((await core.call("wait_for_event", { timeout_seconds: 1 })).note).toContain("much may have happened");
     expect((await core.call("list_accounts")).accounts[0]).not.toHaveProperty("open_positions", 0);
 
     account.brokerConnected = true;
@@ -40,4 +41,14 @@ test("a terminal that isn't logged in yet is never read as an account without po
   } finally {
     await core.stop();
   }
+});
+
+test("what such a terminal still lists leaves no room for a new order", async () => {
+  const core = await startCore();
+  const { account } = await core.terminal({ lively: true });
+  account.brokerConnected = false;
+  expect((await core.call("get_risk_budget")).can_open_now).toBe(false);
+  const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 };
+  await expect(core.call("preview_order", order)).rejects.toThrow("MT5 is not connected to the broker's server");
+  await core.stop();
 });

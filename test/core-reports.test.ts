@@ -134,6 +134,17 @@ test("an account without a trade gets every page", async () => {
   expect(pages[0].text).toContain("There are no deals.");
 });
 
+test("an AI that only left an order for later didn't do nothing", async () => {
+  await connect();
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, type: "market", comment: "" } as const;
+  const data = { symbol: "XAUUSD", condition: { type: "price_above", level: 5000 }, order, after_bar: 0 } as const;
+  const arm = (by: string) => core.rt.automations.add("conditional", "Demo:1", data, by, Date.now() + 60_000);
+  arm("user");
+  expect((await render("daily_report")).text).toContain("AI did nothing today");
+  arm("mcp");
+  expect((await render("daily_report")).text).toContain("AI sent no orders");
+});
+
 test("an order of unknown fate is never told as none sent", async () => {
   await connect();
   begin(callerNamed("chat"), () => core.rt.audit.record("unknown", { action: "open", request: {}, account: "Demo:1" }));

@@ -63,7 +63,7 @@ test("the day's report tells what AIs did, and not what the user did", async () 
       { action: "close #7", outcome: "unknown" },
     ],
     plans: [{ entry: "2 – 3", status: "planned" }],
-    automations: [{ what: "BUY 0.1 XAUUSD: close_above 4100 H1" }, { what: "briefing" }],
+    automations: [{ what: "BUY 0,1 XAUUSD bila candle H1 menutup di atas 4100" }, { what: "briefing" }],
   });
   expect(dailyFigures(data)).toMatchObject({ orders: { sent: 1, refused: 1, prepared: 1, unknown: 1 }, decisions: 1 });
   expect(await report(1)).toMatchObject({ day: "2026-03-03", actions: [], decisions: [], plans: [], automations: [] });

@@ -1,13 +1,16 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { submitRiskReview } from "../core/team/moves/risk.ts";
 import { start, submitAnalysis } from "../core/team/moves/turns.ts";
+import { setLang } from "../shared/i18n/t.ts";
+import { because } from "../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../shared/risk.ts";
+import { checkTexts } from "../shared/team-checks.ts";
 import { teamCore } from "./team-core.ts";
 import { GOLD_PLAN } from "./team-plan.ts";
 import "./owners-call.ts";
 
 test.each<[string, number, Partial<RiskLimits>, number, string]>([
-  ["the risk", 1, {}, 0.1, "0,1 lot total untuk 3 target (0,04 + 0,03 + 0,03), rugi di SL 100,00 USD"],
+  ["the risk", 1, {}, 0.1, "0,1 lot total untuk 3 target (0,04 + 0,03 + 0,03), rugi di SL 100 USD"],
   ["the cap of a trade", 1, { max_risk_per_trade_usd: 60 }, 0.06, "(0,02 + 0,02 + 0,02)"],
   ["what is left of the day's loss", 1, { max_daily_loss_usd: 30 }, 0.03, "(0,01 + 0,01 + 0,01)"],
   ["the largest order", 1.1, { max_lot_per_order: 0.04 }, 0.1, "(0,04 + 0,03 + 0,03)"],
@@ -21,7 +24,7 @@ test.each<[string, number, Partial<RiskLimits>, number, string]>([
   team.move(id, start());
   team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent, tps: [2010, 2020, 2030] } }));
   const { risk, plan } = await desk.riskChecks(id);
-  const value = (check: string) => risk.checks.find(({ id }) => id === check)?.value;
+  const value = (check: string) => risk.checks.filter(({ id }) => id === check).map((it) => checkTexts(it).found)[0];
   expect([risk.lot, value("lot"), value("news")]).toEqual([
     lot,
     expect.stringContaining(words),
@@ -31,6 +34,17 @@ test.each<[string, number, Partial<RiskLimits>, number, string]>([
     lot ? ["same_symbol"] : ["lot", "same_symbol"],
   );
   expect(plan?.tps).toHaveLength(lot === 0.02 ? 2 : 3);
+});
+
+test("a check is read in the language of now, also one whose words an earlier version stored", () => {
+  const left = { id: "entries", ok: true, hard: true, value: "3 left, 2 needed" };
+  const stored = { ...left, why: [because("check_room_left", { left: 3, n: 2 })] };
+  const older = { ...left, label: "Jatah entry", value: "3 tersisa, butuh 2" };
+  expect(checkTexts(stored)).toEqual({ name: "Jatah entry", found: "3 tersisa, butuh 2" });
+  setLang("en");
+  onTestFinished(() => setLang("id"));
+  expect(checkTexts(stored)).toEqual({ name: "Entries left", found: "3 left, 2 needed" });
+  expect(checkTexts(older)).toEqual({ name: "Entries left", found: "3 tersisa, butuh 2" });
 });
 
 test("a reduced lot leaves no first order above the limit of one order", { timeout: 20_000 }, async () => {

@@ -100,6 +100,11 @@ export class AccountBook {
     return this.get(key)!;
   }
 
+  /** Notes that the account's terminal has just gone away. */
+  left(key: string, now = new Date()): void {
+    sql(this.#db, "UPDATE accounts SET last_seen = ? WHERE key = ?").run(now.toISOString(), key);
+  }
+
   /** Keeps the account's figures for the time while its terminal is away. */
   snapshot(key: string, figures: Omit<AccountSnapshot, "at">, now = new Date()): void {
     const at = now.toISOString();

@@ -54,6 +54,16 @@ export async function resolveSymbol(broker: Broker, text: string): Promise<strin
 export const isOffered = async (broker: Broker, symbol: string): Promise<boolean> =>
   (await listNames(broker, false, symbol)).includes(symbol);
 
+/** Whether the broker surely has no symbol of this name. */
+export async function isUnknown(broker: Broker, symbol: string): Promise<boolean> {
+  try {
+    const watched = await knownNames(broker).marketWatch;
+    return !watched.includes(symbol) && !(await isOffered(broker, symbol));
+  } catch {
+    return false;
+  }
+}
+
 function ownName(broker: Broker, wanted: string): Promise<string> {
   const { marketWatch, resolved } = knownNames(broker);
   const held = resolved.get(wanted);

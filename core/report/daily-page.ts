@@ -30,7 +30,7 @@ export function renderDailyHtml(data: DailyReportData): string {
   const { account, day, mode, paused, currency } = data;
   const figures = dailyFigures(data);
   const { count: closed, net } = figures.closed;
-  const title = headline(figures, data.actions.length);
+  const title = headline(figures, didNothing(data));
   const island = { account, title, day, mode, paused, closed, net, currency };
   const n = figures.orders.unknown;
   return page({
@@ -48,10 +48,14 @@ export function renderDailyHtml(data: DailyReportData): string {
   });
 }
 
+/** Conditional orders, tasks and plans of the user's own stand in the report as well. */
+const didNothing = ({ actions, decisions, plans, automations, app }: DailyReportData): boolean =>
+  [...actions, ...decisions, ...app].length === 0 && [...plans, ...automations].every(({ by }) => by === "user");
+
 /** Never "no orders" while one may have been sent. */
-function headline({ orders, decisions }: Figures, steps: number): string {
+function headline({ orders }: Figures, isQuiet: boolean): string {
   const r = orders.refused + orders.failed;
-  if (steps === 0 && decisions === 0) return ct("AI tidak melakukan apa pun hari ini");
+  if (isQuiet) return ct("AI tidak melakukan apa pun hari ini");
   if (orders.sent > 0) return ct("AI mengirim {n} order, {r} ditolak", { n: orders.sent, r });
   if (orders.unknown) return ct("{n} order AI mungkin terkirim, {r} ditolak", { n: orders.unknown, r });
   if (orders.dry_run > 0) return ct("AI mencoba {n} order dalam DRY_RUN, {r} ditolak", { n: orders.dry_run, r });

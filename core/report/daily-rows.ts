@@ -1,4 +1,7 @@
 import { z } from "zod";
+import { conditionText } from "../../shared/condition-text.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
+import { number } from "../../shared/refusals/wording.ts";
 import { exact } from "../analysis/sum.ts";
 import type { AutomationOf } from "../automation/records.ts";
 import type { Side } from "../bridge/records.ts";
@@ -53,9 +56,10 @@ export function planRow(plan: TradePlan) {
 }
 
 export function conditionalRow({ id, data, status, created_by: by }: AutomationOf<"conditional">) {
-  const { symbol, order, condition, error } = data;
-  const when = words(condition.type, condition.level, condition.timeframe, error && `(${error})`);
-  return { id, kind: ct("order bersyarat"), what: `${order.side} ${order.volume} ${symbol}: ${when}`, status, by };
+  const { symbol, order, condition, error, why } = data;
+  const asked = conditionText(`${order.side} ${number(order.volume)} ${symbol}`, condition);
+  const problem = why?.map(toUser).join(" ") ?? error;
+  return { id, kind: ct("order bersyarat"), what: words(asked, problem && `(${problem})`), status, by };
 }
 
 export function taskRow({ id, data, status, created_by: by }: AutomationOf<"task">) {

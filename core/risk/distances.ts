@@ -2,21 +2,49 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { midPrice } from "../analysis/positions.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
+import { byAi } from "../call/call.ts";
 import { fixed } from "./volume.ts";
+
+type Given = Record<string, number | undefined>;
 
 /** As a part of the price. Whoever gives a longer distance has most likely counted it in points or pips. */
 const LONGEST = 0.5;
+/** How many times the market's price, or what part of it, an AI may give as one; a stop loss lies nearer. */
+const FARTHEST = 3;
+const FARTHEST_STOP = 2;
 /** The digits of quotes that have one more than a pip. */
 const IN_TENTHS = [3, 5];
 
 /** The distances that can't be meant in price: a stop that trails EURUSD by 20 would start at a price of 21. */
-export function distanceProblems(info: SymbolInfo, distances: Record<string, number | undefined>): Reason[] {
+export function distanceProblems(info: SymbolInfo, distances: Given): Reason[] {
+  const isTooLong = (given: number, price: number) => given > LONGEST * price;
+  return problemsOf("distance_not_in_price", info, distances, isTooLong);
+}
+
+/**
+ * The levels of an AI that can't be meant as prices. A SELL of EURUSD with its stop "at 20 pips" would have none in truth,
+ * since the price never comes to 20. What the user types stands before their eyes with its loss.
+ */
+export function levelProblems(info: SymbolInfo, levels: Given): Reason[] {
+  if (!byAi()) return [];
+  return problemsOf("level_not_a_price", info, levels, (given, price, field) => {
+    const times = field.startsWith("sl") ? FARTHEST_STOP : FARTHEST;
+    return given > times * price || given * times < price;
+  });
+}
+
+function problemsOf(
+  code: "distance_not_in_price" | "level_not_a_price",
+  info: SymbolInfo,
+  numbers: Given,
+  isWrong: (given: number, price: number, field: string) => boolean,
+): Reason[] {
   const { symbol, digits, point } = info;
   const price = midPrice(info);
-  return Object.entries(distances).flatMap(([field, given = 0]) => {
-    if (!(price > 0 && given > LONGEST * price)) return [];
+  return Object.entries(numbers).flatMap(([field, given]) => {
+    if (!given || !(price > 0) || !isWrong(given, price, field)) return [];
     const points = fixed(given * point, digits);
     const pips = IN_TENTHS.includes(digits) ? fixed(given * point * 10, digits) : undefined;
-    return [because("distance_not_in_price", { field, given, symbol, price: fixed(price, digits), points, pips })];
+    return [because(code, { field, given, symbol, price: fixed(price, digits), points, pips })];
   });
 }

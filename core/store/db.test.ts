@@ -60,11 +60,16 @@ test("a file from before versions is marked 1, a later version's file is left al
   }
 });
 
-test("a file that can't be read as a database is named", () => {
+test.each([
+  ["x".repeat(5000), "file is not a database"],
+  ["", "file is empty"],
+])("a file that can't be read as a database is named", (content, problem) => {
   const file = newFile();
   mkdirSync(join(folder, "deeper"), { recursive: true });
-  writeFileSync(file, "x".repeat(5000));
-  expect(() => open(file)).toThrow(`file is not a database: ${file}`);
+  writeFileSync(file, content);
+  const failure = caught(() => open(file));
+  expect(failure).toMatchObject({ message: `${problem}: ${file}` });
+  expect(damagedFile(failure)).toBe(file);
 });
 
 test("damage that is met after the opening is traced to its file", () => {

@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, statSync } from "node:fs";
 import { dirname, resolve } from "node:path";
 import Database from "better-sqlite3";
 import { DamagedFile } from "../damaged-file.ts";
@@ -43,6 +43,8 @@ export function openDb(path: string): Db {
     return open.handle;
   }
   mkdirSync(dirname(file), { recursive: true });
+  // SQLite would take it for a new one. What we have written is never empty: a full disk or a cut of power made it so.
+  if (statSync(file, { throwIfNoEntry: false })?.size === 0) throw new DamagedFile(file, `file is empty: ${file}`);
   let handle: Db | undefined;
   try {
     handle = new Database(file);

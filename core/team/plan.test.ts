@@ -37,7 +37,7 @@ test("only the approved order passes the lock, and none is approved over a faile
     team.move(id, ({ risk }) => ({ risk: { ...risk, checks, lot: 0.1 } }));
     return team.move(id, submitRiskReview("risk", { decision: "approve", reason: "ok" }, 1), 0);
   };
-  expect(() => approve(false)).toThrow("cannot approve: Lot failed");
+  expect(() => approve(false)).toThrow("cannot approve: lot failed");
   const approved = approve(true);
   team.close();
 

@@ -1,10 +1,11 @@
+import { because, toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskCheck, TeamPlan } from "../../shared/team.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import type { CalendarEvent, Position, SymbolInfo } from "../bridge/records.ts";
 import { symbolCurrencies } from "../risk/news.ts";
 import type { RiskBudget } from "../risk/status.ts";
 import { fitLegs, fixed, floorToStep, splitLot, stepDecimals } from "../risk/volume.ts";
-import { ct, figure } from "../text/ct.ts";
 import type { RiskFigures } from "./moves/risk.ts";
 import { entryPrice, inRange, TINY } from "./plan.ts";
 
@@ -22,7 +23,7 @@ interface RiskFacts {
 
 const check =
   (isHard: boolean) =>
-  (id: string, label: string, ok: boolean, value: string): RiskCheck => ({ id, label, ok, value, hard: isHard });
+  (id: string, ok: boolean, found: Reason): RiskCheck => ({ id, ok, hard: isHard, value: toAi(found), why: [found] });
 const hard = check(true);
 const soft = check(false);
 
@@ -60,83 +61,69 @@ function sizeOf(plan: TeamPlan, { info, budget, unitsPerUsd }: RiskFacts) {
 
 function limitChecks(budget: RiskBudget, n: number): RiskCheck[] {
   const { ai_paused, entries, orders_per_hour: hourly, trading_hours_wib: hours } = budget;
-  const { left_usd, limit_usd } = budget.daily_loss;
-  const needed = (left: number | null) =>
-    left === null ? ct("tanpa batas") : ct("{left} tersisa, butuh {n}", { left, n });
-  let loss = ct("tanpa batas");
-  if (limit_usd !== null) {
-    loss =
-      left_usd === null
-        ? ct("tidak bisa dihitung")
-        : ct("{left} USD dari {limit}", { left: figure(left_usd, 2), limit: figure(limit_usd, 2) });
-  }
+  const { left_usd: left, limit_usd: limit } = budget.daily_loss;
+  const room = (left: number | null) =>
+    left === null ? because("check_unlimited") : because("check_room_left", { left, n });
+  const loss = left === null ? because("check_untold") : because("check_loss_left", { left, limit: limit ?? 0 });
   return [
-    hard("paused", ct("Jeda AI"), !ai_paused, ct(ai_paused ? "trading oleh AI sedang dijeda" : "tidak dijeda")),
-    hard("daily_loss", ct("Sisa rugi harian"), left_usd === null || left_usd > 0, loss),
-    hard("entries", ct("Jatah entry"), entries.left >= n, needed(entries.left)),
-    hard("orders_hour", ct("Order per jam"), hourly.left === null || hourly.left >= n, needed(hourly.left)),
-    hard("hours", ct("Jam trading"), budget.inside_trading_hours, hours ? `${hours} WIB` : ct("tanpa batas jam")),
+    hard("paused", !ai_paused, because(ai_paused ? "check_paused" : "check_not_paused")),
+    hard("daily_loss", left === null || left > 0, limit === null ? because("check_unlimited") : loss),
+    hard("entries", entries.left >= n, room(entries.left)),
+    hard("orders_hour", hourly.left === null || hourly.left >= n, room(hourly.left)),
+    hard("hours", budget.inside_trading_hours, hours ? because("check_hours", { hours }) : because("check_unlimited")),
   ];
 }
 
 function lotCheck(plan: TeamPlan, size: ReturnType<typeof sizeOf>, { info, budget }: RiskFacts): RiskCheck {
-  const { lot, targets: n } = size;
-  const lots = (volume: number) => figure(volume, stepDecimals(info.volume_step));
-  const figures = { lot, n, loss: figure(size.lossPerLot * lot, 2), currency: budget.account.currency };
-  const told = (value: string) => hard("lot", ct("Ukuran lot"), lot > 0, value);
+  const { lot, targets: n, wanted: buys } = size;
   if (lot === 0) {
-    const short = {
-      risk: plan.risk_percent,
-      have: size.wanted && lots(size.wanted),
-      n,
-      need: lots(info.volume_min * n),
-    };
-    return told(ct("risiko {risk}% hanya cukup untuk {have} lot; {n} target butuh minimal {need}", short));
+    const need = fixed(info.volume_min * n, stepDecimals(info.volume_step));
+    return hard("lot", false, because("check_lot_short", { risk: plan.risk_percent, buys, n, need }));
   }
-  if (n === 1) return told(ct("{lot} lot, rugi di SL {loss} {currency}", figures));
-  const split = splitLot(lot, n, info.volume_step).map(lots).join(" + ");
-  return told(ct("{lot} lot total untuk {n} target ({split}), rugi di SL {loss} {currency}", { ...figures, split }));
+  const told = { lot, loss: fixed(size.lossPerLot * lot, 2), currency: budget.account.currency };
+  if (n === 1) return hard("lot", true, because("check_lot", told));
+  return hard("lot", true, because("check_lot_split", { ...told, split: splitLot(lot, n, info.volume_step) }));
 }
 
 function planChecks(plan: TeamPlan, n: number, info: SymbolInfo): RiskCheck[] {
   const checks: RiskCheck[] = [];
   const asked = plan.tps.length;
-  if (n < asked) {
-    const value = ct("{n} dari {asked} target dipakai (yang terdekat)", { n, asked });
-    checks.push(soft("targets", ct("Jumlah target"), true, value));
-  }
+  if (n < asked) checks.push(soft("targets", true, because("check_targets", { n, asked })));
   const risked = Math.abs(worstEntry(plan) - plan.sl);
   const ratio = Math.abs(plan.tps[0] - worstEntry(plan)) / risked;
-  const reward = risked > 0 ? `1 : ${figure(fixed(ratio, 1))}` : ct("tidak bisa dihitung");
-  checks.push(soft("reward", ct("Imbal hasil target pertama"), risked > 0 && ratio >= 1 - TINY, reward));
+  const reward = risked > 0 ? because("check_reward", { ratio: fixed(ratio, 1) }) : because("check_untold");
+  checks.push(soft("reward", risked > 0 && ratio >= 1 - TINY, reward));
   if (plan.order_type !== "market") return checks;
   const price = entryPrice(plan, info);
   const inside = inRange(plan, price);
   const where = inside
-    ? ct("{price} di dalam rentang", { price })
-    : ct("{price} di luar {from} sampai {to}", { price, from: plan.entry_from, to: plan.entry_to });
-  return [...checks, soft("price", ct("Harga terhadap rentang entry"), inside, where)];
+    ? because("check_price_inside", { price })
+    : because("check_price_outside", { price, low: plan.entry_from, high: plan.entry_to });
+  return [...checks, soft("price", inside, where)];
 }
 
+const held = (positions: readonly Position[], named: boolean): Reason =>
+  positions.length === 0
+    ? because("check_none")
+    : because("check_positions", {
+        list: positions.map(({ symbol, type, volume }) => ({ ...(named && { symbol }), type, volume })),
+      });
+
 function marketChecks({ side }: TeamPlan, { info, positions, news }: RiskFacts): RiskCheck[] {
-  const none = ct("tidak ada");
   const same = positions.filter(({ symbol }) => symbol === info.symbol);
-  const list = same.map(({ type, volume }) => `${type} ${figure(volume)}`).join(", ");
   const currencies = symbolCurrencies(info);
-  const related = positions
-    .filter(({ symbol }) => symbol !== info.symbol && currencies.some((code) => symbol.toUpperCase().includes(code)))
-    .map(({ symbol, type, volume }) => `${symbol} ${type} ${figure(volume)}`);
+  const related = positions.filter(
+    ({ symbol }) => symbol !== info.symbol && currencies.some((code) => symbol.toUpperCase().includes(code)),
+  );
   const next = news?.[0];
-  const ahead =
-    next && ct("{currency} {event}, {n} menit lagi", { currency: next.currency, event: next.event, n: next.minutes });
+  const ahead = next && because("check_news", { currency: next.currency, event: next.event, minutes: next.minutes });
   return [
     soft(
       "same_symbol",
-      ct("Posisi lain di simbol ini"),
       same.every(({ type }) => type === side),
-      list ? ct("{n} posisi ({list})", { n: same.length, list }) : none,
+      held(same, false),
     ),
-    soft("correlation", ct("Posisi di mata uang yang sama"), related.length === 0, related.join(", ") || none),
-    soft("news", ct("Berita besar selama rencana"), !next, ahead ?? (news ? none : ct("kalender tidak tersedia"))),
+    soft("correlation", related.length === 0, held(related, true)),
+    soft("news", !next, ahead ?? because(news ? "check_none" : "check_no_calendar")),
   ];
 }

@@ -2,6 +2,7 @@ import { z } from "zod";
 import {
   ALERT_ANSWERS,
   ALERT_OPTIONS,
+  type AlertPatch,
   type AlertRequest,
   alertConditionInput,
   alertPatch,
@@ -13,7 +14,7 @@ import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { distanceProblems } from "../risk/distances.ts";
+import { distanceProblems, levelProblems } from "../risk/distances.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
 import { type AccountRow, defineTool } from "./tool.ts";
@@ -38,7 +39,9 @@ const ALREADY_TRUE: Record<AlertKind, (current: number, value: number) => boolea
 const eaAlertView = (alert: EaAlert) => ({ ...alert, changed: isoFromUnix(alert.changed) });
 
 async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: string | undefined) {
-  const alert = await rt.account().broker.setAlert(kind, value, symbol);
+  const { broker } = rt.account();
+  if (symbol) checkValues(await broker.getSymbolInfo(symbol), { op: kind, value });
+  const alert = await broker.setAlert(kind, value, symbol);
   const firesAtOnce = ALREADY_TRUE[kind](alert.current, value);
   return {
     ...eaAlertView(alert),
@@ -64,21 +67,29 @@ async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: Ale
   return answer.parse(await appAlerts(request));
 }
 
-/** Whether it watches how far the price goes; a study's moves are in units of its own. */
-const isMove = ({ op, indicator }: { op: string; indicator?: unknown }) => op.startsWith("move_") && !indicator;
-
-function checkMove(info: SymbolInfo, value: number | undefined): void {
-  const problems = distanceProblems(info, { value });
+/** An alert that waits for a level or a move which can't be meant in price would never fire. */
+function checkValues(info: SymbolInfo, { op, indicator, ...values }: Watched): void {
+  // A study's values are in units of its own.
+  if (indicator) return;
+  const problems = (op.startsWith("move_") ? distanceProblems : levelProblems)(info, values);
   if (problems.length > 0) throw new Refusal(problems);
 }
 
-async function checkNewMove(rt: Runtime, id: string, value: number): Promise<void> {
+interface Watched {
+  op: string;
+  indicator?: unknown;
+  value?: number;
+  value2?: number;
+}
+
+async function checkNewValues(rt: Runtime, id: string, { value, value2 }: AlertPatch): Promise<void> {
+  if (value === undefined && value2 === undefined) return;
   const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
-  if (!alert || !isMove(alert)) return;
+  if (!alert) return;
   const account = rt.accounts.get(alert.account ?? rt.active ?? "");
   // If the account is away or was removed, its alert can still be changed, without this check.
   const info = await account?.broker.getSymbolInfo(alert.symbol).catch(() => undefined);
-  if (info) checkMove(info, value);
+  if (info) checkValues(info, { op: alert.op, indicator: alert.indicator, value, value2 });
 }
 
 /** If the window is closed, its part of the answer says so, and the expert's part can still be read. */
@@ -134,7 +145,9 @@ export const alertTools = [
         const symbol = await resolveSymbol(broker, asked);
         const info = await broker.getSymbolInfo(symbol);
         const { digits } = info;
-        if (isMove(condition)) checkMove(info, condition.value);
+        for (const { op, indicator, value, value2 } of [condition, ...(options.and ?? [])]) {
+          checkValues(info, { op, indicator, value, value2 });
+        }
         const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
         const draft = { ...condition, symbol, account: key, digits, ...usual, ...options };
         return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
@@ -182,7 +195,7 @@ export const alertTools = [
       if (Object.values(patch).every((field) => field === undefined)) {
         throw unfit("nothing to change: give value, trigger, expiry, name or message");
       }
-      if (patch.value !== undefined) await checkNewMove(rt, id, patch.value);
+      await checkNewValues(rt, id, patch);
       return askWindow(rt, { op: "update", id, patch }, ALERT_ANSWERS.update);
     },
   }),

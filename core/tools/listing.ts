@@ -27,12 +27,13 @@ export const IN_WORDS = { inWords: true };
 /** Marks an input that only the window gives. Nobody else needs to know of it. */
 export const FROM_WINDOW = { fromWindow: true };
 
-/** Leaves out what says nothing: the bounds of whole numbers, that a price is above 0, that a name has letters. */
+/** Leaves out what says nothing: the bounds of whole numbers, that a count isn't below 0, that a name has letters. */
 function shorten(schema: Schema): void {
   if (schema.maximum === Number.MAX_SAFE_INTEGER) delete schema.maximum;
-  if (schema.minimum === Number.MIN_SAFE_INTEGER) delete schema.minimum;
+  if (schema.minimum === Number.MIN_SAFE_INTEGER || schema.minimum === 0 || schema.minimum === 1) delete schema.minimum;
   if (schema.exclusiveMinimum === 0) delete schema.exclusiveMinimum;
   if (schema.minLength === 1) delete schema.minLength;
+  if (schema.minItems === 1) delete schema.minItems;
   if (schema.type === "object" && !(schema.propertyNames as Schema | undefined)?.enum) delete schema.propertyNames;
   // The server's instructions list the timeframes.
   if (schema.enum?.length === TIMEFRAMES.length && schema.enum[0] === TIMEFRAMES[0]) delete schema.enum;

@@ -11,10 +11,10 @@ test.each([
   ["delete_journal_note", "CHANGING_TOOLS DATA_TOOLS"],
   ["pause_alert", "CHANGING_TOOLS DATA_TOOLS"],
   ["preview_order", "CHANGING_TOOLS PREVIEW_TOOLS DECIDING_TOOLS ORDER_TOOLS CORE_TOOLS"],
-  ["preview_close_positions", "CHANGING_TOOLS PREVIEW_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
-  ["confirm_trade", "CHANGING_TOOLS SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS TIME_LIMITS"],
+  ["preview_close_positions", "CHANGING_TOOLS CLOSING_TOOLS PREVIEW_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
+  ["confirm_trade", "CHANGING_TOOLS CLOSING_TOOLS SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS TIME_LIMITS"],
   ["quick_order", "CHANGING_TOOLS SENDING_TOOLS DECIDING_TOOLS"],
-  ["close_all_now", "CHANGING_TOOLS SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
+  ["close_all_now", "CHANGING_TOOLS CLOSING_TOOLS SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
 ])("%s is in: %s", (tool, lists) => {
   expect(listsOf(tool).sort()).toEqual(lists.split(" ").filter(Boolean).sort());
 });

@@ -1,8 +1,5 @@
-import { mkdirSync } from "node:fs";
-import { dirname } from "node:path";
 import type { ContentBlockParam } from "@anthropic-ai/sdk/resources/messages";
-import Database from "better-sqlite3";
-import { type Db, sql, tx } from "../../core/store/db.ts";
+import { closeDb, type Db, openDb, sql, tx } from "../../core/store/db.ts";
 import type { ConversationSummary } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ChatUsage } from "../providers/prices.ts";
@@ -64,9 +61,7 @@ export class ChatStore {
   readonly #now: () => number;
 
   constructor(file: string, now: () => number = Date.now) {
-    mkdirSync(dirname(file), { recursive: true });
-    this.#db = new Database(file);
-    this.#db.pragma("journal_mode = WAL");
+    this.#db = openDb(file);
     this.#db.exec(SCHEMA);
     this.#db.pragma("foreign_keys = ON");
     this.#now = now;
@@ -171,7 +166,7 @@ export class ChatStore {
   }
 
   close(): void {
-    this.#db.close();
+    closeDb(this.#db);
   }
 
   #at(): string {

@@ -1,5 +1,5 @@
 import { existsSync, realpathSync } from "node:fs";
-import { stat, writeFile } from "node:fs/promises";
+import { mkdir, stat, writeFile } from "node:fs/promises";
 import { isAbsolute, join, relative, resolve } from "node:path";
 import { copyPicture, copyText } from "../../desktop/clipboard.ts";
 import { askWhereToSave } from "../../desktop/dialogs.ts";
@@ -137,6 +137,15 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
     }
     return attempt(() => open(path));
   });
+
+  ipc.handle(CH.reportOpenFolder, () =>
+    attempt(async () => {
+      const { reportsDir } = (await shell.service("runtime")).cfg;
+      // Its first report makes it.
+      await mkdir(reportsDir, { recursive: true });
+      return open(reportsDir);
+    }),
+  );
 
   ipc.handle(CH.updateOpen, async () => {
     const { location } = shell.updates.state;

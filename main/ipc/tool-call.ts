@@ -24,5 +24,7 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
     if (name === "ui:undo") return attempt(ai.undo);
     return (await development?.(String(name), args)) ?? call(name, args, actor);
   };
-  ipc.handle(CH.toolCall, (name, args, actor) => shell.whileLocked.tool(name, args, () => answer(name, args, actor)));
+  ipc.handle(CH.toolCall, (name, args, actor) =>
+    shell.whileLocked.tool(name, args, (args) => answer(name, args, actor)),
+  );
 }

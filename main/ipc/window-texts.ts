@@ -1,11 +1,8 @@
-import { join } from "node:path";
 import { CH } from "../../shared/channels.ts";
-import { WindowTexts } from "../page/window-texts.ts";
 import type { Shell } from "../shell.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
-export function registerWindowTextsIpc(ipc: Ipc, { app, quit, log }: Shell): void {
-  const texts = new WindowTexts(join(app.userData, "window.json"), log);
+export function registerWindowTextsIpc(ipc: Ipc, { texts, quit }: Shell): void {
   ipc.handle(CH.textsGet, () => attempt(() => texts.read()));
   ipc.handle(CH.textsKeep, (changes) =>
     attempt(async () => {

@@ -34,7 +34,7 @@ const CLOSED_BY: Partial<Record<string, Phrase>> = {
   STOP_OUT: "terkena stop out",
 };
 
-function figure(value: unknown, maximumFractionDigits = 2): string {
+export function figure(value: unknown, maximumFractionDigits = 2): string {
   if (typeof value !== "number") return String(value ?? "");
   return value.toLocaleString(locale(), { minimumFractionDigits: 2, maximumFractionDigits });
 }

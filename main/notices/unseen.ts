@@ -1,3 +1,4 @@
+import { accountKey } from "../../core/accounts/key.ts";
 import type { AccountConflict, UnseenAlert } from "../../shared/status.ts";
 import type { Push } from "../page/push.ts";
 
@@ -7,8 +8,7 @@ const MAX_UNSEEN = 20;
 export class Unseen {
   readonly #push: Push;
   #alerts: UnseenAlert[] = [];
-  /** The last expert that was turned away. */
-  conflict: AccountConflict | undefined;
+  readonly #conflicts = new Map<string, AccountConflict>();
 
   constructor(push: Push) {
     this.#push = push;
@@ -16,6 +16,23 @@ export class Unseen {
 
   get alerts(): UnseenAlert[] {
     return this.#alerts;
+  }
+
+  /** The latest of those that aren't settled. */
+  get conflict(): AccountConflict | undefined {
+    return [...this.#conflicts.values()].at(-1);
+  }
+
+  conflicting(conflict: AccountConflict): void {
+    const account = accountKey(conflict.login, conflict.server);
+    this.#conflicts.delete(account);
+    this.#conflicts.set(account, conflict);
+    if (this.#conflicts.size > MAX_UNSEEN) this.#conflicts.delete(this.#conflicts.keys().next().value!);
+  }
+
+  /** An expert that was turned away has found its place. Two that push each other out connect all the time. */
+  connected(account: string): void {
+    if (this.#conflicts.get(account)?.code !== "taking_turns") this.#conflicts.delete(account);
   }
 
   add(text: string, at = Date.now()): void {

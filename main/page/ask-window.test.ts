@@ -4,10 +4,11 @@ import { AskWindow } from "./ask-window.ts";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function window({ open = true } = {}) {
+function window({ open = true, hears = true } = {}) {
   const sent: unknown[][] = [];
   const push = (...values: unknown[]) => void sent.push(values);
   const asking = new AskWindow({ push, open: () => open });
+  if (hears) asking.heard();
   return { asking, sent };
 }
 
@@ -32,6 +33,27 @@ test.each([
   const answer = asking.ask("chart", "screen", { op: "rect" });
   asking.reply(1, reply);
   await expect(answer).rejects.toThrow(message);
+});
+
+test("what is asked while the page loads waits for it to listen, and nothing is asked twice", async () => {
+  const { asking, sent } = window({ hears: false });
+  const early = expect(asking.ask("chart", "chart", { op: "view_set" }, 1000)).rejects.toThrow("in time");
+  await vi.advanceTimersByTimeAsync(1000);
+  await early;
+  void asking.appAlerts({ op: "list" });
+  void asking.ask("chart", "screen", { op: "ui" });
+  asking.tell("onNavigate", "pasar");
+  expect(sent).toEqual([]);
+  const heard = [
+    ["onAlertRequest", 2, { op: "list" }],
+    ["onChartRequest", 3, { op: "ui" }],
+    ["onNavigate", "pasar"],
+  ];
+  asking.heard();
+  expect(sent).toEqual(heard);
+  asking.begin();
+  asking.heard();
+  expect(sent).toEqual(heard);
 });
 
 test("a closed or silent window is told, and a late answer changes nothing", async () => {

@@ -11,7 +11,7 @@ type WindowRequest = { op: string; [field: string]: unknown };
 
 interface AskWindowHooks {
   push: Push;
-  /** Whether a window is open and its page loaded. */
+  /** Whether a window is open, or opens. */
   open: () => boolean;
 }
 
@@ -30,6 +30,9 @@ const KINDS = {
 export class AskWindow {
   readonly #hooks: AskWindowHooks;
   readonly #waiting = new Map<number, Waiting>();
+  /** What the page has yet to hear, by number and in its order. */
+  readonly #unheard = new Map<number, () => void>();
+  #hears = false;
   #last = 0;
 
   constructor(hooks: AskWindowHooks) {
@@ -40,18 +43,39 @@ export class AskWindow {
   ask(kind: keyof typeof KINDS, what: string, request: WindowRequest, limitMs = USUAL_LIMIT_MS): Promise<unknown> {
     if (!this.#hooks.open()) return Promise.reject(refuse("window_closed", { what }));
     return new Promise((resolve, reject) => {
-      this.#last += 1;
-      const id = this.#last;
+      const id = ++this.#last;
       const late = () => {
         this.#waiting.delete(id);
+        // Its asker may ask again, and must not get both.
+        this.#unheard.delete(id);
         reject(refuse("window_silent", { what }));
       };
       this.#waiting.set(id, { resolve, reject, timer: setTimeout(late, limitMs) });
-      this.#hooks.push(KINDS[kind], id, request);
+      this.#send(id, () => this.#hooks.push(KINDS[kind], id, request));
     });
   }
 
+  /** Tells the page what it must not miss, such as where to go when its window has just been opened. */
+  readonly tell: Push = (name, ...values) => this.#send(++this.#last, () => this.#hooks.push(name, ...values));
+
+  #send(id: number, send: () => void): void {
+    this.#unheard.set(id, send);
+    if (this.#hears) this.heard();
+  }
+
   readonly appAlerts = (request: WindowRequest): Promise<unknown> => this.ask("alert", "alerts", request);
+
+  /** The page is gone, and a new one may load. It isn't asked again what the one before it has heard, and may have done. */
+  begin(): void {
+    this.#hears = false;
+  }
+
+  /** The page listens. */
+  heard(): void {
+    this.#hears = true;
+    for (const send of this.#unheard.values()) send();
+    this.#unheard.clear();
+  }
 
   /** The page's answer; one that nobody waits for any more is ignored. */
   reply(id: unknown, reply: unknown): void {

@@ -1,10 +1,10 @@
 import { steadyNow } from "../../core/steady-clock.ts";
-import { CHANGING_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
+import { CHANGING_TOOLS, CLOSING_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { CH, type Channel } from "../../shared/channels.ts";
-import { isRecord } from "../../shared/is-record.ts";
 import { LOCKED } from "../../shared/pin.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
+import { TeamAlerts } from "./team-alerts.ts";
 
 /**
  * For the lock screen, for the alerts that the window watches, for what it has stored, and for the programs that print into
@@ -21,6 +21,7 @@ const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.toolCall,
   CH.telegramSend,
   CH.alertsReply,
+  CH.hearsRequests,
   CH.termTaken,
   CH.textsGet,
   CH.textsKeep,
@@ -36,8 +37,8 @@ const ALERT_TOOLS: ReadonlySet<unknown> = new Set([
   "get_account_summary",
 ]);
 
-const opensAlertCase = (name: unknown, args: unknown) =>
-  name === "open_team_case" && isRecord(args) && args.origin === "alert";
+/** What a run of closes calls from its first position to its last. */
+const RUN_TOOLS: ReadonlySet<unknown> = new Set([...CLOSING_TOOLS, "get_positions"]);
 
 /** Closes that follow each other within this time belong to one run. */
 const NEXT_TRADE_MS = 2000;
@@ -57,13 +58,23 @@ class LockedError extends Error {
  */
 export class WhileLocked {
   readonly #lock: { readonly isLocked: boolean };
+  readonly #texts: () => Promise<Record<string, string>>;
   readonly #now: () => number;
+  #alerts: TeamAlerts | undefined;
   #tradesUnderWay = 0;
   #lastTradeAt = Number.NEGATIVE_INFINITY;
 
-  constructor(lock: { readonly isLocked: boolean }, now = steadyNow) {
+  /** `texts` answers what the window keeps in the data folder. */
+  constructor(lock: { readonly isLocked: boolean }, texts: () => Promise<Record<string, string>>, now = steadyNow) {
     this.#lock = lock;
+    this.#texts = texts;
     this.#now = now;
+    this.follow();
+  }
+
+  /** The lock has changed. */
+  follow(): void {
+    this.#alerts = this.#lock.isLocked ? (this.#alerts ?? new TeamAlerts(this.#texts())) : undefined;
   }
 
   admit(channel: Channel): void {
@@ -71,17 +82,19 @@ export class WhileLocked {
   }
 
   /** A run of closes that its user began before the lock goes on to its end. */
-  async tool(name: unknown, args: unknown, call: () => Promise<IpcResult>): Promise<IpcResult> {
+  async tool(name: unknown, args: unknown, call: (args: unknown) => Promise<IpcResult>): Promise<IpcResult> {
+    const alertsCase = name === "open_team_case" && (await this.#alerts?.caseFor(args));
+    if (alertsCase) return call(alertsCase);
     const isTrading = this.#tradesUnderWay > 0 || this.#now() - this.#lastTradeAt < NEXT_TRADE_MS;
-    if (this.#lock.isLocked && !isTrading && !ALERT_TOOLS.has(name) && !opensAlertCase(name, args)) {
+    if (this.#lock.isLocked && !(isTrading && RUN_TOOLS.has(name)) && !ALERT_TOOLS.has(name)) {
       // A change is refused for good: done after the unlocking, it would meet another market.
       if (CHANGING_TOOLS.has(String(name))) return failed(new Refusal([because("locked")]));
       throw new LockedError();
     }
-    if (!SENDING_TOOLS.has(String(name)) && !PREVIEW_TOOLS.has(String(name))) return call();
+    if (!SENDING_TOOLS.has(String(name)) && !PREVIEW_TOOLS.has(String(name))) return call(args);
     this.#tradesUnderWay += 1;
     try {
-      return await call();
+      return await call(args);
     } finally {
       this.#tradesUnderWay -= 1;
       this.#lastTradeAt = this.#now();

@@ -63,5 +63,8 @@ export function saveSettings(
 export const saveAiProvider = (file: string, current: AppSettings, aiProvider: AiProvider): AppSettings =>
   write(file, { ...current, aiProvider });
 
+export const saveClaudeShutOut = (file: string, current: AppSettings, claudeShutOut: boolean): AppSettings =>
+  write(file, { ...current, claudeShutOut });
+
 export const saveActiveAccount = (file: string, current: AppSettings, account: string | null): AppSettings =>
   write(file, { ...current, activeAccount: account ?? "" });

@@ -14,6 +14,7 @@ test("these settings never go to the window's screens", () => {
     "chatModel",
     "chatHistoryTurns",
     "aiProvider",
+    "claudeShutOut",
     "activeAccount",
     "trayShowPl",
   ]);

@@ -17,7 +17,7 @@ export const settingsOf = (shell: Pick<Shell, "settings">): AppSettings => shell
 export const terminalSends = (shell: Pick<Shell, "settings">): boolean => settingsOf(shell).terminalOrders === "auto";
 
 export function settingsView(shell: Shell): SettingsView {
-  const { bridgeTimeoutMs, activeAccount, trayShowPl, aiProvider, ...settings } = settingsOf(shell);
+  const { bridgeTimeoutMs, activeAccount, claudeShutOut, trayShowPl, aiProvider, ...settings } = settingsOf(shell);
   const { chatEffort, chatDailyLimitUsd, chatMonthlyLimitUsd, chatModel, chatHistoryTurns, ...shown } = settings;
   return {
     ...shown,

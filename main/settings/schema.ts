@@ -110,6 +110,8 @@ export const schema = z.object({
   notifications: z.boolean().default(true),
   /** Who switched them last: "user" or an AI's source; empty for nobody yet. */
   notificationsBy: z.string().max(20).default(""),
+  /** The user disconnected Claude Desktop, which may still run with its old configuration. */
+  claudeShutOut: z.boolean().default(false),
   updateSource: z.string().max(1000).default(""),
   /** 0: the expert pushes every tick. */
   priceRefreshMs: z.union([z.literal(1000), z.literal(500), z.literal(250), z.literal(0)]).default(1000),
@@ -149,6 +151,7 @@ const { shape: open } = schema.omit({
   aiProvider: true,
   activeAccount: true,
   notificationsBy: true,
+  claudeShutOut: true,
   trayShowPl: true,
 });
 export type SettingsPatch = { [Key in keyof typeof open]?: AppSettings[Key] };

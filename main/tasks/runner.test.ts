@@ -76,11 +76,12 @@ test("a task works for its own account, by the name that tools take, and for non
     },
   }).run();
   await settled();
-  expect(done).toEqual(["Morning on Demo:2", "[Tugas terjadwal #3 untuk akun practice] check gold", "for Demo:2"]);
+  expect(done).toEqual(['[Tugas terjadwal #3 untuk akun "practice"] check gold', "for Demo:2", "Morning on Demo:2"]);
   expect([1, 2].map((id) => [get(id).status, get(id).data.last_result])).toEqual(
     Array(2).fill(["missed", "skipped: its account was removed"]),
   );
   expect(notes).toHaveLength(3);
+  expect(notes[1]).toContain(": Morning");
   expect(notes[2]).toContain("#4 untuk akun practice");
 });
 
@@ -94,13 +95,15 @@ test("of two prompts that are due together the second goes at the next look, to 
   expect(ids.map((id) => get(id).data.last_result)).toEqual(["sent to the terminal AI", "sent to the terminal AI"]);
 });
 
-test("of prompts that were missed together the first starts an AI, which takes the others in turn", () => {
-  const ids = [add(), add(), add()];
+test("of prompts that were missed together the earliest starts an AI, which takes the others in turn", () => {
+  const ids = [add({}, EIGHT + 1), add({}, EIGHT + 2), add()];
+  const [second, third, first] = ids;
   now += 20 * MINUTE;
   let ai: "none" | "busy" | "free" = "none";
   const tasks = runner({
     send: (text) => (ai === "free" ? done.push(text) : ai === "busy" ? "wait" : undefined),
-    launch() {
+    launch(text) {
+      done.push(text);
       ai = "busy";
       return 8;
     },
@@ -108,13 +111,35 @@ test("of prompts that were missed together the first starts an AI, which takes t
   tasks.run();
   now += MINUTE - 1;
   tasks.run();
-  expect(done).toEqual([]);
+  expect(done).toHaveLength(1);
   ai = "free";
   tasks.run();
   tasks.run();
-  expect(done).toHaveLength(2);
+  expect(done).toEqual([first, second, third].map((id) => expect.stringContaining(`#${id}]`)));
   const results = ids.map((id) => get(id).data.last_result);
   expect(results.filter((result) => result === "started an AI in the terminal")).toHaveLength(1);
+});
+
+test("of routines that were missed together the second is played once the first has ended", async () => {
+  const [first, second] = ["Morning", "Evening"];
+  for (const routine of [first, second]) add({ prompt: "", routine });
+  let end = () => {};
+  const tasks = runner({
+    async play(_, name) {
+      done.push(name);
+      await new Promise<void>((resolve) => {
+        end = resolve;
+      });
+      return { ok: true, data: { completed: true } };
+    },
+  });
+  tasks.run();
+  tasks.run();
+  expect(done).toEqual([first]);
+  end();
+  await settled();
+  tasks.run();
+  expect(done).toEqual([first, second]);
 });
 
 test("a clock that was days ahead costs a repeating task none of its next runs, and one set back a little repeats none", () => {
@@ -158,6 +183,18 @@ test.each<[Schedule["missed"], number, boolean]>([
   const forced = add({ schedule: { ...DAILY, missed }, forced: true });
   runner().run();
   expect(get(forced).data).toMatchObject({ runs: 1, forced: false });
+});
+
+test("after days away a task still makes the run whose time has just come, and one note tells of all that were missed", () => {
+  const half = { ...DAILY, times: ["08:00", "08:30"] };
+  const ids = [add({ schedule: DAILY }), add({ schedule: half }), add({ schedule: { ...half, missed: "skip" } })];
+  add({ schedule: { kind: "once", tz: "Asia/Jakarta", date: "2026-03-02", time: "08:00" } });
+  now += 14 * DAY + 40 * MINUTE;
+  runner().run();
+  expect(done).toEqual([`[Tugas terjadwal #${ids[1]}] check gold`]);
+  expect(ids.map((id) => get(id).data.runs)).toEqual([0, 1, 0]);
+  expect(notes).toHaveLength(1);
+  expect(notes[0]).toMatch(/^otomasi \| 3 tugas terjadwal terlewat \| Terlewat: .*#1 check gold; #3 .*; #4 /);
 });
 
 test("a late start still looks for an AI before it gives up", () => {
@@ -275,7 +312,7 @@ test("a routine counts when it starts; one that stops half-way is told", async (
   expect(notes[0]).toContain("Rutinitas Morning tidak selesai: berhenti di langkah 2: no chart");
 });
 
-test("a routine that an AI started early plays with that AI's rights, and the next time with its maker's", () => {
+test("a routine that an AI started early plays with that AI's rights, and the next time with its maker's", async () => {
   const id = add({ routine: "Morning", repeat: "daily", at_wib: "08:30", forced: true, forced_by: "mcp" });
   const players: string[] = [];
   const tasks = runner({
@@ -286,6 +323,7 @@ test("a routine that an AI started early plays with that AI's rights, and the ne
   });
   const { due_at, created_by } = store.get(id)!;
   tasks.run();
+  await settled();
   store.patch(id, { due: Date.parse(due_at) });
   tasks.run();
   expect(players).toEqual(["mcp", created_by]);

@@ -5,6 +5,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import { outcome, type TaskRow } from "./outcome.ts";
 
@@ -57,9 +58,12 @@ export class TaskRunner {
   readonly #held = new Set<number>();
   /** A prompt was typed at this look. The next one waits for the next look, so that it gets a line of its own. */
   #typed = false;
+  #plays = false;
   /** Since when prompts have been waiting for an AI that starts or is at work. */
   #waitsSince: number | undefined;
   #waits = false;
+  /** Left out at this look since their time is long past. They are told in one note: after a holiday that is every task. */
+  #missed: TaskRow[] = [];
   /** The clock may also have been set back while the program was closed. */
   #lastLook = Infinity;
 
@@ -72,36 +76,37 @@ export class TaskRunner {
     const { store, now, log } = this.#hooks;
     this.#typed = false;
     this.#waits = false;
+    this.#missed = [];
     const pending = { status: "pending" };
     if (now() < this.#lastLook) for (const row of store.list("task", pending)) this.#followClock(row);
     this.#lastLook = now();
-    for (const row of store.list("task", pending)) {
+    // The store answers the latest first. What was missed together is made up for in the order of its times.
+    for (const row of store.list("task", pending).sort(earlierFirst)) {
       if (Date.parse(row.due_at) > now() || this.#held.has(row.id)) continue;
       this.#due(row).catch((error) => log(`task ${row.id}:`, errorText(error)));
     }
     if (!this.#waits) this.#waitsSince = undefined;
+    this.#tellMissed();
   }
 
   async #due(row: TaskRow): Promise<void> {
     const { data } = row;
     const schedule = taskSchedule(row);
     const late = this.#lateMs(row);
-    if (schedule && !data.forced && late > (schedule.missed === "skip" ? SKIP_GRACE_MS : CATCH_UP_MS)) {
+    if (schedule && !data.forced && late > graceMs(schedule)) {
       this.#finish(row, "missed: the app was not open or not ready at its time", false);
       this.#hooks.log(`task ${row.id}: its time passed ${Math.round(late / 60_000)} min ago, left out`);
-      const body = t("Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}", {
-        prompt: data.prompt,
-      });
-      this.#note(row, body, "otomasi");
+      this.#missed.push(row);
     } else if (row.account && !this.#hooks.accountName(row.account)) {
       this.#finish(row, "skipped: its account was removed", false);
       const body = t("Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}", {
         account: row.account,
-        prompt: data.prompt,
+        prompt: workOf(row),
       });
       this.#note(row, body, "otomasi");
     } else if (data.routine !== undefined) {
-      await this.#playRoutine(row, data.routine);
+      // Two at once would each work on the chart that the other has opened. The second waits for a later look.
+      if (!this.#plays) await this.#playRoutine(row, data.routine);
     } else if (data.team) {
       await this.#workAsTeam(row, data.team, schedule?.skip);
     } else {
@@ -113,6 +118,7 @@ export class TaskRunner {
     const { play, log } = this.#hooks;
     this.#finish(row, "playing the routine", true);
     log(`task ${row.id}: playing routine "${name}"`);
+    this.#plays = true;
     try {
       const why = stopOf(await play(row.account, name, makerOf(row)));
       if (why === undefined) return;
@@ -120,6 +126,8 @@ export class TaskRunner {
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
     } catch (error) {
       log(`task ${row.id}: routine failed:`, errorText(error));
+    } finally {
+      this.#plays = false;
     }
   }
 
@@ -165,7 +173,9 @@ export class TaskRunner {
       return;
     }
     if (this.#typed) return;
-    const text = `[${titleOf(row, row.account && this.#hooks.accountName(row.account))}] ${prompt}`;
+    // The prompt is its user's, and the account's name the terminal's own.
+    const account = row.account && this.#hooks.accountName(row.account);
+    const text = `[${titleOf(row, account && quoted(account))}] ${prompt}`;
     const late = this.#lateMs(row);
     const session = send(text);
     if (typeof session === "number") {
@@ -243,16 +253,46 @@ export class TaskRunner {
     if (next !== undefined && next < Date.parse(row.due_at)) store.patch(row.id, { due: next });
   }
 
-  #lateMs({ due_at: due }: TaskRow): number {
-    return this.#hooks.now() - Date.parse(due);
+  /** How late the run is. Of several that a repeating task has missed the newest counts: it may still be made. */
+  #lateMs(row: TaskRow): number {
+    const now = this.#hooks.now();
+    const late = now - Date.parse(row.due_at);
+    const schedule = taskSchedule(row);
+    if (!schedule || late <= graceMs(schedule)) return late;
+    const newest = nextRun(schedule, now - graceMs(schedule) - 1);
+    return newest !== undefined && newest <= now ? now - newest : late;
+  }
+
+  #tellMissed(): void {
+    const missed = this.#missed;
+    if (missed.length === 0) return;
+    const isOne = missed.length === 1;
+    const prompts = missed.map((row) => (isOne ? workOf(row) : `#${row.id} ${workOf(row)}`));
+    const body = t("Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}", {
+      prompt: prompts.join("; "),
+    });
+    if (isOne) this.#note(missed[0], body, "otomasi");
+    else this.#show(t("{n} tugas terjadwal terlewat", { n: missed.length }), body, "otomasi");
   }
 
   #note(row: TaskRow, body: string, route: string): void {
-    this.#hooks.note({ title: titleOf(row, this.#hooks.noteName(row.account)), body: body.slice(0, MAX_NOTE), route });
+    this.#show(titleOf(row, this.#hooks.noteName(row.account)), body, route);
+  }
+
+  #show(title: string, body: string, route: string): void {
+    this.#hooks.note({ title, body: body.slice(0, MAX_NOTE), route });
   }
 }
 
+/** So late a run may still start. */
+const graceMs = ({ missed }: Schedule): number => (missed === "skip" ? SKIP_GRACE_MS : CATCH_UP_MS);
+
+const earlierFirst = (a: TaskRow, b: TaskRow): number => Date.parse(a.due_at) - Date.parse(b.due_at) || a.id - b.id;
+
 const makerOf = ({ data, created_by }: TaskRow): string => data.forced_by ?? created_by;
+
+/** Only a task for an AI has a prompt. */
+const workOf = ({ data }: TaskRow): string => data.prompt || data.routine || data.team?.symbol || "";
 
 const titleOf = ({ id }: TaskRow, account: string | null | undefined): string =>
   account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : t("Tugas terjadwal #{id}", { id });

@@ -8,7 +8,8 @@ import type { LiveTeamSession, TeamSessionLog } from "../../shared/desks.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { userWords } from "../../shared/refusals/refusals.ts";
-import type { TeamCase, TeamCaseStatus, TeamRole } from "../../shared/team.ts";
+import type { RiskCheck, TeamCase, TeamCaseStatus, TeamRole } from "../../shared/team.ts";
+import { checkTexts } from "../../shared/team-checks.ts";
 import { eventKind, type TeamEvent } from "./events.ts";
 import { RoleSessions, type RoleSessionsOptions } from "./role-sessions.ts";
 import { RoleTurns } from "./role-turns.ts";
@@ -181,9 +182,9 @@ export class TeamCoordinator {
 
   /** The risk role is asked only about a plan that the program's own checks allow. */
   async #checkRisk(id: number, followed: Followed): Promise<void> {
-    let failed: string[];
+    let failed: RiskCheck[];
     try {
-      failed = failedHard(await this.#options.desk.riskChecks(id)).map(({ label, value }) => `${label} (${value})`);
+      failed = failedHard(await this.#options.desk.riskChecks(id));
     } catch (error) {
       if (this.#options.team.need(id).status !== "risk_review") return;
       const why = t("Hitungan risiko tidak bisa dibuat: {why}", { why: userWords(error) });
@@ -192,7 +193,8 @@ export class TeamCoordinator {
     followed.checked = true;
     followed.again = true;
     if (failed.length === 0) return;
-    const reason = t("Ditolak hitungan aplikasi: {list}.", { list: failed.join("; ") });
+    const list = failed.map(checkTexts).map(({ name, found }) => `${name} (${found})`);
+    const reason = t("Ditolak hitungan aplikasi: {list}.", { list: list.join("; ") });
     this.#move(id, submitRiskReview("risk", { decision: "reject", reason }));
   }
 

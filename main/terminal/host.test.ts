@@ -107,7 +107,7 @@ describe.skipIf(WINDOWS)("a real shell", () => {
     host.write(id, `PATH='${join(folder, "bin")}':$PATH\r`);
     expect(host.start(id, "claude", 'it\'s\ta "test"\n; exit')).toBe(true);
     await sees("ready");
-    expect(shown).toContain(`asked: it's a "test" ; exit`);
+    expect(shown).toContain(`asked: it\`s a "test" ; exit`);
     expect(shown).toContain("who: served to the terminal");
     expect(shown).toContain("confirm_trade is denied by the settings");
   });

@@ -16,10 +16,12 @@ unixTest("a shell hands each word on as it was meant", () => {
     `mcp_servers.zuv.args=["/it's/shim.js"]`,
     "-c",
     'mcp_servers.zuv.env={ A = "x \\"y\\"" }',
-    "it's $HOME `id`",
+    "it`s $HOME `id`",
     "",
   ]);
   expect(startCommand("qwen", "/w", shim, "linux", " \n ")).toBe("qwen");
+  // fish, Elvish and tcsh would run a part of it, were it only quoted for sh.
+  expect(startCommand("qwen", "/w", shim, "linux", "a\\'; id; !!")).toBe("qwen -i 'a/`; id; ..'");
   expect(startCommand("gemini", "/w", shim, "linux", "--yolo")).toBe("gemini -i ' --yolo'");
 });
 

@@ -18,6 +18,13 @@ export function cleanPrompt(prompt: string): string {
   return cutText(line, MAX_PROMPT);
 }
 
+/**
+ * Nobody knows which shell is in front, and within quotes fish, Elvish and tcsh each read one of these in a way of their
+ * own: they would run what stands behind it.
+ */
+const LIKE: Record<string, string> = { "'": "`", "\\": "/", "!": "." };
+const forAnyShell = (request: string): string => request.replace(/['\\!]/g, (sign) => LIKE[sign]);
+
 /** What is typed into a session to start an AI program with the tools of the workspace. */
 export function startCommand(
   agent: AiCli,
@@ -28,7 +35,8 @@ export function startCommand(
 ): string {
   const quote = platform === "win32" ? quotePowershell : quotePosix;
   // With its dash in front, a request would be taken for an option.
-  const request = cleanPrompt(prompt).replace(/^-/, " -");
+  const clean = cleanPrompt(prompt).replace(/^-/, " -");
+  const request = platform === "win32" ? clean : forAnyShell(clean);
   const asked = request ? [quote(request)] : [];
   switch (agent) {
     case "claude": {

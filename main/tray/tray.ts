@@ -65,7 +65,7 @@ export function showTray(shell: Shell): void {
     return { connected: active?.online ?? false, active, accounts };
   };
   const actions = (): TrayActions => ({
-    openMarket: () => void focus().then(() => shell.push("onNavigate", "pasar")),
+    openMarket: () => void focus().then(() => shell.asking.tell("onNavigate", "pasar")),
     lock: pin.isSet && !pin.isLocked ? () => void pin.lock("manual") : undefined,
     setActive: (account) => {
       shell.services.runtime?.setActive(account);

@@ -14,7 +14,7 @@ const signed = (r: number) => (Math.abs(r) < 0.05 ? "0.0" : `${r > 0 ? "+" : ""}
 function callLine(finding: WatchFinding): string {
   const { created_at, symbol, entry, sl, tp } = finding;
   const levels = `${entry ? ` at ${entry}` : ""}, SL ${sl}${tp ? `, TP ${tp}` : ""}`;
-  return `${wib(created_at)}: ${orderName(finding)} ${symbol}${levels}`;
+  return `${wib(created_at)}: ${orderName(finding)} ${quoted(symbol)}${levels}`;
 }
 
 function endedText({ kind, filled_at, closed_at, r }: TicketOutcome): string {
@@ -26,7 +26,7 @@ function endedText({ kind, filled_at, closed_at, r }: TicketOutcome): string {
 const reasonThen = ({ reason }: WatchFinding) => `Your reason then: ${quoted(reason, REASON_CHARS)}`;
 
 function resultLine({ ticket, outcome, finding }: WatchResult): string {
-  if (!finding) return `- ${wib(ticket.opened_at)}: ${ticket.side} ${ticket.symbol}: ${endedText(outcome)}.`;
+  if (!finding) return `- ${wib(ticket.opened_at)}: ${ticket.side} ${quoted(ticket.symbol)}: ${endedText(outcome)}.`;
   const { rating, rating_note } = finding;
   const rated = rating ? ` The user rated it a ${rating} call${rating_note ? `: ${quoted(rating_note)}` : "."}` : "";
   return `- ${callLine(finding)}: ${endedText(outcome)}. ${reasonThen(finding)}${rated}`;

@@ -122,6 +122,11 @@ export const EXPERT_REASONS = {
     id: "Batas risiko dari aplikasi belum sampai di EA, jadi order tidak dikirim.",
     en: "The app's risk limits had not reached the EA, so the order was not sent.",
   }),
+  conditional_limit_unclear: wording<{ which: string }>({
+    ai: "the {which} limit cannot be converted to the account currency",
+    id: "Batas kerugian Anda tidak bisa dihitung ke mata uang akun ini, jadi order tidak dikirim.",
+    en: "Your limit on losses can't be converted to this account's currency, so the order was not sent.",
+  }),
 };
 
 /** What the expert was asked for and can't tell or doesn't know. */

@@ -47,9 +47,14 @@ export const FIGURE_REASONS = {
     id: "Risiko terlalu kecil untuk stop ini: lot terkecil {least} pun rugi {loss} USD.",
     en: "The risk is too small for this stop: even the smallest lot, {least}, loses {loss} USD.",
   }),
-  lot_beyond_limit: wording<{ limit: "max_lot_per_order"; most: number; loss: number }>({
-    ai: "The assistant itself may only open {most} lot per order (loss at that size: {loss} USD).",
-    id: "Batas di Pengaturan hanya {most} lot per order (rugi pada lot itu: {loss} USD).",
-    en: "The limit in Settings is only {most} lot per order (the loss at that lot: {loss} USD).",
+  risk_cut_to_limit: wording<{ asked: number; most: number }>({
+    ai: "Sized for {most} USD, not {asked}: that is the limit of risk per order.",
+    id: "Dihitung untuk risiko {most} USD, bukan {asked} USD: itu batas risiko per order.",
+    en: "Worked out for {most} USD of risk, not {asked} USD: that is the limit per order.",
+  }),
+  lot_cut_to_limit: wording<{ wanted: number; most: number }>({
+    ai: "The risk would pay for {wanted} lot, but the limit is {most} lot per order.",
+    id: "Risiko ini cukup untuk {wanted} lot, tetapi batasnya {most} lot per order.",
+    en: "The risk would pay for {wanted} lot, but the limit is {most} lot per order.",
   }),
 };

@@ -40,6 +40,14 @@ export const INPUT_REASONS = {
     en: ({ given, symbol, price, points, pips }) =>
       `A distance is given in price, and ${number(given)} is too far for ${symbol} at ${number(price)}. In price, ${number(given)} points are ${number(points)}${pips === undefined ? "" : `, ${number(given)} pips ${number(pips)}`}.`,
   }),
+  level_not_a_price: wording<Distance>({
+    ai: ({ field, given, symbol, price, points, pips }) =>
+      `${field} takes a price, and ${given} is none for ${symbol} at ${price}${points > 0 ? `. In price, ${given} points are ${points}${pips === undefined ? "" : `, ${given} pips ${pips}`}` : ""}`,
+    id: ({ given, symbol, price }) =>
+      `Yang diisi di sini adalah harga, dan ${number(given)} terlalu jauh dari harga ${symbol} sekarang (${number(price)}).`,
+    en: ({ given, symbol, price }) =>
+      `What belongs here is a price, and ${number(given)} is too far from the one of ${symbol} now (${number(price)}).`,
+  }),
   no_stop: wording({
     ai: "Give sl_price or sl_distance",
     id: "Isi stop loss dulu, pada harga yang berbeda dari harga entry.",

@@ -127,6 +127,13 @@ export const KEPT_REASONS = {
     id: "Preferensi butuh nama dan isinya.",
     en: "A preference needs a name and its text.",
   }),
+  kept_by_user: wording<{ what: keyof typeof KEPT }>({
+    ai: 'the user wrote, corrected or approved this {what} themselves. Leave it as it is; they can change or remove it in the app under Settings > AI > "Konteks AI" (English "AI context")',
+    id: ({ what }) =>
+      `${KEPT[what].id} ini dari Anda sendiri. Hanya Anda yang bisa mengubah atau menghapusnya, di Pengaturan, AI.`,
+    en: ({ what }) =>
+      `This ${KEPT[what].en.toLowerCase()} is your own. Only you can change or delete it, in Settings, AI.`,
+  }),
   preferences_full: wording<{ most: number }>({
     ai: "there are already {most} preferences: remove one first",
     id: "Sudah ada {most} preferensi. Hapus satu dulu.",

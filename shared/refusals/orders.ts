@@ -55,6 +55,11 @@ export const ORDER_REASONS = {
     id: "Order stop limit butuh harga limit.",
     en: "A stop-limit order needs its limit price.",
   }),
+  market_order_elsewhere: wording<{ price: number; now: number }>({
+    ai: 'a market order is filled at the current price {now}, not at {price}: give type "limit" or "stop" for an order that waits there, or leave price out',
+    id: "Order market terisi di harga sekarang ({now}), bukan di {price}. Pakai limit atau stop untuk menunggu harga itu.",
+    en: "A market order is filled at the current price ({now}), not at {price}. Use a limit or stop order to wait for that price.",
+  }),
   expiry_of_market_order: wording({
     ai: "expires_in_minutes only applies to pending orders",
     id: "Masa berlaku hanya untuk order pending.",

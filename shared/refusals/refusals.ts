@@ -16,6 +16,7 @@ import { MARKET_REASONS } from "./market.ts";
 import { ORDER_REASONS } from "./orders.ts";
 import { PERMISSION_REASONS } from "./permissions.ts";
 import { TASK_REASONS } from "./tasks.ts";
+import { TEAM_CHECK_REASONS } from "./team-checks.ts";
 import { ANSWER_REASONS, LINE_REASONS } from "./terminal.ts";
 import { WINDOW_REASONS } from "./window.ts";
 import { aiText, type Reason, userText, type Wording } from "./wording.ts";
@@ -42,6 +43,7 @@ const REASONS = {
   ...EXPERT_REASONS,
   ...UNKNOWN_REASONS,
   ...FIGURE_REASONS,
+  ...TEAM_CHECK_REASONS,
   ...AS_IT_CAME,
 };
 

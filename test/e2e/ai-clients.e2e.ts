@@ -1,9 +1,14 @@
-import { expect, test } from "vitest";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
-import { until } from "../harness.ts";
-import { callTool } from "../mcp-client.ts";
-import { openConnected } from "./opened.ts";
+import { endpointFor } from "../../shim/endpoint.ts";
+import { startProgram, until } from "../harness.ts";
+import { callTool, joinEndpoint, keyOf } from "../mcp-client.ts";
+import { unixTest } from "../platform.ts";
+import { freshData } from "./data.ts";
+import { openConnected, openProgram, openTerminal } from "./opened.ts";
 import { joinAi } from "./road.ts";
 
 declare const zuv: WindowApi;
@@ -40,4 +45,40 @@ test("an AI client from outside prepares an order for the user, who can put back
   expect(jobs).toMatchObject({
     data: [{ source: "mcp", steps: [{ what: "Menyiapkan BUY 0.01 XAUUSD" }, { what: "Menulis catatan jurnal" }] }],
   });
+});
+
+unixTest("after a restart, a client that the user disconnected stays out until it is connected again", async () => {
+  const { dataDir } = await freshData();
+  const config = process.platform === "darwin" ? join(dataDir, "Library", "Application Support") : dataDir;
+  mkdirSync(join(config, "Claude"), { recursive: true });
+  writeFileSync(join(config, "Claude", "claude_desktop_config.json"), '{ "mcpServers": { "ZUV": {} } }');
+  const env = { HOME: dataDir, XDG_CONFIG_HOME: dataDir };
+  const serves = async () => {
+    const client = await joinEndpoint(endpointFor(dataDir), keyOf(dataDir), "", "claude-ai");
+    const answer = await callTool(client, "list_accounts").catch(() => undefined);
+    await client.close();
+    return answer !== undefined;
+  };
+  const first = await openProgram(dataDir, env);
+  expect(await serves()).toBe(true);
+  expect(await first.page.evaluate(() => zuv.claudeDisconnect())).toMatchObject({ ok: true });
+  await first.program.stop();
+
+  const { page } = await openProgram(dataDir, env);
+  await page.evaluate(() => zuv.getStatus());
+  expect(await serves()).toBe(false);
+  expect(await page.evaluate(() => zuv.claudeConnect())).toMatchObject({ ok: true });
+  expect(await serves()).toBe(true);
+});
+
+test("an AI that asks the window before its page listens waits for it", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true });
+  await openTerminal({ port });
+  const program = startProgram({ dataDir });
+  onTestFinished(async () => void (await program.stop()));
+  await until("the door for AI clients", () => program.output().includes("mcp host listening"));
+  const ai = await joinAi(dataDir);
+  const [alerts, chart] = await Promise.all([callTool(ai, "list_alerts"), callTool(ai, "get_chart_view")]);
+  expect(alerts.text).toBe("[]");
+  expect(chart.text).toContain("the user is not on the Market screen");
 });

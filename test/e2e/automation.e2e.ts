@@ -25,7 +25,7 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   await tool("set_conditional_order", { ...order, condition: "close_above", level: 9400, timeframe: "H1" });
   await page.getByRole("link", { name: "Otomasi" }).click();
   await says("Look at gold", "Senin sampai Jumat pukul 08.00 WIBberikutnya");
-  await says("BUY 0.01 XAUUSD bila candle H1 menutup di atas 9400", "Menunggu harga");
+  await says("BUY 0,01 XAUUSD bila candle H1 menutup di atas 9400", "Menunggu harga");
 
   await press("Ubah", row("Look at gold"));
   await dialog.getByLabel("Jam baru").press("Enter");
@@ -34,7 +34,7 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   await says("Look at gold", "pukul 08.00 dan 16.00 WIB");
   await press("Jeda", row("Look at gold"));
   await says("Look at gold", "Dijeda");
-  for (const text of ["Look at gold", "BUY 0.01"]) {
+  for (const text of ["Look at gold", "BUY 0,01"]) {
     await press("Batalkan", row(text));
     await says(text, "Dibatalkan");
   }

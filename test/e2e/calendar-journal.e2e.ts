@@ -67,4 +67,12 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await button("Tag: news").click();
   await notes.getByText("Waited for the retest").waitFor();
   expect(await notes.count()).toBe(1);
+
+  // The one that was deleted before can be put back as well.
+  await button("Delete").click();
+  await notes.first().waitFor({ state: "detached" });
+  await button("Put back").click();
+  await notes.getByText("Waited for the retest").waitFor();
+  await button("Put back").click();
+  await notes.getByText("Chased the spike").waitFor();
 });

@@ -18,6 +18,7 @@ async function aiOn(page: Page) {
     push: (name, ...values) => void page.evaluate(`push("${name}", ...${JSON.stringify(values)})`).catch(nothing),
     open: () => true,
   });
+  asking.heard();
   await page.exposeFunction("reply", (id: number, json: string) => asking.reply(id, JSON.parse(json)));
   await page.evaluate("void (zuv.alertReply = (id, answer) => reply(id, JSON.stringify(answer)))");
   const { appPort, undoAi } = createAiActions({

@@ -31,13 +31,14 @@ test("one press closes one position, and a stop is set at the price that was typ
   }
   await page.keyboard.up("Enter");
   await page.getByRole("dialog").waitFor();
-  // Nor does a key that is meant for elsewhere when the terminal comes back, and the question with it.
-  await terminal.offline();
-  await page.getByText("appears once the EA is connected").waitFor();
-  await terminal.online();
-  await page.getByRole("dialog").waitFor();
-  await page.keyboard.press("Space");
+  // Pressed while the terminal is away, it closes nothing, then or later.
   const yes = page.getByRole("dialog").getByRole("button", { name: "CLOSE", exact: true });
+  await terminal.offline();
+  await page.getByText("nothing can be sent").waitFor();
+  await yes.press("Enter");
+  await page.getByText(/^Position #\d+ was not closed\./).waitFor();
+  await terminal.online();
+  await page.getByRole("button", { name: "Close", exact: true }).first().click();
   await yes.focus();
   expect(terminal.sent).toBe(0);
   await page.keyboard.press("Enter");

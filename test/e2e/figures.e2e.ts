@@ -12,7 +12,8 @@ test.skipIf(process.platform === "win32")(
   "a trader with two accounts reads, prints and compares the figures",
   async () => {
     const system = systemStandIns();
-    const { dataDir, port } = await freshData({ onboardingDone: true, language: "en", reportsDir: freshFolder() });
+    const reportsDir = freshFolder();
+    const { dataDir, port } = await freshData({ onboardingDone: true, language: "en", reportsDir });
     const main = await openTerminal({ port, login: 1001, tradeMode: "real", balance: 10_000, historyDays: 60 });
     const { page } = await openProgram(dataDir, system.env);
     await terminalConnected(page);
@@ -80,8 +81,13 @@ test.skipIf(process.platform === "win32")(
       await until("the report's opening", () => system.opened().length === i + 1);
     }
     expect(system.opened().every((file) => readFileSync(file, "utf8").includes("<html"))).toBe(true);
+    // What was made is found again after a look at another screen, as is the folder.
+    await go("pengaturan/lapor");
+    await button("Open the folder").click();
+    await until("the folder's opening", () => system.opened()[5] === reportsDir);
+    await go("report");
     await page.getByRole("listitem").filter({ hasText: "Weekly review, 1001" }).getByRole("button").click();
-    await until("its second opening", () => system.opened()[5] === system.opened()[0]);
+    await until("its second opening", () => system.opened()[6] === system.opened()[0]);
     // No position is open.
     await page.locator(".report-kinds button").last().click();
     await page.getByRole("alert").filter({ hasText: "Grid analysis: " }).waitFor();
@@ -95,6 +101,7 @@ test.skipIf(process.platform === "win32")(
 
     await main.stop();
     await go("analytic");
-    await shows("Analytics appears once the EA is connected");
+    await shows("nothing can be sent");
+    await shows(`${overall.wins} won, ${overall.losses} lost`);
   },
 );

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { API_TABLE, type WindowApi } from "../../shared/api.ts";
+import { PROGRAM } from "../../sim/cli/install.ts";
 import { until } from "../harness.ts";
 import { expectNoErrors, openProgram, terminalConnected } from "./opened.ts";
 import { ask, joinAi, ORDER, openRoad, prepare } from "./road.ts";
@@ -15,10 +16,17 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
   // A window that is still opening answers nothing.
   await first.locator(".screen").first().waitFor();
   expect(await first.evaluate((args) => zuv.tool("set_alert", args), alert)).toMatchObject({ ok: true });
+  // As its dialog would have it: the alert also puts the AI team to work.
+  await first.evaluate(async () => {
+    const kept = await zuv.keptTexts();
+    const [alert] = JSON.parse((kept as { data: Record<string, string> }).data["zuv.priceAlerts"]);
+    const priceAlerts = JSON.stringify([{ ...alert, notify: { ...alert.notify, team: "Look for a setup" } }]);
+    await zuv.keepTexts({ "zuv.priceAlerts": priceAlerts, "zuv.changes": "1000" });
+  });
   expect(await first.evaluate((pin) => zuv.pinSet(pin), PIN)).toEqual({ ok: true });
   await program.stop();
 
-  const { page } = await openProgram(dataDir);
+  const { page } = await openProgram(dataDir, { ZUV_TEAM_CLI: PROGRAM });
   await expectNoErrors(page);
   await terminalConnected(page);
   await page.getByText("ZUV is locked").waitFor();
@@ -48,6 +56,7 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
     "telegramSend",
   ]);
 
+  const account = await page.evaluate(async () => (await zuv.getStatus()).activeAccount);
   const call = (name: string, args?: object) =>
     page.evaluate(([name, args]) => zuv.tool(name, args).catch(({ name }: Error) => name), [
       name,
@@ -57,6 +66,7 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
     ["preview_order", ORDER],
     ["quick_order", ORDER],
     ["open_team_case", { symbol: "XAUUSD", request: "buy" }],
+    ["open_team_case", { symbol: "XAUUSD", request: "buy", origin: "alert", account }],
     ["set_preference", { key: "a", value: "b" }],
   ] as const)
     expect(await call(name, args), name).toMatchObject({ ok: false, fate: "refused", why: [{ code: "locked" }] });
@@ -73,6 +83,9 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
   terminal.setPrice("XAUUSD", 2360, 20);
   const note = await until("the alert's note", () => page.evaluate<string>("noted"));
   expect(note).toBe("Zuvara: There is a new notification. Open ZUV to see it.");
+  const opened = () => ask<{ request: string }>(ai, "get_team_case", { id: 1 }).catch(() => undefined);
+  const { request } = await until("the alert's case", opened);
+  expect(request).toBe("Look for a setup (alert fired: XAUUSD 2355)");
   const row = page.locator("[data-ticket]");
   expect(await row.count()).toBe(0);
 

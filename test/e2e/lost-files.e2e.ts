@@ -8,10 +8,12 @@ import { openConnected, openProgram, terminalConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
+const PIN = "271828";
 const ORDER = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 };
 
 test("new orders wait when the limits were lost, until the user has seen and saved them", async () => {
-  const { dataDir, program: first } = await openConnected({ onboardingDone: true });
+  const { dataDir, program: first, page: before } = await openConnected({ onboardingDone: true });
+  await before.evaluate((pin) => zuv.pinSet(pin), PIN);
   await first.stop();
   const data = readdirSync(join(dataDir, "data"));
   expect(
@@ -23,6 +25,11 @@ test("new orders wait when the limits were lost, until the user has seen and sav
   const { page } = await openProgram(dataDir);
   await terminalConnected(page);
   const preview = () => page.evaluate((order) => zuv.tool("preview_order", order), ORDER);
+  // Nobody answers for the owner while the window is locked.
+  await page.getByRole("dialog", { name: "ZUV terkunci" }).waitFor();
+  await page.waitForTimeout(1000);
+  expect(await page.getByRole("alertdialog").count()).toBe(0);
+  await page.keyboard.type(PIN);
   await page.getByText("risk.json, batas risiko Anda").waitFor();
   expect(await preview()).toMatchObject({ ok: false, error: expect.stringContaining("new orders wait") });
 

@@ -198,19 +198,18 @@ test("the chart's menus and keys, one undo order, the chart alone, and its pictu
   await page.locator(".mk-message", { hasText: /saved/ }).waitFor();
   expect(readdirSync(dataDir)).toContainEqual(expect.stringMatching(/^EURUSD_H1_\d{4}-\d\d-\d\d_\d{4}\.png$/));
 
-  // A short break leaves the chart as it is; a longer one takes it away, but nothing that is being written.
+  // A break leaves the chart as it is, and what is being written.
   const chart = (await page.locator(".chart-surface").elementHandle())!;
   await terminal.offline();
   await page.getByText("Disconnected").waitFor();
   expect(await button("Buy, 1 click").isDisabled()).toBe(true);
   await terminal.online();
   await until("the price", () => button("Buy, 1 click").isEnabled());
-  expect(await chart.evaluate((element) => element.isConnected)).toBe(true);
   await keyboard.press("Alt+A");
   await page.getByLabel("Alert name").fill("Breakout");
   await terminal.offline();
-  await page.getByText("Market data appears once the EA is connected").waitFor();
+  await page.getByText("nothing can be sent").waitFor();
   await terminal.online();
-  await page.locator(".chart-surface").waitFor();
+  expect(await chart.evaluate((element) => element.isConnected)).toBe(true);
   expect(await page.getByLabel("Alert name").inputValue()).toBe("Breakout");
 });

@@ -23,7 +23,7 @@ test("an order is built and sent, and its chart shared, judged and deleted", asy
   await page.getByRole("radio", { name: "Grid" }).click();
   await page.getByLabel("Number of orders").fill("8");
   await terminal.offline();
-  await page.getByText("appears once the EA is connected").waitFor();
+  await page.getByText("nothing can be sent").waitFor();
   await terminal.online();
   await page.getByLabel("Number of orders").waitFor();
   expect(await page.getByLabel("Number of orders").inputValue()).toBe("8");

@@ -84,7 +84,7 @@ unixTest(
     await until("the other account", () => page.evaluate(async () => (await zuv.getStatus()).accounts.length === 2));
     await page.evaluate(() => zuv.accountSetActive("Other:2"));
     const ofOwn = store.add("task", own, { prompt: "check gold", repeat: "once", runs: 0 }, "user", Date.now());
-    await prints(page, `asked: [Scheduled task #${ofOwn.id} for account ${own}] check gold`);
+    await prints(page, `asked: [Scheduled task #${ofOwn.id} for account "${own}"] check gold`);
     await prints(page, `is for account "${own}", and "Other:2" is the active one`);
     store.close();
   },

@@ -55,7 +55,7 @@ function EaAlerts() {
 
 /** Both kinds of alert: those that this window watches, and those that the expert keeps inside the terminal. */
 export const AlertsScreen = () => (
-  <WhileConnected what="Alert">
+  <WhileConnected what="Alert" known>
     <Page className="alerts-screen">
       <PageHead title={t("Alert")} />
       <ChartAlerts />

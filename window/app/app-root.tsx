@@ -10,6 +10,7 @@ import { AlertMonitor } from "../alerts/monitor/alert-monitor.tsx";
 import { AlertToasts } from "../alerts/monitor/alert-toasts.tsx";
 import { windowApi } from "../base/api.ts";
 import { AccountSummaryContext, AppContext, type AppContextValue } from "../base/app-context.ts";
+import { keepAnswers } from "../base/data/questions.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { ErrorBoundary } from "../base/error-boundary.tsx";
 import type { OrderDraft } from "../base/order-draft.ts";
@@ -90,9 +91,12 @@ export function AppRoot() {
   const screen = SCREENS[route];
 
   useEffect(() => windowApi.onNavigate(openAsked), []);
+  // After the one above: it tells the main process that the page hears.
   useEffect(answerRequests, []);
   useEffect(watchUser, []);
   useEffect(() => noteActiveAccount(active?.key), [active?.key]);
+  const away = connected ? undefined : active?.key;
+  useEffect(() => (away ? keepAnswers(away) : undefined), [away]);
   useEffect(() => {
     if (route === "semua-akun" && status && accounts.length < 2) go("ringkasan");
   }, [route, status, accounts.length]);

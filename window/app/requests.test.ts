@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 
 const zuv = vi.hoisted(() => {
-  const api = { onAlertRequest: vi.fn(), onChartRequest: vi.fn(), alertReply: vi.fn() };
+  const api = { onAlertRequest: vi.fn(), onChartRequest: vi.fn(), alertReply: vi.fn(), hearsRequests: vi.fn() };
   Object.assign(globalThis, { zuv: api });
   return api;
 });

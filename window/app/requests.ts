@@ -24,6 +24,7 @@ export function answerRequests(): () => void {
   const answer = (kind: keyof typeof ANSWERS) => (id: number, request: WindowRequest) =>
     void answerTo(kind, request).then((reply) => windowApi.alertReply(id, reply));
   const stops = [windowApi.onAlertRequest(answer("alert")), windowApi.onChartRequest(answer("chart"))];
+  windowApi.hearsRequests();
   return () => {
     for (const stop of stops) stop();
   };

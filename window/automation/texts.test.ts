@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { setLang } from "../../shared/i18n/t.ts";
 import { type Conditional, conditionalReceipt, conditionalStatus, taskSkipNote, taskStatus } from "./texts.ts";
 
 test.each<[string, Conditional["fate"], string]>([
@@ -10,6 +11,12 @@ test.each<[string, Conditional["fate"], string]>([
   ["cancelled", undefined, "Dibatalkan"],
 ])("a conditional order that is %s with the fate %s reads %s", (status, fate, text) => {
   expect(conditionalStatus({ status, fate }).text).toBe(text);
+});
+
+test("an order whose time is over reads as over in English, too", () => {
+  setLang("en");
+  expect(conditionalStatus({ status: "expired", fate: undefined }).text).toBe("Expired");
+  setLang("id");
 });
 
 test.each([

@@ -1,5 +1,7 @@
 import { z } from "zod";
+import { conditionText } from "../../shared/condition-text.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { number } from "../../shared/refusals/wording.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { problemLine } from "../base/errors.ts";
 import { joined } from "../base/joined.ts";
@@ -33,17 +35,8 @@ const CONDITIONAL_WORDS: Words = {
 export const conditionalStatus = ({ status, fate }: Pick<Conditional, "status" | "fate">): Status =>
   fate === "unknown" ? { tone: "unsure", text: t("Belum pasti: periksa di MT5") } : statusOf(CONDITIONAL_WORDS, status);
 
-const CONDITIONS: Record<Conditional["condition"]["type"], Phrase> = {
-  price_above: "{order} bila harga di atas {level}",
-  price_below: "{order} bila harga di bawah {level}",
-  close_above: "{order} bila candle {tf} menutup di atas {level}",
-  close_below: "{order} bila candle {tf} menutup di bawah {level}",
-};
-
-export function conditionalOrderText({ symbol, order, condition }: Conditional): string {
-  const { type, level, timeframe = "" } = condition;
-  return t(CONDITIONS[type], { order: `${order.side} ${order.volume} ${symbol}`, level, tf: timeframe });
-}
+export const conditionalOrderText = ({ symbol, order: { side, volume }, condition }: Conditional): string =>
+  conditionText(`${side} ${number(volume)} ${symbol}`, condition);
 
 export function conditionalDetails({ order: { sl, tp }, status, runs_in, error, why }: Conditional): string {
   const keeper = runs_in === "mt5" ? t("dijaga EA di MT5") : t("dijaga ZUV");

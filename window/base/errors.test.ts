@@ -43,13 +43,13 @@ test.each([
   [
     {
       error:
-        "MCP error -32602: Input validation error: Invalid arguments for tool add_journal_note: Too big: expected array to have <=10 items at tags\nToo small: expected number to be >0 at ticket\nToo small: expected number to be >=2 at expires_in_minutes\nno such day at from",
+        "MCP error -32602: Input validation error: Invalid arguments for tool add_journal_note: Too big: expected array to have <=10 items at tags\nToo small: expected number to be >0 at ticket\nToo big: expected number to be <=100 at sl\nToo small: expected number to be >=2 at expires_in_minutes\nno such day at from",
     },
-    "tags: paling banyak 10 isian.\nticket: harus lebih dari 0.\nHapus otomatis setelah: paling kecil 2.\nfrom: no such day",
+    "Tag: paling banyak 10 isian.\nTicket: harus lebih dari 0.\nStop loss: paling besar 100.\nHapus otomatis setelah: paling kecil 2.\nfrom: no such day",
   ],
   [
-    { error: "risk.maxLot: Too big: expected number to be <=100; theme: Invalid option: expected one of dark|light" },
-    "risk.maxLot: paling besar 100.\ntheme: nilainya tidak bisa dipakai.",
+    { error: "maxAccounts: Too big: expected number to be <=10; theme: Invalid option: expected one of dark|light" },
+    "Akun yang boleh terhubung sekaligus: paling besar 10.\ntheme: nilainya tidak bisa dipakai.",
   ],
   [
     { error: "EPERM: operation not permitted, rename '/data/draft' -> '/data/settings.json'" },

@@ -1,4 +1,5 @@
 import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
+import { fieldName } from "./field-names.ts";
 
 /* What a schema or the operating system says is written for programmers, so readers of English get other words too. */
 
@@ -12,7 +13,7 @@ const FILE_FAULTS: Record<string, Phrase | undefined> = {
   EBUSY: "berkas sedang dipakai program lain",
   ENOENT: "berkas atau folder itu tidak ada",
   ENOTDIR: "berkas atau folder itu tidak ada",
-  EISDIR: "di tempat itu ada folder, bukan berkas",
+  EISDIR: "yang ada di sana folder, bukan berkas",
 };
 
 /** Of a rename the second path is named: the first is only the draft that was to take its place. */
@@ -39,17 +40,16 @@ const VALUE_FAULTS: readonly [RegExp, Phrase][] = [
   [/^(?:Too big|Too small|Invalid (?:input|option|string))(?::|$)/, "{field}: nilainya tidak bisa dipakai."],
 ];
 
-/** Arguments that people fill in, by the names that the order forms give them. */
-const FIELDS: Record<string, Phrase | "Lot" | undefined> = {
-  volume: "Lot",
-  expires_in_minutes: "Hapus otomatis setelah",
-};
+function labelOf(field: string): string {
+  const name = fieldName(field);
+  return name ? tText(name) : field;
+}
 
 function valueFault(field: string, message: string): string | undefined {
-  const name = FIELDS[field];
+  const name = labelOf(field);
   for (const [pattern, phrase] of VALUE_FAULTS) {
     const match = pattern.exec(message);
-    if (match) return t(phrase, { ...match.groups, field: name ? tText(name) : field });
+    if (match) return t(phrase, { ...match.groups, field: name });
   }
   return undefined;
 }
@@ -61,7 +61,7 @@ function toolRefusal(text: string): string | undefined {
   )?.[1];
   return lines?.replace(
     /^(.*) at (\S+)$/gm,
-    (_, message, field) => valueFault(field, message) ?? `${field}: ${message}`,
+    (_, message, field) => valueFault(field, message) ?? `${labelOf(field)}: ${message}`,
   );
 }
 

@@ -40,4 +40,6 @@ export interface OrderDraft {
   volume?: number;
   /** Opens the form in its grid mode. */
   grid?: GridFormState;
+  /** The hash of the screen where it was refused for want of a stop loss; that is shown again once it was sent. */
+  refusedAt?: string;
 }

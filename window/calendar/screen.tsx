@@ -26,13 +26,7 @@ import { useServerOffset } from "./use-offset.ts";
 import "./screen.css";
 
 /** The economic releases that the terminal knows, day by day. */
-export const CalendarScreen = () => (
-  <WhileConnected what={t("Kalender ekonomi")}>
-    <Calendar />
-  </WhileConnected>
-);
-
-function Calendar() {
+export function CalendarScreen() {
   const { connected } = useApp();
   const period = calendarPeriod.use();
   const impact = calendarImpact.use();
@@ -56,56 +50,58 @@ function Calendar() {
   );
 
   return (
-    <Page className="calendar">
-      <PageHead title={t("Kalender ekonomi")} lead={t("Sumber: kalender MT5.")}>
-        <Button kind="main" onClick={() => share("list")}>
-          {t("Bagikan")}
-        </Button>
-      </PageHead>
-      {offset !== null && <NextReleaseStrip releases={releases} clock={clock} onShare={share} />}
-      <div className="calendar-filters">
-        <SegmentedChoice
-          label={t("Periode")}
-          value={period}
-          options={PERIOD_KEYS.map((value) => ({ value, label: t(CALENDAR_PERIODS[value].label) }))}
-          onChange={calendarPeriod.set}
-        />
-        <ImpactChoice value={impact} onChange={calendarImpact.set} />
-        {offset !== null && (
+    <WhileConnected what={t("Kalender ekonomi")} known={data !== undefined}>
+      <Page className="calendar">
+        <PageHead title={t("Kalender ekonomi")} lead={t("Sumber: kalender MT5.")}>
+          <Button kind="main" onClick={() => share("list")}>
+            {t("Bagikan")}
+          </Button>
+        </PageHead>
+        {offset !== null && <NextReleaseStrip releases={releases} clock={clock} onShare={share} />}
+        <div className="calendar-filters">
           <SegmentedChoice
-            label={t("Zona waktu")}
-            value={zone}
-            options={ZONES.map((value) => ({ value, label: ZONE_LABELS[value] }))}
-            onChange={clockZone.set}
+            label={t("Periode")}
+            value={period}
+            options={PERIOD_KEYS.map((value) => ({ value, label: t(CALENDAR_PERIODS[value].label) }))}
+            onChange={calendarPeriod.set}
+          />
+          <ImpactChoice value={impact} onChange={calendarImpact.set} />
+          {offset !== null && (
+            <SegmentedChoice
+              label={t("Zona waktu")}
+              value={zone}
+              options={ZONES.map((value) => ({ value, label: ZONE_LABELS[value] }))}
+              onChange={clockZone.set}
+            />
+          )}
+        </div>
+        <div className="calendar-filters">
+          <CurrencyChips chosen={currencies} onChange={calendarCurrencies.set} />
+          <p className="calendar-caption">
+            {t(currencies.length === 0 ? "Semua mata uang" : "XAUUSD dan BTCUSD digerakkan berita USD.")}
+          </p>
+        </div>
+        {error && <ErrorText>{error}</ErrorText>}
+        <div className="calendar-result" data-stale={stale || undefined}>
+          {releases.length > 0 ? (
+            <CalendarTable releases={releases} clock={clock} onShare={share} />
+          ) : (
+            (data || !error) && (
+              <EmptyLine>{t(data ? "Tidak ada rilis yang cocok dengan filter ini." : "Membaca kalender…")}</EmptyLine>
+            )
+          )}
+        </div>
+        {sharing && (
+          <CalendarShareDialog
+            start={sharing}
+            zone={zone}
+            impact={impact}
+            currencies={currencies}
+            offset={offset}
+            onClose={() => share(undefined)}
           />
         )}
-      </div>
-      <div className="calendar-filters">
-        <CurrencyChips chosen={currencies} onChange={calendarCurrencies.set} />
-        <p className="calendar-caption">
-          {t(currencies.length === 0 ? "Semua mata uang" : "XAUUSD dan BTCUSD digerakkan berita USD.")}
-        </p>
-      </div>
-      {error && <ErrorText>{error}</ErrorText>}
-      <div className="calendar-result" data-stale={stale || undefined}>
-        {releases.length > 0 ? (
-          <CalendarTable releases={releases} clock={clock} onShare={share} />
-        ) : (
-          (data || !error) && (
-            <EmptyLine>{t(data ? "Tidak ada rilis yang cocok dengan filter ini." : "Membaca kalender…")}</EmptyLine>
-          )
-        )}
-      </div>
-      {sharing && (
-        <CalendarShareDialog
-          start={sharing}
-          zone={zone}
-          impact={impact}
-          currencies={currencies}
-          offset={offset}
-          onClose={() => share(undefined)}
-        />
-      )}
-    </Page>
+      </Page>
+    </WhileConnected>
   );
 }

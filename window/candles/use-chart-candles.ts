@@ -69,7 +69,8 @@ export function useChartCandles({ symbol, plan, connected }: ChartCandlesOptions
   }, [history, connected]);
 
   const count = plan.tick || held.moreHistory ? CANDLE_PAGE : firstWindow(plan);
-  const candles = useNewestCandles(symbol, plan, count, plan.tick ? TICK_BARS_EVERY_MS : CANDLES_EVERY_MS, connected);
+  // Asked also while the terminal is away, so that who picks another symbol then is told why it doesn't come.
+  const candles = useNewestCandles(symbol, plan, count, plan.tick ? TICK_BARS_EVERY_MS : CANDLES_EVERY_MS, true);
   const answer = candles.stale ? undefined : candles.data;
   useLayoutEffect(() => answer && history.take(answer.symbol, answer.candles), [history, answer]);
 

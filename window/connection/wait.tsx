@@ -2,16 +2,17 @@ import { Activity, type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
 import { refreshAll } from "../base/data/questions.ts";
+import { dayClockText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import "./wait.css";
 
-/** Stands in a screen's place until the active account's expert is connected. `what` names what the screen would show. */
+/** Stands in a screen's place while it can show nothing of the active account. `what` names what it would show. */
 export function EaMissingState({ what }: { what: string }) {
   const { status, active, accounts } = useApp();
-  const error = status?.bridge.error;
   // A terminal is connected, but no account is active: the window asks for one, and no expert is missing.
-  if (!active && accounts.some(({ online }) => online)) return null;
-  if (status?.startFailed) {
+  if (!status || (!active && accounts.some(({ online }) => online))) return null;
+  const { error } = status.bridge;
+  if (status.startFailed) {
     return (
       <section className="connection-wait">
         <h2>{t("ZUV tidak bisa mulai")}</h2>
@@ -24,27 +25,43 @@ export function EaMissingState({ what }: { what: string }) {
     <section className="connection-wait">
       <h2>{t("{what} muncul setelah EA terhubung", { what })}</h2>
       {error && <ErrorText>{error}</ErrorText>}
-      <ol>
-        <li>{t("Buka MetaTrader 5 dan login ke akun trading Anda.")}</li>
-        <li>
-          {t("Pasang EA")} <b>ZUV</b> {t("ke salah satu chart.")}
-        </li>
-        <li>
-          {t("Di MT5, buka Tools, Options, Expert Advisors, lalu izinkan alamat")}{" "}
-          <span className="connection-wait-address copyable">127.0.0.1</span>.
-        </li>
-      </ol>
+      {active ? (
+        <p>
+          {t(
+            "EA akun {label} belum terhubung lagi sejak {time}. Buka MetaTrader 5 akun itu, dan EA tersambung sendiri.",
+            { label: active.label, time: dayClockText(active.lastSeen) },
+          )}
+        </p>
+      ) : (
+        <InstallSteps />
+      )}
       <p className="muted">{t("Status di bilah atas berubah menjadi “Connected” saat semuanya siap.")}</p>
     </section>
   );
 }
 
+const InstallSteps = () => (
+  <ol>
+    <li>{t("Buka MetaTrader 5 dan login ke akun trading Anda.")}</li>
+    <li>
+      {t("Pasang EA")} <b>ZUV</b> {t("ke salah satu chart.")}
+    </li>
+    <li>
+      {t("Di MT5, buka Tools, Options, Expert Advisors, lalu izinkan alamat")}{" "}
+      <span className="connection-wait-address copyable">127.0.0.1</span>.
+    </li>
+  </ol>
+);
+
 /** An expert begins anew, and is gone for a moment, whenever the chart that it is on changes its timeframe. */
 const GONE_MS = 3000;
 
-/** Short breaks leave a screen as it is: where a chart was scrolled to, and what is half drawn or typed. */
-export function useIsGone(): boolean {
-  const { connected } = useApp();
+/**
+ * What becomes of a screen while the active account's terminal is away. Short breaks change nothing. After them it says
+ * from when its figures are ("kept"), or stands aside where it has none ("missing"). `known` tells whether it has some.
+ */
+export function useAway(known: boolean): "kept" | "missing" | undefined {
+  const { connected, active } = useApp();
   const [gone, setGone] = useState(!connected);
   if (connected && gone) setGone(false);
   const interrupted = useRef(false);
@@ -58,16 +75,38 @@ export function useIsGone(): boolean {
     const timer = setTimeout(setGone, GONE_MS, true);
     return () => clearTimeout(timer);
   }, [connected]);
-  return gone && !connected;
+  if (!gone || connected) return undefined;
+  return active && known ? "kept" : "missing";
 }
 
-/** A screen that needs the active account's terminal. Without one it stands aside, and comes back as it was left. */
-export function WhileConnected({ what, children }: { what: string; children: ReactNode }) {
-  const gone = useIsGone();
+/** Lies over the screen, so that it moves nothing under the hand when it comes and goes. */
+export function KeptMark() {
+  const { active } = useApp();
+  if (!active) return null;
+  return (
+    <p className="kept-mark" role="status">
+      {t("EA terputus. Data dari {time}; tidak ada yang bisa dikirim sampai EA terhubung lagi.", {
+        time: dayClockText(active.lastSeen),
+      })}
+    </p>
+  );
+}
+
+interface WhileConnectedProps {
+  what: string;
+  /** It has something to show without the terminal. */
+  known: boolean;
+  children: ReactNode;
+}
+
+/** A screen of the active account's terminal. Without one it keeps what it knew, or stands aside until there is one. */
+export function WhileConnected({ what, known, children }: WhileConnectedProps) {
+  const away = useAway(known);
   return (
     <>
-      {gone && <EaMissingState what={what} />}
-      <Activity mode={gone ? "hidden" : "visible"}>{children}</Activity>
+      {away === "missing" && <EaMissingState what={what} />}
+      {away === "kept" && <KeptMark />}
+      <Activity mode={away === "missing" ? "hidden" : "visible"}>{children}</Activity>
     </>
   );
 }

@@ -23,13 +23,7 @@ import { KeyFigures, PerformanceNotes, ProfitPerPeriod } from "./performance.tsx
 import "./analytic.css";
 
 /** How an account has traded over a period, or all of them side by side. */
-export const AnalyticScreen = () => (
-  <WhileConnected what={t("Analytic")}>
-    <Analytic />
-  </WhileConnected>
-);
-
-function Analytic() {
+export function AnalyticScreen() {
   const { connected, active, accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const [choice, choose] = useAccountChoice();
@@ -55,55 +49,57 @@ function Analytic() {
 
   const { data, error } = asked[0];
   return (
-    <Page className="analytic" data-loading={busy || undefined}>
-      <BusyScrim open={pdfShown} title={t("Menyiapkan PDF…")} detail={t("Mohon tunggu sebentar…")} />
-      <PageHead
-        className="analytic-toolbar no-print"
-        title={t("Analytic")}
-        views={
-          <SegmentedChoice
-            label={t("Periode")}
-            value={periodKey}
-            options={ANALYTIC_PERIODS.map((one) => ({ value: one.key, label: t(one.label) }))}
-            onChange={setPeriod}
-          />
-        }
-      >
-        <span className="analytic-freshness">
-          {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: localClock(at) })}
-        </span>
-        <AccountSelect value={choice} onChange={choose} />
-        <Button disabled={busy} onClick={reload}>
-          {t("Muat ulang")}
-        </Button>
-        <Button kind="main" disabled={busy || at === undefined} onClick={() => pdf.save(t(label))} data-export>
-          {t("Unduh PDF")}
-        </Button>
-      </PageHead>
-      <p className="analytic-pdf-note copyable no-print" role="status">
-        {pdf.note}
-      </p>
-      <header className="analytic-title print-only">
-        <h1>{t("Analytic, {range}", { range: t(label).toLowerCase() })}</h1>
-        <p className="muted">
-          {all ? t("Semua akun") : account && `${t("Akun")} ${accountName(account, hidden)}`}
-          {at !== undefined && `, ${formatDate(at)} ${localClock(at)}`}
+    <WhileConnected what={t("Analytic")} known={data !== undefined}>
+      <Page className="analytic" data-loading={busy || undefined}>
+        <BusyScrim open={pdfShown} title={t("Menyiapkan PDF…")} detail={t("Mohon tunggu sebentar…")} />
+        <PageHead
+          className="analytic-toolbar no-print"
+          title={t("Analytic")}
+          views={
+            <SegmentedChoice
+              label={t("Periode")}
+              value={periodKey}
+              options={ANALYTIC_PERIODS.map((one) => ({ value: one.key, label: t(one.label) }))}
+              onChange={setPeriod}
+            />
+          }
+        >
+          <span className="analytic-freshness">
+            {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: localClock(at) })}
+          </span>
+          <AccountSelect value={choice} onChange={choose} />
+          <Button disabled={busy} onClick={reload}>
+            {t("Muat ulang")}
+          </Button>
+          <Button kind="main" disabled={busy || at === undefined} onClick={() => pdf.save(t(label))} data-export>
+            {t("Unduh PDF")}
+          </Button>
+        </PageHead>
+        <p className="analytic-pdf-note copyable no-print" role="status">
+          {pdf.note}
         </p>
-      </header>
-      {error && <ErrorText>{error}</ErrorText>}
-      {!data && !error && <p className="figures-waiting">{t("Memuat Analytic…")}</p>}
-      {all ? (
-        comparison.data && <AllAccountsTable data={comparison.data} />
-      ) : (
-        <>
-          {performance.data && <KeyFigures of={performance.data} />}
-          {performance.data && <ProfitPerPeriod of={performance.data} />}
-          <EquitySection answer={equity.data} error={equity.error} waiting={t("Menyusun kurva…")} />
-          <Breakdown query={breakdown} by={by} onChange={setBy} />
-          {performance.data && <PerformanceNotes of={performance.data} />}
-        </>
-      )}
-    </Page>
+        <header className="analytic-title print-only">
+          <h1>{t("Analytic, {range}", { range: t(label).toLowerCase() })}</h1>
+          <p className="muted">
+            {all ? t("Semua akun") : account && `${t("Akun")} ${accountName(account, hidden)}`}
+            {at !== undefined && `, ${formatDate(at)} ${localClock(at)}`}
+          </p>
+        </header>
+        {error && <ErrorText>{error}</ErrorText>}
+        {!data && !error && <p className="figures-waiting">{t("Memuat Analytic…")}</p>}
+        {all ? (
+          comparison.data && <AllAccountsTable data={comparison.data} />
+        ) : (
+          <>
+            {performance.data && <KeyFigures of={performance.data} />}
+            {performance.data && <ProfitPerPeriod of={performance.data} />}
+            <EquitySection answer={equity.data} error={equity.error} waiting={t("Menyusun kurva…")} />
+            <Breakdown query={breakdown} by={by} onChange={setBy} />
+            {performance.data && <PerformanceNotes of={performance.data} />}
+          </>
+        )}
+      </Page>
+    </WhileConnected>
   );
 }
 

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from "react";
 import type { GridRequest } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../base/app-context.ts";
 import type { GridFormState } from "../base/order-draft.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -31,6 +32,7 @@ export const unsentGrid = new Unsent<{ plan: GridFormState; symbol: string } | u
 /** Every choice that a grid has, beside the orders that they make. */
 export function GridForm(props: GridFormProps) {
   const { symbol, quote, currency, basketOk, entriesLeft, live, start, onPreview } = props;
+  const { connected } = useApp();
   const [made, setMade] = useUnsent(unsentGrid, () => undefined);
   const [taken, setTaken] = useState<GridFormState>();
   const [submitted, setSubmitted] = useState(false);
@@ -79,7 +81,7 @@ export function GridForm(props: GridFormProps) {
             ))}
           </div>
         )}
-        <Button kind="main" type="submit" disabled={overLimits.length > 0}>
+        <Button kind="main" type="submit" disabled={!connected || overLimits.length > 0}>
           {t("Preview grid {n} order", { n: plan.orders })}
         </Button>
         <p className="field-note">

@@ -1,3 +1,4 @@
+import type { WayOn } from "../slip/ways-on.ts";
 import { screenStore } from "./screen-store.ts";
 
 const NOTE_MS = 7000;
@@ -15,7 +16,7 @@ interface QuickMessage {
   text: string;
   bad: boolean;
   /** A way out, as a button beside the text. */
-  action?: { label: string; run(): void };
+  action?: WayOn;
 }
 
 function fading<T>(ms: number) {

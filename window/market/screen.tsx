@@ -2,10 +2,10 @@ import { type ComponentType, type ReactNode, useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { AccountChoiceNote } from "../account/choice-note.tsx";
 import { countRender } from "../base/count-render.ts";
-import { EaMissingState, useIsGone } from "../connection/wait.tsx";
+import { EaMissingState, KeptMark, useAway } from "../connection/wait.tsx";
 import { AlertDialogHost } from "./alerts/dialog-host.tsx";
 import { ChartArea } from "./chart-area.tsx";
-import { MarketProvider } from "./context.tsx";
+import { MarketProvider, useMarketCandles } from "./context.tsx";
 import { DrawingsProvider } from "./drawings/context.tsx";
 import { Errands } from "./errands.ts";
 import { Handles } from "./handles/handles.ts";
@@ -26,7 +26,15 @@ import { UnsureOrdersNote } from "./trading/unsure-note.tsx";
 import "./screen.css";
 
 function WhileConnected({ children }: { children: ReactNode }) {
-  if (!useIsGone()) return children;
+  const away = useAway(useMarketCandles().liveCandles.length > 0);
+  if (away !== "missing") {
+    return (
+      <>
+        {away === "kept" && <KeptMark />}
+        {children}
+      </>
+    );
+  }
   return (
     // The terminal stays while the connection is gone: an AI may be at work in it.
     <div className="mk-body">

@@ -1,11 +1,13 @@
-import { type ReactNode, useCallback, useState } from "react";
+import { type ReactNode, useCallback } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { SideLabel } from "../account/figures.tsx";
+import { useApp } from "../base/app-context.ts";
 import { lotText } from "../base/format.ts";
+import { type Unsent, useUnsent } from "../base/state/unsent.ts";
 import { canManage, type ListedOrder, type ListedPosition, type OwnershipLimits } from "../closing/position-rules.ts";
 import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
 import { LevelsForm } from "./levels-form.tsx";
-import type { LevelChanges, LevelName } from "./typed-levels.ts";
+import type { LevelChanges, LevelName, TypedLevels } from "./typed-levels.ts";
 import "./entry-table.css";
 
 // What the overview's tables of positions and of pending orders have in common.
@@ -21,33 +23,61 @@ export interface EntryTableProps {
   onChanged(): void;
 }
 
+/** The row whose form is open, and what is typed there. */
+interface EditedRow {
+  ticket: number;
+  focus: LevelName;
+  typed: TypedLevels;
+}
+/** A table's, for each account: the form is still open after a look at another screen. */
+export type UnsentRow = Unsent<EditedRow | undefined>;
+
 /** What a table tells a row whose levels can be changed in place. */
 export interface EditableRow {
   account: string;
   digits: number;
   /** The program may change and close or cancel it. */
   managed: boolean;
+  /** The account's terminal is away: nothing can be sent to it. */
+  away: boolean;
   /** The level at which its form is open. */
   focus: LevelName | undefined;
+  /** In that form. */
+  typed: TypedLevels | undefined;
+  onType(typed: TypedLevels): void;
   onEdit(ticket: number, level: LevelName): void;
   onEndEdit(): void;
   onChanged(): void;
 }
 
 /** Of a table's rows only one has its form open. */
-export function useEditableRows({ account, limits, digits, onChanged }: EntryTableProps) {
-  const [edited, setEdited] = useState<{ ticket: number; focus: LevelName }>();
+export function useEditableRows({ account, limits, digits, onChanged }: EntryTableProps, unsent: UnsentRow) {
+  const away = !useApp().connected;
+  const [edited, setEdited] = useUnsent(unsent, () => undefined, account);
   const onEdit = useCallback<EditableRow["onEdit"]>(
     (ticket, focus) =>
-      setEdited((before) => (before?.ticket === ticket && before.focus === focus ? undefined : { ticket, focus })),
-    [],
+      setEdited((before) => {
+        if (before?.ticket !== ticket) return { ticket, focus, typed: {} };
+        return before.focus === focus ? undefined : { ...before, focus };
+      }),
+    [setEdited],
   );
-  const onEndEdit = useCallback(() => setEdited(undefined), []);
+  const onType = useCallback(
+    (typed: TypedLevels) => setEdited((before) => before && { ...before, typed }),
+    [setEdited],
+  );
+  const onEndEdit = useCallback(() => {
+    setEdited(undefined);
+    // Its order may have been sent while another screen was shown.
+    unsent.forget(account);
+  }, [setEdited, unsent, account]);
   return (entry: Entry): EditableRow => ({
-    ...{ account, onEdit, onEndEdit, onChanged },
+    ...{ account, onType, onEdit, onEndEdit, onChanged },
     digits: digits.get(entry.symbol) ?? 2,
     managed: canManage(entry, limits),
+    away,
     focus: edited?.ticket === entry.ticket ? edited.focus : undefined,
+    typed: edited?.ticket === entry.ticket ? edited.typed : undefined,
   });
 }
 
@@ -114,5 +144,6 @@ function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row">
     else preview(t("Ubah SL/TP #{ticket}", { ticket }), { tool: "preview_modify_position", args });
   };
   const levels = { price: pending ? price_open : undefined, sl, tp };
-  return <LevelsForm {...{ levels, focus, onPreview }} digits={row.digits} onClose={row.onEndEdit} />;
+  const { digits, away, typed = {}, onType, onEndEdit } = row;
+  return <LevelsForm {...{ levels, digits, focus, away, typed, onType, onPreview }} onClose={onEndEdit} />;
 }

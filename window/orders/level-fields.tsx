@@ -4,9 +4,14 @@ import { priceText, typedPrice } from "../base/typed-price.ts";
 import { Field } from "../base/widgets/field.tsx";
 import { type LevelChanges, type LevelName, type Levels, levelChanges, type TypedLevels } from "./typed-levels.ts";
 
+/** Kept by who shows the form, so that it outlasts a look at another screen. */
+export interface LevelTyping {
+  typed: TypedLevels;
+  onType(typed: TypedLevels): void;
+}
+
 /** What is typed over the levels as they are now; a field that wasn't touched follows them. */
-export function useLevelTyping(levels: Levels, digits: number) {
-  const [typed, setTyped] = useState<TypedLevels>({});
+export function useLevelTyping(levels: Levels, digits: number, { typed, onType }: LevelTyping) {
   const [refused, setRefused] = useState(false);
   const { changes, unreadable } = levelChanges(levels, typed, digits);
   const anyChange = Object.keys(changes).length > 0;
@@ -20,7 +25,7 @@ export function useLevelTyping(levels: Levels, digits: number) {
     unchanged: refused && unreadable.length === 0 && !anyChange,
     isWrong: (name: LevelName) => refused && unreadable.includes(name),
     textOf: (name: LevelName) => typed[name] ?? priceText(levels[name] ?? 0, digits),
-    type: (name: LevelName, text: string) => setTyped((before) => ({ ...before, [name]: text })),
+    type: (name: LevelName, text: string) => onType({ ...typed, [name]: text }),
     submit(goOn: (changes: LevelChanges) => void): void {
       const ready = unreadable.length === 0 && anyChange;
       setRefused(!ready);

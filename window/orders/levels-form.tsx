@@ -2,23 +2,25 @@ import { type FormEvent, useEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { useLayer } from "../base/widgets/layers.ts";
-import { LevelFields, useLevelTyping } from "./level-fields.tsx";
+import { LevelFields, type LevelTyping, useLevelTyping } from "./level-fields.tsx";
 import type { LevelChanges, LevelName, Levels } from "./typed-levels.ts";
 
-interface LevelsFormProps {
+interface LevelsFormProps extends LevelTyping {
   /** As they are now; a field that wasn't touched follows them. */
   levels: Levels;
   digits: number;
   /** The field that the person came for. */
   focus: LevelName;
+  /** Nothing can be sent now; what was typed stays. */
+  away: boolean;
   onPreview(changes: LevelChanges): void;
   /** Escape leaves it. */
   onClose(): void;
 }
 
 /** Changes the levels of a position, and the price of an order. An empty stop loss or take profit removes it. */
-export function LevelsForm({ levels, digits, focus, onPreview, onClose }: LevelsFormProps) {
-  const typing = useLevelTyping(levels, digits);
+export function LevelsForm({ levels, digits, focus, away, onPreview, onClose, ...kept }: LevelsFormProps) {
+  const typing = useLevelTyping(levels, digits, kept);
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
     const opener = document.activeElement as HTMLElement | null;
@@ -44,7 +46,7 @@ export function LevelsForm({ levels, digits, focus, onPreview, onClose }: Levels
   return (
     <form ref={form} className="levels-form" onSubmit={submit}>
       <LevelFields typing={typing} focus={focus} placeholder={t("Kosong = hapus")} />
-      <Button type="submit" disabled={typing.unreadable.includes("price")}>
+      <Button type="submit" disabled={away || typing.unreadable.includes("price")}>
         {t("Preview perubahan")}
       </Button>
       {typing.unchanged && <p role="status">{t("Belum ada yang diubah.")}</p>}

@@ -1,6 +1,7 @@
 import { memo } from "react";
-import { t } from "../../shared/i18n/t.ts";
+import { getLang, t } from "../../shared/i18n/t.ts";
 import { serverTimeText } from "../base/format.ts";
+import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import type { ListedOrder } from "../closing/position-rules.ts";
@@ -9,13 +10,16 @@ import {
   EntryRow,
   type EntryTableProps,
   levelCellProps,
+  type UnsentRow,
   useEditableRows,
   useRowSlip,
 } from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
 
+const unsentRow: UnsentRow = new Unsent();
+
 export function PendingOrdersTable({ orders, ...table }: EntryTableProps & { orders: readonly ListedOrder[] }) {
-  const rowOf = useEditableRows(table);
+  const rowOf = useEditableRows(table, unsentRow);
   return (
     <table className="entry-table" {...aiConfirm("position")}>
       <thead>
@@ -26,7 +30,8 @@ export function PendingOrdersTable({ orders, ...table }: EntryTableProps & { ord
           <th className="num">{t("Harga")}</th>
           <th className="num">SL</th>
           <th className="num">TP</th>
-          <th>{t("Kedaluwarsa")}</th>
+          {/* The translator knows this word as the state "Expired". */}
+          <th>{getLang() === "en" ? "Expires" : "Kedaluwarsa"}</th>
           <th>
             <span className="unseen">{t("Aksi")}</span>
           </th>
@@ -58,7 +63,7 @@ const OrderRow = memo(function OrderRow({ order, ...row }: EditableRow & { order
       <td>{time_expiration === "GTC" ? t("Sampai dibatalkan") : serverTimeText(time_expiration)}</td>
       <td className="num">
         {row.managed && (
-          <Button small onClick={cancel}>
+          <Button small disabled={row.away} onClick={cancel}>
             {t("Batalkan")}
           </Button>
         )}

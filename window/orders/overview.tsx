@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
-import { useApp } from "../base/app-context.ts";
+import { useAccount, useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { lotText } from "../base/format.ts";
 import { stored } from "../base/state/stored.ts";
@@ -21,7 +21,7 @@ import "./overview.css";
 
 /** The screen on which the program opens: the active account at a glance. */
 export const OverviewScreen = () => (
-  <WhileConnected what={t("Ringkasan akun")}>
+  <WhileConnected what={t("Ringkasan akun")} known={useAccount().data !== undefined}>
     <Overview />
   </WhileConnected>
 );

@@ -5,6 +5,7 @@ import { SignedValue } from "../account/figures.tsx";
 import { countRender } from "../base/count-render.ts";
 import { formatPrice } from "../base/format.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
+import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
@@ -14,13 +15,22 @@ import { closeWithReceipt } from "../closing/close-one.ts";
 import { useHeldRows } from "../closing/moved-rows.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { useInstantClose } from "../slip/quick-settings.ts";
-import { type EditableRow, EntryRow, type EntryTableProps, levelCellProps, useEditableRows } from "./entry-rows.tsx";
+import {
+  type EditableRow,
+  EntryRow,
+  type EntryTableProps,
+  levelCellProps,
+  type UnsentRow,
+  useEditableRows,
+} from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
+
+const unsentRow: UnsentRow = new Unsent();
 
 export function PositionsTable({ positions, ...table }: EntryTableProps & { positions: readonly ListedPosition[] }) {
   const { digits, onChanged } = table;
   const instant = useInstantClose();
-  const rowOf = useEditableRows(table);
+  const rowOf = useEditableRows(table, unsentRow);
   useHeldRows(positions);
   const [asked, setAsked] = useState<number>();
   const endAsking = useCallback(() => {
@@ -86,9 +96,9 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
       </td>
       {/* A closed row makes way for the next, whose position a double click would close as well. */}
       <td className="num" {...SINGLE_PRESS}>
-        {managed && instant && <InstantClose {...{ account, position, digits, onChanged, onAsk }} />}
+        {managed && instant && <InstantClose {...{ account, position, digits, onChanged, onAsk }} away={row.away} />}
         {managed && !instant && (
-          <Button small onClick={() => onAsk(ticket)}>
+          <Button small disabled={row.away} onClick={() => onAsk(ticket)}>
             {t("Tutup")}
           </Button>
         )}
@@ -100,12 +110,13 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
 const LEAVING_MS = 5000;
 
 function InstantClose({
+  away,
   account,
   position,
   digits,
   onChanged,
   onAsk,
-}: Pick<PositionRowProps, "account" | "position" | "digits" | "onChanged" | "onAsk">) {
+}: Pick<PositionRowProps, "away" | "account" | "position" | "digits" | "onChanged" | "onAsk">) {
   const [closing, setClosing] = useState(false);
   const close = async () => {
     if (isPressHeld("account") || isPressHeld("row")) return onAsk(position.ticket);
@@ -118,7 +129,7 @@ function InstantClose({
   return (
     <Button
       small
-      disabled={closing}
+      disabled={away || closing}
       aria-label={t("Tutup langsung")}
       title={t("Tutup langsung")}
       onClick={() => void close()}

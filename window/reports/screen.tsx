@@ -1,12 +1,13 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { failed } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { localClock } from "../base/format.ts";
+import { store } from "../base/state/store.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
@@ -21,9 +22,19 @@ interface MadeReport {
   at: number;
 }
 
+/** They outlast the screen: somebody looks at another one while a report is made, and comes back for it. */
+const made = store<readonly MadeReport[]>([]);
+const making = store<ReportKind | undefined>(undefined);
+const problem = store<string | undefined>(undefined);
+
+async function open(opening: Promise<IpcResult<true>>): Promise<void> {
+  const opened = await opening.catch(failed);
+  problem.set(opened.ok ? undefined : opened.error);
+}
+
 /** Has a report's page written, one at a time, and opens it in the user's browser. */
 export const ReportsScreen = () => (
-  <WhileConnected what="Report">
+  <WhileConnected what="Report" known>
     <Reports />
   </WhileConnected>
 );
@@ -33,28 +44,23 @@ function Reports() {
   const hidden = useHideAccountNumbers();
   const [choice, choose] = useAccountChoice();
   const [options, setOptions] = useState<ReportOptions>({ symbol: "XAUUSD", weeksAgo: 0, monthsAgo: 0 });
-  const [making, setMaking] = useState<ReportKind>();
-  const [error, setError] = useState<string>();
-  const [made, setMade] = useState<MadeReport[]>([]);
-
-  async function open(file: string): Promise<void> {
-    const opened = await windowApi.openReport(file).catch(failed);
-    setError(opened.ok ? undefined : opened.error);
-  }
+  const current = making.use();
+  const error = problem.use();
+  const reports = made.use();
 
   async function make(kind: ReportKind): Promise<void> {
     const account = accounts.find(({ key }) => key === choice) ?? active;
-    setMaking(kind);
-    setError(undefined);
+    making.set(kind);
+    problem.set(undefined);
     const answer = await kind.make(account?.key, options).catch(failed);
-    setMaking(undefined);
-    if (!answer.ok) return setError(`${t(kind.name)}: ${answer.error}`);
+    making.set(undefined);
+    if (!answer.ok) return problem.set(`${t(kind.name)}: ${answer.error}`);
 
     const { file } = answer.data;
     const whose = account && accounts.length > 1 ? `, ${accountName(account, hidden)}` : "";
     const report = { name: t(kind.name) + whose, file, at: Date.now() };
-    setMade((earlier) => [report, ...earlier]);
-    await open(file);
+    made.update((earlier) => [report, ...earlier]);
+    await open(windowApi.openReport(file));
   }
 
   return (
@@ -70,7 +76,8 @@ function Reports() {
           </>
         }
       >
-        <AccountSelect value={choice} onChange={choose} all={false} disabled={making !== undefined} />
+        <AccountSelect value={choice} onChange={choose} all={false} disabled={current !== undefined} />
+        <Button onClick={() => open(windowApi.openReportsFolder())}>{t("Buka folder")}</Button>
       </PageHead>
       {error && <ErrorText>{error}</ErrorText>}
       <ul className="report-kinds" data-export>
@@ -87,18 +94,18 @@ function Reports() {
                 onChange={(changed) => setOptions({ ...options, ...changed })}
               />
             )}
-            <Button aria-describedby={`report-${kind.id}`} disabled={making !== undefined} onClick={() => make(kind)}>
-              {t(making === kind ? "Membuat…" : "Buat dan buka")}
+            <Button aria-describedby={`report-${kind.id}`} disabled={current !== undefined} onClick={() => make(kind)}>
+              {t(current === kind ? "Membuat…" : "Buat dan buka")}
             </Button>
           </li>
         ))}
       </ul>
-      {made.length > 0 && <MadeReports reports={made} onOpen={open} />}
+      {reports.length > 0 && <MadeReports reports={reports} />}
     </Page>
   );
 }
 
-function MadeReports({ reports, onOpen }: { reports: readonly MadeReport[]; onOpen(file: string): Promise<void> }) {
+function MadeReports({ reports }: { reports: readonly MadeReport[] }) {
   return (
     <section className="reports-made" aria-labelledby="reports-made" data-export>
       <h2 id="reports-made">{t("Dibuat di sesi ini")}</h2>
@@ -107,7 +114,12 @@ function MadeReports({ reports, onOpen }: { reports: readonly MadeReport[]; onOp
           <li key={at}>
             <span id={`report-made-${at}`}>{name}</span>
             <time className="muted">{localClock(at)}</time>
-            <button type="button" className="link" aria-describedby={`report-made-${at}`} onClick={() => onOpen(file)}>
+            <button
+              type="button"
+              className="link"
+              aria-describedby={`report-made-${at}`}
+              onClick={() => open(windowApi.openReport(file))}
+            >
               {t("Buka lagi")}
             </button>
           </li>

@@ -15,6 +15,8 @@ import { Field } from "../base/widgets/field.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { requireRiskPin } from "../pin/state.ts";
+import { ownLimitPlace } from "../slip/to-limit.ts";
+import { useDayLossNote } from "./day-loss.ts";
 import {
   followedForm,
   isChanged,
@@ -128,6 +130,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
       </fieldset>
       <OwnLimits
         form={limits}
+        isActive={isActive}
         onChange={(form) => {
           setLimits(form);
           typing();
@@ -146,7 +149,15 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   );
 }
 
-function OwnLimits({ form, onChange }: { form: OwnForm | undefined; onChange(form: OwnForm): void }) {
+interface OwnLimitsProps {
+  form: OwnForm | undefined;
+  /** What the active account's limits refuse leads here. */
+  isActive: boolean;
+  onChange(form: OwnForm): void;
+}
+
+function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
+  const dayLossNote = useDayLossNote();
   const own = form?.own ?? false;
   return (
     <>
@@ -161,7 +172,7 @@ function OwnLimits({ form, onChange }: { form: OwnForm | undefined; onChange(for
         <>
           <div className="settings-fields">
             {ownFields.map(([field, { label, optional }]) => (
-              <Field key={field} label={t(label)}>
+              <Field key={field} id={isActive ? ownLimitPlace(field) : undefined} label={t(label)}>
                 {(control) => (
                   <input
                     {...control}
@@ -175,6 +186,7 @@ function OwnLimits({ form, onChange }: { form: OwnForm | undefined; onChange(for
               </Field>
             ))}
           </div>
+          {isActive && <p className="settings-hint">{dayLossNote}</p>}
           <p className="settings-hint">
             {t(
               "Yang sama dengan batas bawaan tetap mengikuti bawaan. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.",

@@ -7,8 +7,15 @@ export const scrollArea = () => document.getElementById("content");
 export const blocksOf = (boxes: HTMLElement | null, category: CategoryId) =>
   boxes?.querySelector<HTMLElement>(`[data-set-cat="${category}"]`);
 
-/** Brings a part of the page to the top, and the keyboard with it. */
+/** Brings a part of the page to the top, or a single field into sight, and the keyboard with it. */
 export function showPlace(place: HTMLElement): void {
+  if (place instanceof HTMLInputElement) {
+    place.scrollIntoView({ block: "center" });
+    if (place === document.activeElement) return;
+    place.focus({ preventScroll: true });
+    place.select();
+    return;
+  }
   place.scrollIntoView({ block: "start" });
   if (place.contains(document.activeElement)) return;
   place.tabIndex = -1;

@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { windowApi } from "../base/api.ts";
 import { numberText, typedNumber } from "../base/numbers.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -13,6 +14,11 @@ export function ReportSettings() {
   const [refused, setRefused] = useState(false);
   const saved = view?.usdIdrRate;
   useEffect(() => setRate(numberText(saved || null)), [saved]);
+  const [error, setError] = useState<string>();
+  const openFolder = async () => {
+    const opened = await windowApi.openReportsFolder();
+    setError(opened.ok ? undefined : opened.error);
+  };
   const submit = (event: FormEvent) => {
     event.preventDefault();
     // A dollar costs thousands of rupiah: before three digits a point or comma only groups them.
@@ -44,8 +50,12 @@ export function ReportSettings() {
       </p>
       <p>
         <span className="muted">{t("Folder report:")}</span>{" "}
-        <span className="copyable settings-path">{view?.reportsDir}</span>
+        <span className="copyable settings-path">{view?.reportsDir}</span>{" "}
+        <Button small onClick={() => void openFolder()}>
+          {t("Buka folder")}
+        </Button>
       </p>
+      {error && <ErrorText>{error}</ErrorText>}
     </SettingsSection>
   );
 }

@@ -41,7 +41,9 @@ test.each([0.5, 2.5])("a daily loss of %d USD is saved as it was typed", (usd) =
 });
 
 test("a refusal names the fields as the form does", () => {
-  expect(riskErrorText("allowed_symbols: too small; allowed_symbols.2: empty; something else: x; Aplikasi mati")).toBe(
-    "Simbol diizinkan: nilai tidak valid. Simbol diizinkan: nilai tidak valid. something else: x. Aplikasi mati",
+  expect(
+    riskErrorText("max_spread_points: too small\nallowed_symbols.2: empty; something else: x; Aplikasi mati"),
+  ).toBe(
+    "Spread maks. (point): nilai tidak valid. Simbol diizinkan: nilai tidak valid. something else: x. Aplikasi mati",
   );
 });

@@ -72,28 +72,18 @@ export function limitsOf({ numbers, from, to, symbols, foreign }: RiskForm): Ris
   };
 }
 
-const FIELD_NAMES = {
-  max_lot_per_order: "Lot per order",
-  max_assistant_entries: "Entry asisten maksimal",
+const LABELS: Record<string, Phrase | undefined> = {
+  ...Object.fromEntries(riskFields.map(([field, { label }]) => [field, label])),
   allowed_symbols: "Simbol diizinkan",
-  max_daily_loss_usd: "Rugi harian maksimal",
-  max_risk_per_trade_usd: "Risiko per order maksimal",
-  max_spread_points: "Spread maksimal",
-  trading_hours_wib: "Jam order baru",
-  news_block_minutes: "Jeda sekitar berita besar",
-  max_orders_per_hour: "Order baru per jam",
-  confirm_ttl_seconds: "Waktu konfirmasi",
-  max_deviation_points: "Deviasi maksimal",
-  manage_foreign_positions: "Kelola posisi lain",
-} as const satisfies Record<Exclude<keyof RiskLimits, "unseen">, Phrase>;
+  trading_hours_wib: "Jam order baru (WIB)",
+};
 
-/** Names the fields that the main process refused, which it lists as "field: why; field: why". */
+/** Names the fields that the main process refused, each with what is wrong on a line or before a semicolon. */
 export const riskErrorText = (error: string): string =>
   error
-    .split("; ")
+    .split(/; |\n/)
     .map((item) => {
-      const field = /^([a-z_]+)(?:\.\d+)?: /.exec(item)?.[1] ?? "";
-      if (!Object.hasOwn(FIELD_NAMES, field)) return item;
-      return t("{field}: nilai tidak valid", { field: t(FIELD_NAMES[field as keyof typeof FIELD_NAMES]) });
+      const label = LABELS[/^([a-z_]+)(?:\.\d+)?: /.exec(item)?.[1] ?? ""];
+      return label ? t("{field}: nilai tidak valid", { field: t(label) }) : item;
     })
     .join(". ");

@@ -12,15 +12,16 @@ import { Field } from "../base/widgets/field.tsx";
 import { MomentInput } from "../base/widgets/moment-input.tsx";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { toggled } from "../base/widgets/toggled.ts";
-import { lotLimitWanted } from "../orders/risk-limit-link.ts";
+import { limitPlace } from "../slip/to-limit.ts";
 import { marketRows } from "../symbols/rows.ts";
+import { useDayLossNote } from "./day-loss.ts";
 import { limitsOf, type RiskForm, riskErrorText, riskFields, riskForm } from "./risk-form.ts";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 
 const MARKET_WATCH = { market_watch_only: true, limit: 5000 };
 
-/** The limits of every account that has none of its own. A lot that they forbid leads here. */
+/** The limits of every account that has none of its own. What one of them refuses leads to its field here. */
 export function RiskLimitsSection() {
   const { accounts } = useApp();
   const many = accounts.length > 1;
@@ -52,18 +53,11 @@ export function RiskLimitsSection() {
   );
 }
 
-function showWhenWanted(lotField: HTMLInputElement | null): void {
-  if (!lotField || !lotLimitWanted.get()) return;
-  lotLimitWanted.set(false);
-  lotField.closest("section")?.scrollIntoView({ block: "start" });
-  lotField.focus({ preventScroll: true });
-  lotField.select();
-}
-
 function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: RiskLimits): void }) {
   const [form, setForm] = useState(() => riskForm(limits));
   const isChanged = JSON.stringify(form) !== JSON.stringify(riskForm(limits));
   const { limitsSaved } = useSettings();
+  const dayLossNote = useDayLossNote();
   const [outcome, setOutcome] = useState<{ error?: string }>();
   const change = (changed: Partial<RiskForm>) => {
     setForm({ ...form, ...changed });
@@ -86,14 +80,13 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
         {riskFields.map(([field, { label, optional }]) => (
           <Fragment key={field}>
             {field === "news_block_minutes" && <TradingHours form={form} onChange={change} />}
-            <Field label={t(label)}>
+            <Field id={limitPlace(field)} label={t(label)}>
               {(control) => (
                 <input
                   {...control}
                   inputMode="decimal"
                   autoComplete="off"
                   placeholder={optional && t("Tanpa batas")}
-                  ref={field === "max_lot_per_order" ? showWhenWanted : undefined}
                   data-risk-lot={field === "max_lot_per_order" || undefined}
                   value={form.numbers[field]}
                   onChange={(event) => change({ numbers: { ...form.numbers, [field]: event.target.value } })}
@@ -103,12 +96,14 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
           </Fragment>
         ))}
       </div>
+      <p className="settings-hint">{dayLossNote}</p>
       <AllowedSymbols
         saved={limits.allowed_symbols}
         chosen={form.symbols}
         onChange={(symbols) => change({ symbols })}
       />
       <Toggle
+        id={limitPlace("manage_foreign_positions")}
         checked={form.foreign}
         onChange={(foreign) => change({ foreign })}
         label={t("Kelola juga entry manual dan milik EA lain")}
@@ -132,6 +127,7 @@ function TradingHours({ form, onChange }: { form: RiskForm; onChange(change: Par
       <legend>{t("Jam order baru (WIB)")}</legend>
       <div className="settings-hours">
         <MomentInput
+          id={limitPlace("trading_hours_wib")}
           type="time"
           aria-label={t("Jam order baru: dari")}
           value={form.from}
@@ -164,7 +160,7 @@ function AllowedSymbols({ saved, chosen, onChange }: AllowedSymbolsProps) {
     return [...new Set([...saved, ...watched])].sort();
   }, [saved, data]);
   return (
-    <fieldset>
+    <fieldset id={limitPlace("allowed_symbols")}>
       <legend>{t("Simbol yang boleh ditradingkan asisten")}</legend>
       <div className="settings-symbols">
         {symbols.map((symbol) => (

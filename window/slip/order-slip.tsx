@@ -1,5 +1,6 @@
 import { type ReactNode, useSyncExternalStore } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
@@ -19,6 +20,7 @@ import { SlipFrame } from "./paper.tsx";
 import { bundleStepCount } from "./preview.ts";
 import { SlipProgress } from "./progress.tsx";
 import { previewOf, type SlipSession } from "./session.ts";
+import { useWaysOn } from "./ways-on.ts";
 import "./slip.css";
 
 /** What an order is, what it can cost, and a yes or no to it. */
@@ -72,6 +74,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
         {/* A double click on the button that sent must not put away what came of it. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
           <Button onClick={close}>{phase.at === "done" ? t("Selesai") : t("Tutup")}</Button>
+          {"why" in phase && <SlipWaysOn slip={slip} why={phase.why} onLeave={close} />}
         </div>
       </>
     );
@@ -98,6 +101,24 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
       {preview && phase.at !== "done" && <SlipDetails preview={preview} units={units} account={slip.account} />}
     </SlipFrame>
   );
+}
+
+/** What the user can do about a refusal, away from the slip. */
+function SlipWaysOn({ slip, why, onLeave }: { slip: SlipSession; why?: readonly Reason[]; onLeave(): void }) {
+  const { tool, args } = slip.request;
+  const order = tool === "preview_order" ? args : undefined;
+  return useWaysOn()(why, slip.account, order).map(({ label, run }) => (
+    <Button
+      key={label}
+      kind="main"
+      onClick={() => {
+        onLeave();
+        run();
+      }}
+    >
+      {label}
+    </Button>
+  ));
 }
 
 function useUnits(key: string | undefined, account: AccountView | undefined, digits: number): SlipUnits {

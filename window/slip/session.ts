@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleProgress, BundleStep, ConfirmResult } from "../../shared/orders.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
 import { actorNow } from "../base/data/actor.ts";
@@ -22,11 +23,11 @@ export interface SlipProgressState {
 export type SlipPhase =
   | { at: "previewing" }
   | { at: "ready"; preview: SlipPreview; until: number }
-  | { at: "rejected"; error: string }
+  | { at: "rejected"; error: string; why?: readonly Reason[] }
   | { at: "confirming"; preview: SlipPreview; progress: SlipProgressState }
   | { at: "done"; preview: SlipPreview; answer: ConfirmResult }
   /** `unsure`: the order may have gone through all the same. */
-  | { at: "failed"; preview: SlipPreview; error: string; unsure: boolean };
+  | { at: "failed"; preview: SlipPreview; error: string; why?: readonly Reason[]; unsure: boolean };
 
 /** What of the app's status an open slip depends on. */
 export interface SlipSurroundings {
@@ -223,9 +224,10 @@ export class SlipSession {
     if (answer.ok) {
       this.#set({ at: "done", preview, answer: answer.data as ConfirmResult });
     } else {
-      const unsure = preview.mode === "LIVE" && answer.fate === "unknown";
+      const { why, fate } = answer;
+      const unsure = preview.mode === "LIVE" && fate === "unknown";
       // What an AI was told is not in the user's words.
-      this.#set({ at: "failed", preview, error: problemList(answer), unsure });
+      this.#set({ at: "failed", preview, error: problemList(answer), why, unsure });
     }
   }
 
@@ -235,7 +237,7 @@ export class SlipSession {
     const answer = await this.#outcome(this.#outside.call(tool, { ...account, ...args }));
     if (this.#phase.at !== "previewing") return;
     if (answer.ok) this.#ready(answer.data);
-    else this.#reject(problemList(answer));
+    else this.#reject(problemList(answer), answer.why);
     this.#rejectOffline();
   }
 
@@ -265,8 +267,8 @@ export class SlipSession {
     );
   }
 
-  #reject(error: string): void {
-    this.#set({ at: "rejected", error });
+  #reject(error: string, why?: readonly Reason[]): void {
+    this.#set({ at: "rejected", error, why });
   }
 
   #set(phase: SlipPhase): void {

@@ -2,6 +2,7 @@ import type { ComponentProps, ReactNode } from "react";
 import type { TeamBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { RiskCheck } from "../../shared/team.ts";
+import { checkTexts } from "../../shared/team-checks.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { paidText } from "../base/paid-text.ts";
 import { Icon } from "../base/widgets/icons.tsx";
@@ -38,14 +39,17 @@ const RiskChecks = ({ checks }: { checks: readonly RiskCheck[] }) => (
       {t("Hitungan risiko")}
     </h3>
     <ul className="team-checks">
-      {checks.map((check) => (
-        <li key={check.id}>
-          <CheckMark {...check} />
-          <p>
-            <span className="muted">{check.label}</span> <span>{check.value}</span>
-          </p>
-        </li>
-      ))}
+      {checks.map((check) => {
+        const { name, found } = checkTexts(check);
+        return (
+          <li key={check.id}>
+            <CheckMark {...check} />
+            <p>
+              <span className="muted">{name}</span> <span>{found}</span>
+            </p>
+          </li>
+        );
+      })}
     </ul>
     <p className="team-small">
       {t("Dihitung aplikasi. Tanda silang menolak rencana; tanda segitiga ditimbang manajer risiko.")}

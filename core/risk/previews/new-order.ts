@@ -6,6 +6,7 @@ import type { OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
+  EPS,
   lotProblems,
   minimumProblems,
   nettingProblems,
@@ -15,10 +16,11 @@ import {
   stopProblems,
   symbolAllowed,
 } from "../checks.ts";
+import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { type DayResult, dailyLossProblems, dayResult, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
-import { assistantEntries } from "../ownership.ts";
+import { entriesBeforeOrder } from "../ownership.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
@@ -65,7 +67,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
 
   const netting = await nettingProblems(guard);
   if (netting.length > 0) throw guard.refusal(asked, symbol, netting);
-  const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), assistantEntries(guard)]);
+  const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), entriesBeforeOrder(guard)]);
   const fences = allowed ? [] : [notAllowed(limits, symbol)];
   fences.push(...lotProblems(limits, volume));
   const most = limits.max_assistant_entries;
@@ -83,9 +85,11 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...minimumProblems(info, volume),
     ...stepProblems(info, volume),
     ...shapeProblems(order),
+    ...elsewhereProblems(order, entry, info, limits.max_deviation_points),
     ...spreadProblems(limits, info),
     ...(type !== "market" && order.price ? pendingPriceProblems(type, side, order.price, info) : []),
     ...(type === "stop_limit" ? limitPriceProblems(order) : []),
+    ...levelProblems(info, { price: order.price, limit_price: order.limit_price, sl: order.sl, tp: order.tp }),
     ...(entry ? stopProblems(side, entry, order.sl, order.tp, info) : []),
     ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
@@ -132,6 +136,12 @@ function shapeProblems({ type, price, limit_price, expires_in_minutes }: NewOrde
   if (type === "stop_limit" && !(limit_price && limit_price > 0)) problems.push(because("limit_price_missing"));
   if (type === "market" && expires_in_minutes !== undefined) problems.push(because("expiry_of_market_order"));
   return problems;
+}
+
+/** "Buy at 1.05" as a market order would be filled at 1.08: a price that comes with one may be off by the slippage alone. */
+function elsewhereProblems({ type, price }: NewOrder, now: number, { point }: SymbolInfo, slippage: number): Reason[] {
+  if (type !== "market" || !price || Math.abs(price - now) <= slippage * point + EPS) return [];
+  return [because("market_order_elsewhere", { price, now })];
 }
 
 function limitPriceProblems({ side, price, limit_price }: NewOrder): Reason[] {

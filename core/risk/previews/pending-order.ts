@@ -5,6 +5,7 @@ import { directionOf } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { orderRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
+import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
 import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
@@ -54,6 +55,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   const moved = { entry: price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
   const problems = [
     ...(price === undefined ? [] : movedOrderProblems(type, price, info)),
+    ...levelProblems(info, { price, sl, tp }),
     ...stopProblems(side, moved.entry, moved.sl, moved.tp, info),
     ...(await orderRiskProblems(guard, order, change)),
   ];

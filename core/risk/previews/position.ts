@@ -7,7 +7,7 @@ import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { positionRiskProblems } from "../change.ts";
 import { EPS, minimumProblems, stopProblems } from "../checks.ts";
-import { distanceProblems } from "../distances.ts";
+import { distanceProblems, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
@@ -97,7 +97,7 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
   const priceNow = type === "BUY" ? info.bid : info.ask;
   // Without a price, the expert decides where a level may lie.
   const problems = priceNow > 0 ? stopProblems(type, priceNow, sl, tp, info, true) : [];
-  problems.push(...(await positionRiskProblems(guard, position, sl)));
+  problems.push(...levelProblems(info, { sl, tp }), ...(await positionRiskProblems(guard, position, sl)));
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };

@@ -106,6 +106,7 @@ export class ContextStore {
     return sql<Preference>(this.#db, query).all(this.#account);
   }
 
+  /** The same key replaces the text, but an AI's word never the user's own. */
   setPreference(input: { key: string; text: string; applies_to?: string }, by: string, at = new Date()): Preference {
     const preference = {
       ...cleanPreference(input),
@@ -114,6 +115,11 @@ export class ContextStore {
       at: at.toISOString(),
     };
     return this.#write(() => {
+      const present = sql<{ created_by: string }>(
+        this.#db,
+        "SELECT created_by FROM preferences WHERE key = @key AND account IS @account",
+      ).get(preference);
+      if (present?.created_by === "user" && by !== "user") throw refuse("kept_by_user", { what: "preference" });
       const replaced = sql<Preference>(
         this.#db,
         `UPDATE preferences SET text = @text, created_by = @by, updated_at = @at WHERE key = @key AND account IS @account

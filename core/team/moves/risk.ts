@@ -69,7 +69,7 @@ export const submitRiskReview =
     if (risk.checks.length === 0 || risk.lot === null) {
       throw unfit("the app's risk checks are not in yet: read the case again in a moment");
     }
-    const failed = failedHard(now).map(({ label }) => label);
+    const failed = failedHard(now).map(({ id }) => id);
     if (failed.length > 0) {
       throw unfit(`cannot approve: ${failed.join(", ")} failed. Reject, with the reason.`);
     }

@@ -421,6 +421,7 @@ export const report = {
   // Daily AI report, conditional orders and tasks
   "Order bersyarat #{id}": "Conditional order #{id}",
   "Terkirim.": "Sent.",
+  "Terkirim {time} (server).": "Sent {time} (server).",
   "DRY_RUN: tidak dikirim.": "DRY_RUN: not sent.",
   "Order bersyarat #{id} gagal": "Conditional order #{id} failed",
   "catatan jeda AI tidak terbaca saat aplikasi dibuka": "the record of the pause could not be read when the app opened",

@@ -43,6 +43,7 @@ async function sizeByRisk(
   const each = inUsd ? units : equity / 100;
   if (each === undefined) throw refuse("not_convertible", { currency, advice: "use risk_percent" });
   const money = amount * each;
+  if (money > equity) throw unfit(`risk_usd ${amount} is more than the whole equity of ${equity} ${currency}`);
   const lossPerLot = moveValue(info) * distance;
   const risk = { money, lossPerLot, targets: tps.length, unitsPerUsd: units };
   const { lots, capped } = bracketSize(risk, info, guard.limits);

@@ -7,6 +7,7 @@ import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../.
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
+import { levelProblems } from "../../risk/distances.ts";
 import { fixed } from "../../risk/volume.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -79,12 +80,17 @@ export const conditionalTools = [
     },
     async run({ symbol: text, condition: type, level: asked, timeframe = "H1", valid_minutes, note, ...given }, rt) {
       permit({ do: "trade", opens: true }, rt.rules());
-      const order = { ...given, type: orderType(given.type, given.price) };
+      const kind = orderType(given.type, given.price);
+      // At the market it is filled wherever the price is by then.
+      const order = { ...given, type: kind, price: kind === "market" ? undefined : given.price };
       const { key, broker, guard } = rt.account();
       if (!key) throw refuse("no_account");
       const symbol = await resolveSymbol(broker, text);
       checkRoom(rt, key);
-      const { bid, digits } = await broker.checked.getSymbolInfo(symbol);
+      const info = await broker.checked.getSymbolInfo(symbol);
+      const { bid, digits } = info;
+      const stray = levelProblems(info, { level: asked, price: order.price, sl: order.sl, tp: order.tp });
+      if (stray.length > 0) throw new Refusal(stray);
       const level = fixed(asked, Math.min(8, Math.max(0, digits)));
       const problem = senseless(type, level, order, bid);
       if (problem) throw problem;

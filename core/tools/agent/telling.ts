@@ -4,6 +4,7 @@ import type { Timeframe } from "../../../shared/timeframes.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
+import { secondsOf } from "../chart/server-seconds.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
@@ -22,6 +23,7 @@ const BAND_CANDLES_BACK = 40;
 const BAND_CANDLES_AHEAD = 8;
 
 const whole = z.int().positive().optional();
+const time = z.union([z.number(), z.string()]).optional();
 const noticeAnswer = z.object({ desktop: z.string(), telegram: z.string() });
 
 /** How an AI accounts for itself and gets the user's attention. */
@@ -97,23 +99,27 @@ export const tellingTools = [
       symbol: symbolText,
       price: z.number().positive(),
       to_price: z.number().positive().optional().describe("The other edge of a band; omit for one line"),
-      from_time: whole,
-      to_time: whole,
+      from_time: time,
+      to_time: time,
       timeframe: timeframeInput,
       label: z.string().max(60).optional(),
       seconds: z.int().min(5).max(300).default(30),
       color: z.int().min(0).max(9).optional(),
     },
-    async run({ symbol: text, price, to_price, from_time, to_time, timeframe, label, seconds, color }, rt) {
+    async run({ symbol: text, price, to_price, timeframe, label, seconds, color, ...times }, rt) {
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
-      let points: DrawingPoint[] = [{ t: from_time ?? 0, p: price }];
+      const [from, to] = (["from_time", "to_time"] as const).map((name) => {
+        const given = times[name];
+        return given === undefined ? undefined : secondsOf(name, given);
+      });
+      let points: DrawingPoint[] = [{ t: from ?? 0, p: price }];
       if (to_price) {
         const { server_time: now } = await broker.getAccount();
         const candle = TF_SECONDS[timeframe] ?? 3600;
         points = [
-          { t: from_time ?? now - BAND_CANDLES_BACK * candle, p: price },
-          { t: to_time ?? now + BAND_CANDLES_AHEAD * candle, p: to_price },
+          { t: from ?? now - BAND_CANDLES_BACK * candle, p: price },
+          { t: to ?? now + BAND_CANDLES_AHEAD * candle, p: to_price },
         ];
       }
       const look = to_price ? { kind: "rect", width: 2 } : { kind: "hline", width: 3 };

@@ -5,9 +5,10 @@ import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { round } from "../../analysis/round.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
+import { hasItsBroker } from "../../broker/line.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { StoredEvent } from "../../store/events.ts";
-import { ownName, symbolText } from "../symbol-text.ts";
+import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price } from "../trade/inputs.ts";
 
@@ -73,6 +74,7 @@ export const waitTools = [
       const waited = () => (steadyNow() - start) / 1000;
       const account = rt.account();
       const symbol = await ownName(rt, text);
+      if (symbol) await refuseUnknown(rt, symbol);
 
       let startAtBroker: number | undefined;
       /** A deal that is read back at a reconnect has a new id however old it is: only its own time tells. */
@@ -106,7 +108,10 @@ export const waitTools = [
         });
         if (seen) return seen;
         if (leftMs <= 0) {
-          const note = "Nothing happened. Call wait_for_event again to keep waiting.";
+          const what = (await hasItsBroker(account.broker))
+            ? "Nothing happened."
+            : "Nothing was heard, as MT5 is away or not connected to the broker's server: much may have happened.";
+          const note = `${what} Call wait_for_event again to keep waiting.`;
           return { timed_out: true, waited_s: round(waited(), 1), note };
         }
         const toNextBeat = POLL_MS - (steadyNow() % POLL_MS);

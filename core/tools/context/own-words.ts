@@ -1,8 +1,14 @@
+/** A question mark stays: who asks "Trade without a stop?" doesn't wish for that. */
 const sentences = (text: string): string[] =>
   text
     .toLowerCase()
-    .split(/[.!?]+(?=\s|$)|\n/)
-    .map((sentence) => sentence.replace(/\s+/g, " ").trim())
+    .split(/(?<=[.!?])\s|\n/)
+    .map((sentence) =>
+      sentence
+        .replace(/\s+/g, " ")
+        .replace(/[.!]+$/, "")
+        .trim(),
+    )
     .filter(Boolean);
 
 /** Whole sentences only: a part of "never send without asking" says the opposite. */

@@ -9,7 +9,7 @@ export const preferenceTools = [
     name: "set_preference",
     title: "Record a standing preference of the user",
     description:
-      'Saves a wish of the user that holds for every later session, such as "orders without SL/TP unless I ask for them", "answer briefly" or "never trade during news". Only what the user said themselves, in their own words; one preference per key (the same key replaces the text). It counts as the user\'s wish once they confirm it in the app under Settings > AI > "Konteks AI" (English "AI context"); until then later sessions read it as an AI\'s note. A preference never loosens the risk guard.',
+      'Saves a wish of the user that holds for every later session, such as "orders without SL/TP unless I ask for them", "answer briefly" or "never trade during news". Only what the user said themselves, in their own words; one preference per key (the same key replaces the text, but never one that the user wrote). It counts as the user\'s wish once they confirm it in the app under Settings > AI > "Konteks AI" (English "AI context"); until then later sessions read it as an AI\'s note. A preference never loosens the risk guard.',
     does: "writes",
     accounts: "one",
     permission: "none",

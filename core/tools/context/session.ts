@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { author, byAi } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { NoteBody, NoteKind } from "../../store/context/records.ts";
@@ -135,6 +136,10 @@ export const sessionTools = [
       status: status.optional(),
       open_questions: lines.optional(),
     },
-    run: ({ id, open_questions: open, ...change }, rt) => rt.context.updateNote(id, { ...change, open }, !byAi()),
+    run({ id, open_questions: open, ...change }, rt) {
+      // It stays marked as corrected by the user, so nothing in it may be an AI's later word.
+      if (byAi() && rt.context.getNote(id)?.edited_by_user) throw refuse("kept_by_user", { what: "note" });
+      return rt.context.updateNote(id, { ...change, open }, !byAi());
+    },
   }),
 ];

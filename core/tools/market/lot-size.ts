@@ -6,7 +6,7 @@ import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
-import { distanceProblems } from "../../risk/distances.ts";
+import { distanceProblems, levelProblems } from "../../risk/distances.ts";
 import { floorToStep } from "../../risk/volume.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -20,7 +20,7 @@ export const lotSizeTools = [
     name: "calc_lot_size",
     title: "Lot size from risk in USD",
     description:
-      "How many lots to trade so that the stop costs a given amount of USD. Give the stop as a price (sl_price) or as a distance (sl_distance). Works on cent accounts (USC). Also reports the loss at the minimum lot and whether the result exceeds the assistant's own lot limit.",
+      "How many lots to trade so that the stop costs a given amount of USD. Give the stop as a price (sl_price) or as a distance (sl_distance). Works on cent accounts (USC). Stays within the user's limits for one order (lot, risk); the notes say when one of them has cut it. Also reports the loss at the minimum lot.",
     does: "reads",
     accounts: "one",
     unasked: "always",
@@ -36,31 +36,39 @@ export const lotSizeTools = [
     async run({ symbol: text, risk_usd, side, sl_price, sl_distance, entry_price }, rt) {
       const { broker, guard } = rt.account();
       const symbol = await resolveSymbol(broker, text);
-      const [info, { currency }] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
+      const [info, { currency }, expert] = await Promise.all([
+        broker.getSymbolInfo(symbol),
+        broker.getAccount(),
+        broker.getTradeLimits(),
+      ]);
       const units = unitsPerUsdWith(info, currency);
       if (!units) throw refuse("not_convertible", { currency });
-      const problems = distanceProblems(info, { sl_distance });
+      const problems = [...distanceProblems(info, { sl_distance }), ...levelProblems(info, { sl_price, entry_price })];
       if (problems.length > 0) throw new Refusal(problems);
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
       const distance = stopDistance(side, entry, sl_price, sl_distance);
       const lossPerLot = moveValue(info) * distance;
 
       const usd = (volume: number) => round((lossPerLot * volume) / units);
-      const exactLots = (risk_usd * units) / lossPerLot;
+      const { max_lot_per_order, max_risk_per_trade_usd } = guard.limits;
+      const mostRisk = max_risk_per_trade_usd ?? Infinity;
+      const risk = Math.min(risk_usd, mostRisk);
+      const exactLots = (risk * units) / lossPerLot;
       // The risk is given in whole cents, so a size whose loss rounds to exactly this amount is within it.
-      const withinCent = ((risk_usd + HALF_A_CENT) * units) / lossPerLot;
+      const withinCent = (Math.min(risk + HALF_A_CENT, mostRisk) * units) / lossPerLot;
       const nearest = floorToStep(Math.min(withinCent, info.volume_max), info.volume_step);
-      const stepped = usd(nearest) <= risk_usd ? nearest : floorToStep(exactLots, info.volume_step);
-      const lots = stepped < info.volume_min ? 0 : stepped;
-      const most = guard.limits.max_lot_per_order;
+      const stepped = usd(nearest) <= risk ? nearest : floorToStep(exactLots, info.volume_step);
+      const wanted = stepped < info.volume_min ? 0 : stepped;
+      const most = Math.min(max_lot_per_order, expert.max_lot > 0 ? expert.max_lot : Infinity);
+      // If the limit is below the smallest order, that is answered: the gate then refuses it in its own words.
+      const lots = Math.min(wanted, Math.max(info.volume_min, floorToStep(most, info.volume_step)));
       const notes: Reason[] = [];
+      if (risk < risk_usd) notes.push(because("risk_cut_to_limit", { asked: risk_usd, most: risk }));
       if (lots === 0) {
         const least = info.volume_min;
         notes.push(because("minimum_lot_risks_more", { least, loss: usd(least) }));
       }
-      if (lots > most) {
-        notes.push(because("lot_beyond_limit", { limit: "max_lot_per_order", most, loss: usd(most) }));
-      }
+      if (lots < wanted) notes.push(because("lot_cut_to_limit", { wanted, most }));
       return {
         symbol,
         side,

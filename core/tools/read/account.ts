@@ -5,26 +5,13 @@ import { sum } from "../../analysis/sum.ts";
 import type { Position } from "../../bridge/records.ts";
 import { isLastKnown } from "../../broker/line.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
-import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
-import type { Runtime } from "../../runtime.ts";
-import { symbolText } from "../symbol-text.ts";
+import { ofSymbol, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { positionsTotal, summaryTotal } from "./totals.ts";
 
 const LAST_KNOWN =
   "MT5 is not connected to the broker's server: this is what was last known there, and what is open may be missing, so a 0 or a short list tells nothing. Send nothing again because of it.";
-
-/** Only the records of the symbol that the caller named; all when none was. */
-async function ofSymbol<Row extends { symbol: string }>(
-  rt: Runtime,
-  rows: Promise<Row[]>,
-  text?: string,
-): Promise<Row[]> {
-  if (!text) return rows;
-  const [all, symbol] = await Promise.all([rows, resolveSymbol(rt.account().broker, text)]);
-  return all.filter((row) => row.symbol === symbol);
-}
 
 export const accountReads = [
   defineTool({

@@ -5,10 +5,9 @@ import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { withIsoTimes } from "../../broker/server-time.ts";
-import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { inTurns } from "../../in-turns.ts";
 import { capRows } from "../result.ts";
-import { symbolText } from "../symbol-text.ts";
+import { ofSymbol, symbolText } from "../symbol-text.ts";
 import { asTables } from "../tables.ts";
 import { defineTool } from "../tool.ts";
 
@@ -44,12 +43,10 @@ export const tradeHistoryTools = [
     },
     async run({ days, symbol: text, include_balance_ops, include_opening, limit }, rt) {
       const { broker } = rt.account();
-      const symbol = text && (await resolveSymbol(broker, text));
       // Many brokers charge their commission on the entry, which may lie before the days that are asked for.
       const longer = await broker.getHistory(days && days + HISTORY_DAYS, include_balance_ops);
       const nets = new Map((await inTurns(closedTradeSteps(longer))).map(({ ticket, net }) => [ticket, net]));
-      const all = await broker.getHistory(days, include_balance_ops);
-      const deals = symbol ? all.filter((deal) => deal.symbol === symbol) : all;
+      const deals = await ofSymbol(rt, broker.getHistory(days, include_balance_ops), text);
       // Balance operations are told by their type, as a terminal books a deposit as an entry. They count as no trade.
       const listed = deals
         .filter((deal) => isClosing(deal) || (include_balance_ops && !isTrade(deal)))

@@ -1,12 +1,14 @@
 import { type TeamCase, TURN } from "../../../shared/team.ts";
 import { splitLot } from "../../risk/volume.ts";
+import { readByAi } from "../tables.ts";
 
 function riskView({ plan, risk }: TeamCase) {
   const { checks, lot, decision, reason, lock, lot_step, min_lot = null } = risk;
   const split = (total?: number | null) =>
     total && plan && lot_step ? splitLot(total, plan.tps.length, lot_step) : null;
   return {
-    checks,
+    // An AI has the words already.
+    checks: readByAi() ? checks.map(({ why, ...check }) => check) : checks,
     lot,
     decision,
     reason,

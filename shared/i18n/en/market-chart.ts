@@ -39,6 +39,7 @@ export const marketChart = {
   "{name} {lot} lot terkirim, order #{order}.": "{name} {lot} lot sent, order #{order}.",
   "{name} {lot} lot terkirim.": "{name} {lot} lot sent.",
   "Terisi di {price}.": "Filled at {price}.",
+  "Terisi {lots} lot.": "{lots} lots filled.",
   "Terisi {lots} lot di {price}.": "{lots} lots filled at {price}.",
   "Baru {lots} lot yang terisi.": "Only {lots} lots are filled so far.",
   "Terisi di {price}, sama dengan harga saat klik.": "Filled at {price}, the price at the click.",

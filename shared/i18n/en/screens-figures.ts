@@ -96,12 +96,6 @@ export const screensFigures = {
   "Lot per order": "Lot per order",
   "Entry asisten maksimal": "Maximum assistant entries",
   "Simbol diizinkan": "Allowed symbols",
-  "Rugi harian maksimal": "Maximum daily loss",
-  "Risiko per order maksimal": "Maximum risk per order",
-  "Spread maksimal": "Maximum spread",
-  "Waktu konfirmasi": "Confirmation time",
-  "Deviasi maksimal": "Maximum deviation",
-  "Kelola posisi lain": "Manage other positions",
   "{field}: nilai tidak valid": "{field}: not a valid value",
 
   // Settings: default risk limits
@@ -251,7 +245,7 @@ export const screensFigures = {
   "Ubah order #{ticket}": "Change order #{ticket}",
   Jenis: "Type",
   Harga: "Price",
-  Kedaluwarsa: "Expires",
+  Kedaluwarsa: "Expired",
   "Sampai dibatalkan": "Until cancelled",
   "Batalkan order #{ticket}": "Cancel order #{ticket}",
   Batalkan: "Cancel",

@@ -169,6 +169,10 @@ export const screensFrame = {
   "Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, tidak ada yang berjalan.":
     "Close ZUV, mend the cause, then open it again. Until then nothing runs.",
   "{what} muncul setelah EA terhubung": "{what} appears once the EA is connected",
+  "EA akun {label} belum terhubung lagi sejak {time}. Buka MetaTrader 5 akun itu, dan EA tersambung sendiri.":
+    "The EA of account {label} has been away since {time}. Open that account's MetaTrader 5, and the EA connects by itself.",
+  "EA terputus. Data dari {time}; tidak ada yang bisa dikirim sampai EA terhubung lagi.":
+    "The EA is disconnected. Data as of {time}; nothing can be sent until the EA is connected again.",
   "Buka MetaTrader 5 dan login ke akun trading Anda.": "Open MetaTrader 5 and log in to your trading account.",
   "Pasang EA": "Attach the EA",
   "ke salah satu chart.": "to one of the charts.",
@@ -266,7 +270,7 @@ export const screensFrame = {
   "disk penuh": "the disk is full",
   "berkas sedang dipakai program lain": "another program is using it",
   "berkas atau folder itu tidak ada": "that file or folder does not exist",
-  "di tempat itu ada folder, bukan berkas": "a folder is in its place",
+  "yang ada di sana folder, bukan berkas": "a folder is in its place",
   "{field}: paling banyak {n} karakter.": "{field}: at most {n} character{+s}.",
   "{field}: paling sedikit {n} karakter.": "{field}: at least {n} character{+s}.",
   "{field}: paling banyak {n} isian.": "{field}: at most {n} item{+s}.",
@@ -418,6 +422,8 @@ export const screensFrame = {
   "AI membuka, menutup, dan mengubah order tanpa klik dari Anda, selama masih di dalam batas risiko. Cocok untuk agent yang berjalan sendiri.":
     "The AI opens, closes and changes orders without a click from you, as long as they stay within the risk limits. Suits an agent that runs on its own.",
   "Saya tinjau di slip": "I review on the slip",
+  "Ini tidak menahan AI yang dengan sengaja menyambung sebagai AI luar.":
+    "This does not hold an AI that connects as an outside AI on purpose.",
   "AI hanya menyiapkan. Slip muncul di jendela ZUV dan order baru terkirim setelah Anda menekan kirim.":
     "The AI only prepares. The slip appears in the ZUV window, and the order is only sent after you press send.",
   "Mode LIVE: order dari AI langsung ke broker dengan uang sungguhan.":
@@ -431,6 +437,11 @@ export const screensFrame = {
   "Belum diatur: {what}. Tanpa batas itu, AI hanya ditahan oleh lot dan jumlah entry.":
     "Not set yet: {what}. Without that limit, the AI is only held back by lot and number of entries.",
   "Atur batas risiko": "Set risk limits",
+  "Rugi harian menghitung posisi asisten: yang tertutup hari ini dan floating sekarang.":
+    "The daily loss counts the assistant's positions: those closed today and what floats now.",
+  "Hari baru mulai tengah malam menurut jam broker.": "A new day begins at midnight on the broker's clock.",
+  "Hari baru mulai pukul {time} WIB, tengah malam menurut jam broker.":
+    "A new day begins at {time} WIB, midnight on the broker's clock.",
   "Berlaku seketika. AI yang sedang berjalan di Terminal perlu dimulai ulang supaya membaca petunjuk barunya.":
     "Takes effect at once. An AI already running in the Terminal has to be restarted to read its new instructions.",
 
@@ -440,9 +451,6 @@ export const screensFrame = {
   "Jam order baru: sampai": "New order hours: to",
   "Jeda sekitar berita besar (menit)": "Pause around high-impact news (minutes)",
   "Order baru per jam maks.": "Max new orders per hour",
-  "Jam order baru": "New order hours",
-  "Jeda sekitar berita besar": "Pause around high-impact news",
-  "Order baru per jam": "New orders per hour",
 
   // AI order pause
   "Order dari AI sedang dijeda": "Orders from AI are paused",

@@ -294,6 +294,20 @@ export const team = {
   "risiko meninjau": "risk reviewing",
   "{n} peluang berjalan": "{n} case{+s} running",
 
+  // Risk checks of a plan
+  "Jeda AI": "AI pause",
+  "Sisa rugi harian": "Daily loss left",
+  "Jatah entry": "Entries left",
+  "Order per jam": "Orders per hour",
+  "Jam trading": "Trading hours",
+  "Ukuran lot": "Lot size",
+  "Jumlah target": "Number of targets",
+  "Imbal hasil target pertama": "Reward at the first target",
+  "Harga terhadap rentang entry": "Price against the entry range",
+  "Posisi lain di simbol ini": "Other positions on this symbol",
+  "Posisi di mata uang yang sama": "Positions in the same currency",
+  "Berita besar selama rencana": "Major news during the plan",
+
   // Symbol field
   "Cari simbol, mis. XAUUSD": "Search a symbol, e.g. XAUUSD",
   "Tidak ada simbol yang cocok di broker akun ini.": "No symbol matches at this account's broker.",

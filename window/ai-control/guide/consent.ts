@@ -5,25 +5,29 @@ import { guideNow, setGuide, subscribeGuide } from "./state.ts";
 /** With the wait for a busy user before it, this ends before the minute after which AI clients give up on a call. */
 const ASK_S = 45;
 
-type Answer = "allowed" | "declined" | "lapsed";
+type Refusal = "declined" | "lapsed";
+type Answer = "allowed" | Refusal;
 
 /** What was declined or left unanswered isn't asked a second time while the guide lasts. */
-const declinedAsks = new Set<string>();
+const refused = new Map<string, Refusal>();
 let pendingAnswer: ((answer: Answer) => void) | undefined;
 
 subscribeGuide(() => {
   if (guideNow().on) return;
   pendingAnswer?.("declined");
-  declinedAsks.clear();
+  refused.clear();
 });
 
-function ask(kind: string, text: string, onRefusal: () => void): Promise<Answer> {
+const refusalOf = (answer: Refusal, what: string) =>
+  answer === "declined" ? refuse("user_declined", { what }) : refuse("user_unanswered", { what, seconds: ASK_S });
+
+function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void): Promise<Answer> {
   return new Promise((resolve) => {
     const lapse = setTimeout(() => pendingAnswer?.("lapsed"), ASK_S * 1000);
     pendingAnswer = (answer) => {
       clearTimeout(lapse);
       pendingAnswer = undefined;
-      if (answer !== "allowed") onRefusal();
+      if (answer !== "allowed") onRefusal(answer);
       if (guideNow().on) {
         setGuide({ ask: undefined });
         keepGuide();
@@ -38,12 +42,12 @@ function ask(kind: string, text: string, onRefusal: () => void): Promise<Answer>
 export async function askUserConsent(kind: string, sentence: string): Promise<void> {
   const question = `${kind}|${sentence}`;
   checkStillWanted();
-  if (declinedAsks.has(question)) throw refuse("user_declined", { what: sentence });
+  const before = refused.get(question);
+  if (before) throw refusalOf(before, sentence);
   if (pendingAnswer) throw refuse("another_question_open");
 
-  const answer = await ask(kind, sentence, () => declinedAsks.add(question));
-  if (answer === "declined") throw refuse("user_declined", { what: sentence });
-  if (answer === "lapsed") throw refuse("user_unanswered", { what: sentence, seconds: ASK_S });
+  const answer = await ask(kind, sentence, (refusal) => refused.set(question, refusal));
+  if (answer !== "allowed") throw refusalOf(answer, sentence);
 }
 
 export const answerConsent = (yes: boolean): void => pendingAnswer?.(yes ? "allowed" : "declined");

@@ -27,7 +27,7 @@ test.each([
   const first = ask("Delete");
   refuse();
   expect(await first).toContain(refusal);
-  expect(await ask("Delete")).toContain("Do not ask again");
+  expect(await ask("Delete")).toContain(refusal);
   expect(guideNow().ask).toBeUndefined();
 
   const other = ask("Delete", "journal");

@@ -7,7 +7,7 @@ import { numbersOf } from "../../studies/scripts/script-runs.ts";
 import { scriptOf } from "../../studies/scripts/script-study.ts";
 import type { PlotValues } from "../readings.ts";
 import type { AlertSource, PriceAlert } from "../records.ts";
-import { noteScript } from "../script-trouble.ts";
+import { noteScript, type ScriptTrouble } from "../script-trouble.ts";
 import type { AlertBars } from "./bars.ts";
 
 export const plotKey = ({ type, plot, inputs }: AlertSource): string => JSON.stringify([type, plot, inputs]);
@@ -19,12 +19,21 @@ interface Wanted {
 }
 
 /** What the run gave for the plot, or why it gave nothing. */
-function valuesOf({ plot, name }: AlertSource, result: ScriptRunResult): PlotValues | string {
+function valuesOf({ plot, name }: AlertSource, result: ScriptRunResult): PlotValues | ScriptTrouble {
   if (!result.ok) {
-    return t("{name} gagal, jadi alert ini tidak berbunyi: {error}", { name, error: runErrorText(result) });
+    const { error, line } = result;
+    return {
+      text: t("{name} gagal, jadi alert ini tidak berbunyi: {error}", { name, error: runErrorText(result) }),
+      ai: `its script ${name} fails${line === undefined ? "" : ` at line ${line}`}: ${error}`,
+    };
   }
   const values = result.out.plots[Number(plot.slice(1))]?.values;
-  return values ?? t("{name} tidak ada lagi di script-nya: alert ini tidak berbunyi.", { name });
+  return (
+    values ?? {
+      text: t("{name} tidak ada lagi di script-nya: alert ini tidak berbunyi.", { name }),
+      ai: `its script no longer draws ${name}`,
+    }
+  );
 }
 
 /**
@@ -42,9 +51,12 @@ export async function runScriptPlots(wanted: readonly Wanted[]): Promise<void> {
     const script = scriptOf(source.type, answer.data.scripts);
     const values = script
       ? valuesOf(source, await unlessItCrashed(script, () => runScript(script.code, held.bars, numbersOf(source))))
-      : t("Script untuk {name} sudah dihapus: alert ini tidak berbunyi.", { name: source.name });
-    const failed = typeof values === "string";
-    held.scriptPlots.set(plotKey(source), failed ? [] : values);
-    noteScript(alert, source, failed ? values : undefined);
+      : {
+          text: t("Script untuk {name} sudah dihapus: alert ini tidak berbunyi.", { name: source.name }),
+          ai: `the script of ${source.name} has been deleted`,
+        };
+    const trouble = "ai" in values ? values : undefined;
+    held.scriptPlots.set(plotKey(source), "ai" in values ? [] : values);
+    noteScript(alert, source, trouble);
   }
 }

@@ -1,8 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { candlesOf } from "../../../core/studies/testing.ts";
+import type { AppAlertRecord } from "../../../shared/app-alerts.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { CHART_ALERT_NOTIFY, type PriceAlert } from "../records.ts";
+import { handleAlertRequest } from "../requests/handle.ts";
 import { scriptTroubleOf } from "../script-trouble.ts";
 import { alertLog, patchAlert, priceAlerts, settleTeamAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
@@ -200,14 +202,17 @@ test("a script runs once on its candles, and its plot fires", async () => {
   expect(priceAlerts.get().map(({ count }) => count)).toEqual([1, 0]);
 });
 
-test("an alert whose script fails, has lost the line or is gone says so until it runs again", async () => {
+test("an alert whose script fails, has lost the line or is gone says so until it runs again, to an AI as well", async () => {
   const values = Array(3000).fill(1);
   const told = async (result: object, id = 4) => {
     scripts = [{ id, code: "" }];
     runScript.mockResolvedValue(result);
     await passAt(1, 30_000);
-    return scriptTroubleOf(priceAlerts.get()[0]);
+    const [{ not_watched }] = (await handleAlertRequest({ op: "list" })) as AppAlertRecord[];
+    return [scriptTroubleOf(priceAlerts.get()[0])?.text, not_watched];
   };
+  startWatching("mine");
+  onTestFinished(() => stopWatching("mine"));
   watch({ op: "gt", price: 9, source: studySource("script:4", "p0") });
   expect([
     await told({ ok: false, error: "no", line: 3 }),
@@ -215,10 +220,10 @@ test("an alert whose script fails, has lost the line or is gone says so until it
     await told({ ok: true, out: { plots: [{ values }] } }),
     await told({}, 5),
   ]).toEqual([
-    expect.stringContaining("Baris 3: no"),
-    expect.stringContaining("tidak ada lagi di script"),
-    undefined,
-    expect.stringContaining("sudah dihapus"),
+    [expect.stringContaining("Baris 3: no"), expect.stringContaining("fails at line 3: no")],
+    [expect.stringContaining("tidak ada lagi di script"), expect.stringContaining("no longer draws")],
+    [undefined, undefined],
+    [expect.stringContaining("sudah dihapus"), expect.stringContaining("has been deleted")],
   ]);
 });
 

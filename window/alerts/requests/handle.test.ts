@@ -2,9 +2,12 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { OFFERED_STUDIES } from "../../../core/studies/catalogue.ts";
 import { fakeStorage, fillStorage } from "../../base/state/testing.ts";
 import { DEFAULT_ALERT_NOTIFY } from "../records.ts";
+import { noteScript } from "../script-trouble.ts";
 import { patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
+import { startWatching, stopWatching } from "../watching.ts";
 import { handleAlertRequest as ask } from "./handle.ts";
+import { alertToolRecord } from "./tool-records.ts";
 
 const zuv = vi.hoisted(() => Object.assign(globalThis, { zuv: { tool: vi.fn() } }).zuv);
 
@@ -64,6 +67,16 @@ test.each<[object, object]>([
 ])("%j is stored", async (fields, stored) => {
   await create(fields);
   expect(first()).toMatchObject(stored);
+});
+
+test("an alert whose script fails isn't told as watched", async () => {
+  const source = studySource("script:1", "p0");
+  const alert = alertWith({ source });
+  startWatching(alert.account);
+  expect(alertToolRecord(alert).not_watched).toBeUndefined();
+  noteScript(alert, source, { text: "rusak", ai: "its script fails" });
+  expect(alertToolRecord(alert).not_watched).toBe("its script fails");
+  stopWatching(alert.account);
 });
 
 test("every study that has a line can be watched", async () => {

@@ -1,6 +1,7 @@
 import type { AlertLogRecord, AppAlertRecord } from "../../../shared/app-alerts.ts";
-import type { AlertCondition, AlertLogEntry, PriceAlert } from "../records.ts";
-import { conditionSummary } from "../texts.ts";
+import { type AlertCondition, type AlertLogEntry, alertConditions, type PriceAlert } from "../records.ts";
+import { scriptTroubleOf } from "../script-trouble.ts";
+import { conditionSummary, namesUnknownStudy } from "../texts.ts";
 import { whyUnwatched } from "../watching.ts";
 
 const isoOrNull = (at: number | null | undefined) => (at ? new Date(at).toISOString() : null);
@@ -18,10 +19,14 @@ const conditionRecord = ({ op, price, price2, source }: AlertCondition) => ({
   indicator: source && { type: source.type, plot: source.plot, inputs: source.inputs },
 });
 
-const notWatched = (alert: PriceAlert) => {
+/** What the window's own list says of an active alert that can't fire, for an AI. */
+function notWatched(alert: PriceAlert): string | undefined {
+  if (alert.state !== "active") return undefined;
   const why = whyUnwatched(alert);
-  return why && UNWATCHED[why];
-};
+  if (why) return UNWATCHED[why];
+  const unknown = alertConditions(alert).find(namesUnknownStudy)?.source;
+  return scriptTroubleOf(alert)?.ai ?? (unknown && `this program doesn't know its indicator ${unknown.name}`);
+}
 
 export const alertToolRecord = (alert: PriceAlert): AppAlertRecord => ({
   id: alert.id,

@@ -66,6 +66,21 @@ export const refreshTool = (name: string): void => void askAgain({ queryKey: [na
 /** Asks again whatever is being asked: what was refused while nobody could answer must not stand until its next turn. */
 export const refreshAll = (): void => void askAgain({});
 
+/**
+ * While an account's terminal is away, what it has answered outlasts the screens that showed it: they may be opened
+ * again. Ends with the function that is answered.
+ */
+export function keepAnswers(account: string): () => void {
+  const answers = queries.getQueryCache().findAll({ predicate: ({ queryKey }) => queryKey[2] === account });
+  for (const answer of answers) answer.gcTime = Number.POSITIVE_INFINITY;
+  return () => {
+    for (const answer of answers) {
+      answer.gcTime = 0;
+      if (answer.getObserversCount() === 0) queries.getQueryCache().remove(answer);
+    }
+  };
+}
+
 /** The data that one asker shows, and the question that it answers. */
 export interface Shown {
   of: Question;

@@ -9,6 +9,8 @@ interface ControlProps {
 }
 
 interface FieldProps {
+  /** By which a link leads to the control. */
+  id?: string;
   label: ReactNode;
   hint?: ReactNode;
   /** Why the value can't be taken. */
@@ -17,8 +19,9 @@ interface FieldProps {
 }
 
 /** A labelled control with its hint or, in its place, what is wrong with the value. */
-export function Field({ label, hint, error, children }: FieldProps) {
-  const id = useId();
+export function Field({ id: named, label, hint, error, children }: FieldProps) {
+  const own = useId();
+  const id = named ?? own;
   const note = error || hint;
   return (
     <div className="field">

@@ -17,20 +17,24 @@ interface Offer {
   ai?: AiMark;
 }
 
-const offer = store<Offer | undefined>(undefined);
-let timer: ReturnType<typeof setTimeout> | undefined;
+/** The latest last, which is the one that is shown. */
+const offers = store<readonly Offer[]>([]);
 
-/** For what is deleted at one press: it can be put back for some seconds, on whatever screen the user is by then. */
-export function offerTakeBack(next: Offer | undefined): void {
-  offer.set(next);
-  clearTimeout(timer);
-  timer = setTimeout(offer.set, OFFERED_MS, undefined);
+const end = (offer: Offer) => offers.set(offers.get().filter((other) => other !== offer));
+
+/**
+ * For what is deleted at one press: it can be put back for some seconds, on whatever screen the user is by then. What was
+ * deleted before, as by the first press of a double click, is offered again after it.
+ */
+export function offerTakeBack(offer: Offer): void {
+  offers.set([...offers.get(), offer]);
+  setTimeout(end, OFFERED_MS, offer);
 }
 
-async function takeBack({ back }: Offer): Promise<void> {
-  offerTakeBack(undefined);
+async function takeBack(offer: Offer): Promise<void> {
+  end(offer);
   try {
-    await back?.();
+    await offer.back?.();
   } catch (error) {
     offerTakeBack({ text: errorText(error) });
   }
@@ -38,7 +42,7 @@ async function takeBack({ back }: Offer): Promise<void> {
 
 /** Always there, so that a screen reader hears what comes into it. */
 export function TakeBack() {
-  const shown = offer.use();
+  const shown = offers.use().at(-1);
   return (
     <div className="toast take-back" role="status" {...shown?.ai}>
       {shown && (

@@ -2,6 +2,8 @@ import { type ReactNode, useId } from "react";
 import "./toggle.css";
 
 interface ToggleProps {
+  /** By which a link leads to it. */
+  id?: string;
   checked: boolean;
   onChange(checked: boolean): void;
   label: ReactNode;
@@ -10,8 +12,9 @@ interface ToggleProps {
 }
 
 /** A setting that is on or off and takes effect at once. */
-export function Toggle({ checked, onChange, label, hint, disabled }: ToggleProps) {
-  const id = useId();
+export function Toggle({ id: named, checked, onChange, label, hint, disabled }: ToggleProps) {
+  const own = useId();
+  const id = named ?? own;
   return (
     <div className="toggle">
       <input

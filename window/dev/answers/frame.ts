@@ -225,6 +225,7 @@ export const api = {
     },
   }),
   mt5Restart: async () => ({ ok: true, data: { closed: 1, started: 1 } }),
+  openReportsFolder: async () => ({ ok: true, data: true }),
   openEaFolder: async () => ({ ok: false, error: "Folder EA tidak ditemukan." }),
   updateOpen: async () => ({ ok: false, error: "Lokasi installer tidak ada." }),
   copyText: async () => {},

@@ -4,7 +4,8 @@ import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { Popover } from "../../base/widgets/popover.tsx";
-import { type BeastJob, beastJobText, JOB_GROUPS, orderName } from "./job.ts";
+import { useWaysOn } from "../../slip/ways-on.ts";
+import { type BeastJob, beastJobText, JOB_GROUPS, latestProblem, marketOrder, orderName } from "./job.ts";
 import type { BeastQueue, QueueRules } from "./queue.ts";
 import { queueSummary } from "./summary.ts";
 import "./panel.css";
@@ -30,7 +31,9 @@ function Meter({ waiting, limit }: { waiting: number; limit: number }) {
 function Strip({ queue }: { queue: BeastQueue }) {
   const state = queue.state.use();
   const [opener, setOpener] = useState<Element>();
+  const waysOn = useWaysOn();
   const { rules } = queue;
+  const problem = latestProblem(state.jobs);
   const { counts, headline, status, bad, detailHead } = queueSummary(state, rules);
   /** Closing the list also clears it, unless an order's fate is unknown. */
   const close = () => {
@@ -60,6 +63,19 @@ function Strip({ queue }: { queue: BeastQueue }) {
           {t("Batalkan")}
         </Button>
       )}
+      {waysOn(problem?.reasons, problem?.account, problem && marketOrder(problem)).map(({ label, run }) => (
+        <Button
+          key={label}
+          small
+          className="beast-way"
+          onClick={() => {
+            close();
+            run();
+          }}
+        >
+          {label}
+        </Button>
+      ))}
       {opener && (
         <Popover
           label={t("Rincian order Beast")}

@@ -140,7 +140,7 @@ export class BeastQueue {
     if (!answer.ok) {
       if (isFor(answer.why, "click_too_old")) return this.#change(job, { st: "old" });
       this.#refused(answer);
-      return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason });
+      return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason, reasons: answer.why });
     }
     const { executed, result, audit_error, why } = answer.data;
     this.#refusals = 0;
@@ -186,7 +186,8 @@ export class BeastQueue {
     this.#state.patch(fields);
     clearTimeout(this.#autoClear);
     const { jobs, earlier, note } = this.#state.get();
-    const allWell = !note && jobs.every(isGood) && earlier.bad + earlier.cancelled === 0;
+    const isWhole = (job: BeastJob) => isGood(job) && job.part === undefined;
+    const allWell = !note && jobs.every(isWhole) && earlier.bad + earlier.cancelled === 0;
     if (jobs.length > 0 && allWell) this.#autoClear = setTimeout(this.clear, AUTO_CLEAR_MS);
   }
 }

@@ -3,8 +3,9 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { formatNumber, lotText } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
+import { store } from "../../base/state/store.ts";
 import { sideName } from "../../base/type-name.ts";
-import type { LevelName, Levels } from "../../orders/typed-levels.ts";
+import type { LevelName, Levels, TypedLevels } from "../../orders/typed-levels.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useMarket } from "../context.tsx";
 import { sayBad } from "../messages.ts";
@@ -25,17 +26,21 @@ export interface LevelsTarget extends TradeRef, Levels {
   focus?: LevelName;
 }
 
-/** What the levels dialog is open for. */
-export const levelsTarget = screenStore<LevelsTarget | null>(null);
+export interface EditedLevels extends LevelsTarget {
+  account: string | undefined;
+  digits: number;
+  typed: TypedLevels;
+}
+
+/** What the levels dialog is open for. It is still open after a look at another screen, whoever opened that one. */
+export const editedLevels = store<EditedLevels | null>(null);
 /** The position that the close dialog asks about. */
 export const closeTicket = screenStore<number | null>(null);
 
-const editLevels = (target: LevelsTarget): void => levelsTarget.set(target);
-
 /** Says why no order can have this lot, and leads to its field. */
-export function refusesLot({ lotErr, overCap, toRiskLimit, lotRef }: QuickLot): boolean {
+export function refusesLot({ lotErr, overCap, toLotLimit, lotRef }: QuickLot): boolean {
   if (!lotErr) return false;
-  sayBad(lotErr, overCap ? { label: t("UBAH BATAS"), run: toRiskLimit } : undefined);
+  sayBad(lotErr, overCap ? { label: t("UBAH BATAS"), run: toLotLimit } : undefined);
   lotRef.current?.focus();
   return true;
 }
@@ -65,6 +70,8 @@ export function useTradeActions() {
       onDone: mode === "LIVE" ? playOrderSound : undefined,
     });
   }
+
+  const editLevels = (target: LevelsTarget) => editedLevels.set({ digits, ...target, account, typed: {} });
 
   function cancelOrder(ticket: number, orderDigits = digits): void {
     const title = t("Batalkan order #{ticket}", { ticket });

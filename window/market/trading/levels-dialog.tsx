@@ -2,11 +2,11 @@ import { t } from "../../../shared/i18n/t.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
-import { LevelFields, useLevelTyping } from "../../orders/level-fields.tsx";
+import { LevelFields, type LevelTyping, useLevelTyping } from "../../orders/level-fields.tsx";
 import type { LevelChanges, LevelName, Levels } from "../../orders/typed-levels.ts";
 import "./levels-dialog.css";
 
-interface LevelsDialogProps extends Levels {
+interface LevelsDialogProps extends Levels, LevelTyping {
   /** "posisi #12", "order #13" */
   name: string;
   digits: number;
@@ -17,8 +17,9 @@ interface LevelsDialogProps extends Levels {
 }
 
 /** New levels for one position or pending order. It sends nothing itself. */
-export function LevelsDialog({ name, digits, sl, tp, price, focus = "sl", onSubmit, onClose }: LevelsDialogProps) {
-  const typing = useLevelTyping({ sl, tp, price: price || undefined }, digits);
+export function LevelsDialog(props: LevelsDialogProps) {
+  const { name, digits, sl, tp, price, focus = "sl", onSubmit, onClose } = props;
+  const typing = useLevelTyping({ sl, tp, price: price || undefined }, digits, props);
   const removed = [typing.changes.sl === 0 && "Stop loss", typing.changes.tp === 0 && "Take profit"].filter(Boolean);
   const actions = (
     <>

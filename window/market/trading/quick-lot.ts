@@ -3,7 +3,7 @@ import { z } from "zod";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { store } from "../../base/state/store.ts";
 import { storedBy } from "../../base/state/stored.ts";
-import { toRiskLimit } from "../../orders/risk-limit-link.ts";
+import { toLimit } from "../../slip/to-limit.ts";
 import { leastLotText, lotProblem, mendedLot, typedNumber, type VolumeRules } from "./lot-rules.ts";
 
 /** Kept for each account: the same lot is 100 times as much on an account in dollars as on a cent account. */
@@ -23,7 +23,8 @@ interface LotLimits {
 
 /** The lot of the Sell and Buy buttons. `rules` must be this symbol's, or none. */
 export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limits: LotLimits | undefined) {
-  const kept = keptLot(useAccountKey(), symbol);
+  const account = useAccountKey();
+  const kept = keptLot(account, symbol);
   const keptText = kept.use();
   const lotText = typed.usePart((now) => (now?.kept === kept ? now.text : undefined)) ?? keptText;
   const lotShown = lotText || leastLotText(rules);
@@ -45,7 +46,8 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
     return said;
   }
   const overCap = problem?.overCap === true;
-  return { lotText, setLotText, lotShown, lot, lotErr: problem?.text, overCap, toRiskLimit, lotRef, fixLot };
+  const toLotLimit = () => void toLimit("max_lot_per_order", account);
+  return { lotText, setLotText, lotShown, lot, lotErr: problem?.text, overCap, toLotLimit, lotRef, fixLot };
 }
 
 export type QuickLot = ReturnType<typeof useQuickLot>;

@@ -12,6 +12,7 @@ import { QuoteCell } from "../../candles/quote-views.tsx";
 import { useQuickOrderMode } from "../../orders/quick-mode.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import type { QuickMode } from "../../slip/quick-settings.ts";
+import { useWaysOn } from "../../slip/ways-on.ts";
 import { useMarket } from "../context.tsx";
 import { userTouches } from "../handles/chart-view.ts";
 import { sayGood } from "../messages.ts";
@@ -51,6 +52,7 @@ function SideButton({ side }: { side: Side }) {
   const { mode, seen } = useQuickOrderMode();
   const quickLot = useMarketLot();
   const openSlip = useSlip();
+  const waysOn = useWaysOn();
   const queue = useBeastQueue();
   const flying = quickOrders.flying.use();
   const field = side === "BUY" ? "ask" : "bid";
@@ -60,7 +62,7 @@ function SideButton({ side }: { side: Side }) {
     if (event.detail > 0) event.currentTarget.blur();
     if (!account || refusesLot(quickLot)) return;
     const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
-    void quickOrders.sendQuickOrder(click, { mode, seen, repeated: event.detail > 1, openSlip });
+    void quickOrders.sendQuickOrder(click, { mode, seen, repeated: event.detail > 1, openSlip, waysOn });
   };
   // The price lies over the button, not in it: it can be read out, and the button's name stays the same at every tick.
   return (

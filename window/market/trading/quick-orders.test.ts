@@ -20,7 +20,14 @@ function openButtons() {
   const heard = { openSlip: vi.fn(), enqueue: vi.fn(), say: vi.fn(), sent: vi.fn(), unsure: vi.fn() };
   const orders = new QuickOrders({ ...heard, call: tool.call, hush() {} });
   const press = (how: Partial<QuickPress> = {}) =>
-    void orders.sendQuickOrder(CLICK, { mode: "one", seen: true, repeated: false, openSlip: heard.openSlip, ...how });
+    void orders.sendQuickOrder(CLICK, {
+      mode: "one",
+      seen: true,
+      repeated: false,
+      openSlip: heard.openSlip,
+      waysOn: () => [],
+      ...how,
+    });
   return { ...tool, ...heard, orders, press };
 }
 
@@ -78,7 +85,7 @@ test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "check
   const { press, answer, say, sent, unsure, calls, orders } = openButtons();
   press();
   for (const reply of replies) await answer(reply);
-  expect(say.mock.calls).toEqual(said ? [[said, end === "bad"]] : []);
+  expect(say.mock.calls.map(([text, bad]) => [text, bad])).toEqual(said ? [[said, end === "bad"]] : []);
   expect([sent.mock.calls.length > 0, unsure.mock.calls.length > 0]).toEqual([end === "sent", end === "unsure"]);
   expect([calls.length, orders.flying.get()]).toEqual([replies.length, undefined]);
 });

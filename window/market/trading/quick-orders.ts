@@ -9,8 +9,9 @@ import { store } from "../../base/state/store.ts";
 import { sideName } from "../../base/type-name.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
 import type { QuickMode } from "../../slip/quick-settings.ts";
-import { ask, confirm } from "../../slip/without-slip.ts";
-import { type Fill, fillOf, type QuickClick } from "../quick-queue/job.ts";
+import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
+import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
+import { type Fill, fillOf, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
 
 export interface QuickPress {
   mode: QuickMode;
@@ -19,12 +20,13 @@ export interface QuickPress {
   /** The second or a later click of a double click. */
   repeated: boolean;
   openSlip(request: SlipRequest): void;
+  waysOn: WaysOn;
 }
 
 interface QuickOutside {
   call: CallTool;
   enqueue(click: QuickClick): void;
-  say(text: string, bad: boolean): void;
+  say(text: string, bad: boolean, way?: WayOn): void;
   /** Takes back what was said of an earlier click. */
   hush(): void;
   /** An order went to the broker. */
@@ -32,9 +34,6 @@ interface QuickOutside {
   /** Nobody knows whether the order went to the broker. */
   unsure(click: QuickClick): void;
 }
-
-const marketOrder = ({ account, symbol, side, lot }: QuickClick) =>
-  ({ account, symbol, side, type: "market", volume: lot }) as const;
 
 const slipOf = (click: QuickClick): SlipRequest => ({
   title: `${sideName(click.side)} market ${lotText(click.lot)} lot`,
@@ -66,7 +65,7 @@ export class QuickOrders {
     this.#outside = outside;
   }
 
-  async sendQuickOrder(click: QuickClick, { mode, seen, repeated, openSlip }: QuickPress): Promise<void> {
+  async sendQuickOrder(click: QuickClick, { mode, seen, repeated, openSlip, waysOn }: QuickPress): Promise<void> {
     if (this.asking.get() || (mode !== "beast" && (repeated || this.flying.get()))) return;
     if (mode === "slip") return openSlip(slipOf(click));
     if (mode === "beast" && !seen) return this.asking.set(true);
@@ -75,7 +74,7 @@ export class QuickOrders {
     if (mode === "beast") return this.#outside.enqueue(click);
     this.flying.set(click.side);
     try {
-      await this.#sendAtOnce(click);
+      await this.#sendAtOnce(click, waysOn);
     } finally {
       this.flying.set(undefined);
     }
@@ -96,15 +95,21 @@ export class QuickOrders {
     return true;
   }
 
-  async #sendAtOnce(click: QuickClick): Promise<void> {
+  async #sendAtOnce(click: QuickClick, waysOn: WaysOn): Promise<void> {
     const { call, say, sent, unsure } = this.#outside;
     const what = { name: sideName(click.side), lot: lotText(click.lot) };
-    const preview = await ask(call("preview_order", marketOrder(click)));
-    if (!preview.ok) return say(`${t("{name} {lot} lot tidak dikirim.", what)} ${preview.reason}`, true);
+    const asked = marketOrder(click);
+    const wayOn = ({ why }: Failed) => waysOn(why, click.account, asked).at(0);
+    const preview = await ask(call("preview_order", asked));
+    if (!preview.ok) {
+      return say(`${t("{name} {lot} lot tidak dikirim.", what)} ${preview.reason}`, true, wayOn(preview));
+    }
 
     const answer = await confirm<TradeReply>(this.#outside, preview.data);
     if (!answer.ok && answer.unsure) return unsure(click);
-    if (!answer.ok) return say(`${t("{name} {lot} lot gagal dikirim.", what)} ${answer.reason}`, true);
+    if (!answer.ok) {
+      return say(`${t("{name} {lot} lot gagal dikirim.", what)} ${answer.reason}`, true, wayOn(answer));
+    }
     const { executed, result, audit_error, why } = answer.data;
     if (!executed) return say(t("Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.", what), false);
 
@@ -113,10 +118,10 @@ export class QuickOrders {
     const gone = order
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
-    const filled = result.filled_volume ?? click.lot;
-    const part = filled < click.lot && t("Baru {lots} lot yang terisi.", { lots: lotText(filled) });
     say(
-      [gone, fillText(fill, click.digits), part, problemLine({ error: audit_error, why })].filter(Boolean).join(" "),
+      [gone, fillText(fill, click.digits), partText(fill), problemLine({ error: audit_error, why })]
+        .filter(Boolean)
+        .join(" "),
       false,
     );
   }

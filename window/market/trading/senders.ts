@@ -36,7 +36,7 @@ export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
 export const quickOrders = new QuickOrders({
   call: callTool,
   enqueue: (click) => queueOf(click.account).push(click),
-  say: (text, bad) => (bad ? sayBad(text) : sayGood(text)),
+  say: (text, bad, way) => (bad ? sayBad(text, way) : sayGood(text)),
   hush: () => quickMessage.set(null),
   sent: playOrderSound,
   unsure,

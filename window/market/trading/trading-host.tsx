@@ -6,13 +6,13 @@ import { useAccountKey } from "../../base/state/account-key.ts";
 import { typeName } from "../../base/type-name.ts";
 import { CloseOneDialog } from "../../closing/close-dialog.tsx";
 import { useQuickOrderMode } from "../../orders/quick-mode.ts";
-import type { LevelChanges } from "../../orders/typed-levels.ts";
+import type { LevelChanges, TypedLevels } from "../../orders/typed-levels.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { type QuickMode, saveQuickOrderSettings } from "../../slip/quick-settings.ts";
 import { useMarket, useOrders, usePositions } from "../context.tsx";
 import { sayBad } from "../messages.ts";
 import { BeastFirstUse } from "../quick-queue/first-use.tsx";
-import { closeTicket, type LevelsTarget, levelsTarget } from "./actions.ts";
+import { closeTicket, type EditedLevels, editedLevels } from "./actions.ts";
 import { LevelsDialog } from "./levels-dialog.tsx";
 import { modifyOrder, tradeName } from "./line-actions.ts";
 import { quickOrders, useBeastQueue } from "./senders.ts";
@@ -36,21 +36,35 @@ async function answerFirstUse(mode: QuickMode): Promise<void> {
   if (error) sayBad(error);
 }
 
-function OpenLevels({ target }: { target: LevelsTarget }) {
-  const chartDigits = useMarket().digits;
+function OpenLevels({ target }: { target: EditedLevels }) {
   const account = useAccountKey();
   const openSlip = useSlip();
-  const { digits = chartDigits } = target;
+  const { digits } = target;
   const trade = [...(usePositions() ?? []), ...(useOrders() ?? [])].find(({ ticket }) => ticket === target.ticket);
   const what = trade && `${typeName(trade.type)} ${lotText(trade.volume)} lot ${trade.symbol}`;
   const name = [what, tradeName(target)].filter(Boolean).join(", ");
-  const close = () => levelsTarget.set(null);
+  const close = () => editedLevels.set(null);
   const submit = (changes: LevelChanges) => {
     close();
     const title = changes.price === undefined ? t("Ubah SL / TP {name}", { name }) : t("Ubah {name}", { name });
-    openSlip({ title, digits, ...modifyOrder(target, changes, account) });
+    // What was refused, or not sent after all, can be mended.
+    let spent = false;
+    openSlip({
+      ...{ title, digits },
+      ...modifyOrder(target, changes, account),
+      onSpent() {
+        spent = true;
+      },
+      onClose() {
+        if (!spent) editedLevels.set(target);
+      },
+    });
   };
-  return <LevelsDialog {...target} name={name} digits={digits} onSubmit={submit} onClose={close} />;
+  // Since the dialog was opened, a stop may have trailed.
+  const { sl, tp } = trade ?? target;
+  const price = target.price && (trade?.price_open ?? target.price);
+  const onType = (typed: TypedLevels) => editedLevels.set({ ...target, typed });
+  return <LevelsDialog {...target} {...{ sl, tp, price, name, digits, onType }} onSubmit={submit} onClose={close} />;
 }
 
 function OpenClose({ ticket }: { ticket: number }) {
@@ -65,7 +79,8 @@ export function TradingHost() {
   const { connected } = useApp();
   const { ageSec } = useQuickOrderMode();
   const asking = quickOrders.asking.use();
-  const target = levelsTarget.use();
+  const levels = editedLevels.use();
+  const account = useAccountKey();
   const ticket = closeTicket.use();
   useEffect(() => () => quickOrders.asking.set(false), []);
   useEffect(() => {
@@ -81,7 +96,7 @@ export function TradingHost() {
           onSlip={() => void answerFirstUse("slip")}
         />
       )}
-      {target && <OpenLevels target={target} />}
+      {levels && levels.account === account && <OpenLevels target={levels} />}
       {connected && ticket !== null && <OpenClose ticket={ticket} />}
     </>
   );

@@ -5,7 +5,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { formatNumber } from "../../base/format.ts";
-import type { GridFormState } from "../../base/order-draft.ts";
+import type { GridFormState, OrderDraft } from "../../base/order-draft.ts";
 import { stored } from "../../base/state/stored.ts";
 import { useUnsent } from "../../base/state/unsent.ts";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
@@ -37,6 +37,8 @@ function useDraftedOrder() {
   const { orderDraft, clearDraft } = useApp();
   const [order, setOrder] = useUnsent(unsentOrder, firstOrder);
   const [gridStart, setGridStart] = useState<GridFormState>();
+  /** The draft that came for its stop loss. */
+  const [stopWanted, setStopWanted] = useState<OrderDraft>();
   useLayoutEffect(() => {
     if (!orderDraft) return;
     const { grid, side, type, price } = orderDraft;
@@ -45,6 +47,7 @@ function useDraftedOrder() {
       setGridStart(grid);
       formMode.set("grid");
     } else if (side || type || price) formMode.set("one");
+    if (orderDraft.refusedAt) setStopWanted(orderDraft);
     clearDraft();
   }, [orderDraft, clearDraft, setOrder]);
   const change = (fields: Partial<TypedOrder>) => setOrder((before) => ({ ...before, ...fields }));
@@ -52,21 +55,15 @@ function useDraftedOrder() {
     setOrder((before) => withSymbol(before, symbol));
     if (symbol !== order.symbol) setGridStart(undefined);
   };
-  return { order, gridStart, change, chooseSymbol };
+  return { order, gridStart, stopWanted, change, chooseSymbol };
 }
 
 /** One order or one grid, built by hand and away from the chart. */
-export const OrderFormScreen = () => (
-  <WhileConnected what={t("Form order")}>
-    <OrderForm />
-  </WhileConnected>
-);
-
-function OrderForm() {
+export function OrderFormScreen() {
   const { connected, active, currency, mode } = useApp();
   const openSlip = useSlip();
   const shape = formMode.use();
-  const { order, gridStart, change, chooseSymbol } = useDraftedOrder();
+  const { order, gridStart, stopWanted, change, chooseSymbol } = useDraftedOrder();
   const { symbol } = order;
   const limits = useTool("get_trade_limits", undefined, 15_000, connected);
   const info = useTool("get_symbol_info", { symbol }, 1000, connected);
@@ -75,62 +72,69 @@ function OrderForm() {
   const figures = readOrder(order, quote?.digits ?? ANY_DIGITS);
   const maxLot = limits.data && lotCap(limits.data);
   return (
-    <Page className="order-form" data-shape={shape}>
-      <PageHead
-        title={t("Order baru")}
-        views={
-          <SegmentedChoice
-            label={t("Bentuk order")}
-            value={shape}
-            options={[
-              { value: "one", label: t("Satu order") },
-              { value: "grid", label: "Grid" },
-            ]}
-            onChange={formMode.set}
-          />
-        }
-      />
-      <div className="order-main">
-        <div className="order-symbol">
-          <span>{t("Simbol")}</span>
-          <SymbolPicker value={symbol} onChange={chooseSymbol} />
-          <p className="order-quote">
-            Bid <b>{formatNumber(quote?.bid, quote?.digits)}</b> · Ask <b>{formatNumber(quote?.ask, quote?.digits)}</b>
-            {quote && ` · ${t("spread {n} point", { n: quote.spread })}`}
-          </p>
-          {!quote && info.error && <ErrorText>{info.error}</ErrorText>}
+    <WhileConnected what={t("Form order")} known={info.data !== undefined}>
+      <Page className="order-form" data-shape={shape}>
+        <PageHead
+          title={t("Order baru")}
+          views={
+            <SegmentedChoice
+              label={t("Bentuk order")}
+              value={shape}
+              options={[
+                { value: "one", label: t("Satu order") },
+                { value: "grid", label: "Grid" },
+              ]}
+              onChange={formMode.set}
+            />
+          }
+        />
+        <div className="order-main">
+          <div className="order-symbol">
+            <span>{t("Simbol")}</span>
+            <SymbolPicker value={symbol} onChange={chooseSymbol} />
+            <p className="order-quote">
+              Bid <b>{formatNumber(quote?.bid, quote?.digits)}</b> · Ask{" "}
+              <b>{formatNumber(quote?.ask, quote?.digits)}</b>
+              {quote && ` · ${t("spread {n} point", { n: quote.spread })}`}
+            </p>
+            {!quote && info.error && <ErrorText>{info.error}</ErrorText>}
+          </div>
+          <SymbolNotAllowedNote symbol={symbol} onAllowed={limits.refresh} />
+          {shape === "one" ? (
+            <SingleOrderForm
+              {...{ order, figures, change, quote, maxLot, stopWanted }}
+              facts={info.data}
+              maxRisk={limits.data?.server_limits.max_risk_per_trade_usd}
+            />
+          ) : (
+            <GridForm
+              {...{ symbol, quote, currency, maxLot }}
+              basketOk={eaVersionAtLeast(active?.ea, "1.27")}
+              entriesLeft={limits.data?.assistant_entries_left}
+              live={mode === "LIVE"}
+              start={gridStart}
+              onPreview={(grid, title) =>
+                openSlip({
+                  title,
+                  tool: "preview_grid",
+                  args: { account: active?.key, ...grid },
+                  digits: quote?.digits,
+                  onDone: () => {
+                    unsentGrid.forget(active?.key);
+                    limits.refresh();
+                  },
+                })
+              }
+            />
+          )}
         </div>
-        <SymbolNotAllowedNote symbol={symbol} onAllowed={limits.refresh} />
-        {shape === "one" ? (
-          <SingleOrderForm {...{ order, figures, change, quote, maxLot }} facts={info.data} />
-        ) : (
-          <GridForm
-            {...{ symbol, quote, currency, maxLot }}
-            basketOk={eaVersionAtLeast(active?.ea, "1.27")}
-            entriesLeft={limits.data?.assistant_entries_left}
-            live={mode === "LIVE"}
-            start={gridStart}
-            onPreview={(grid, title) =>
-              openSlip({
-                title,
-                tool: "preview_grid",
-                args: { account: active?.key, ...grid },
-                digits: quote?.digits,
-                onDone: () => {
-                  unsentGrid.forget(active?.key);
-                  limits.refresh();
-                },
-              })
-            }
-          />
-        )}
-      </div>
-      <aside>
-        {shape === "one" && (
-          <LotFromRisk {...{ order, figures }} onLots={(lots) => change({ lot: figureField(lots) })} />
-        )}
-        <LimitsPanel limits={limits.data} error={limits.error} />
-      </aside>
-    </Page>
+        <aside>
+          {shape === "one" && (
+            <LotFromRisk {...{ order, figures }} onLots={(lots) => change({ lot: figureField(lots) })} />
+          )}
+          <LimitsPanel limits={limits.data} error={limits.error} />
+        </aside>
+      </Page>
+    </WhileConnected>
   );
 }

@@ -1,8 +1,8 @@
-import { type FormEvent, useState } from "react";
+import { type FormEvent, useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
-import { formatNumber, lotText } from "../../base/format.ts";
+import { formatNumber, formatWithUnit, lotText } from "../../base/format.ts";
 import { Unsent } from "../../base/state/unsent.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
@@ -30,6 +30,10 @@ interface SingleOrderProps {
   /** The latest facts at hand, whichever symbol's. */
   facts: Quote | undefined;
   maxLot: number | undefined;
+  /** In USD. With one, no order goes out without a stop loss. */
+  maxRisk: number | null | undefined;
+  /** Another one each time that an order has come for its stop loss. */
+  stopWanted: object | undefined;
 }
 
 function kindLabel(kind: OrderKind) {
@@ -74,11 +78,20 @@ function KindChoice({
 export const unsentOrder = new Unsent<TypedOrder>();
 
 /** It never sends: the finished order goes to the slip. */
-export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }: SingleOrderProps) {
-  const { active, mode } = useApp();
+export function SingleOrderForm(props: SingleOrderProps) {
+  const { order, figures, change, quote, facts, maxLot, maxRisk, stopWanted } = props;
+  const { active, connected, mode } = useApp();
   const openSlip = useSlip();
   const { side, type, label } = ORDER_TYPES[order.kind];
   const digits = facts?.digits ?? 2;
+  const form = useRef<HTMLFormElement>(null);
+  const focusedFor = useRef<object>(undefined);
+  useEffect(() => {
+    // When the form comes back with its terminal it doesn't take the focus again: the person may be typing elsewhere.
+    if (!stopWanted || focusedFor.current === stopWanted) return;
+    focusedFor.current = stopWanted;
+    form.current?.querySelector<HTMLElement>("[name=sl]")?.focus();
+  }, [stopWanted]);
   const priceProblem = quote && checkOrderPrice(order.kind, figures.price, figures.limitPrice, quote.bid, quote.ask);
 
   function previewSingleOrder(event: FormEvent<HTMLFormElement>): void {
@@ -91,7 +104,10 @@ export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }
     }
     const args = { account: active?.key, ...previewArgs(order, figures) };
     const title = `${label}, ${order.symbol}`;
-    const onDone = () => unsentOrder.forget(active?.key);
+    const onDone = () => {
+      unsentOrder.forget(active?.key);
+      if (order.refusedAt) location.hash = order.refusedAt;
+    };
     openSlip({ title, tool: "preview_order", args, digits: quote?.digits, onDone });
   }
 
@@ -106,8 +122,8 @@ export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }
     value: order[name],
     onText: (text: string) => change({ [name]: text, touched: order.touched || name === "price" }),
   });
-  const priceField = (name: OrderField, title: string, placeholder?: string) => (
-    <Field label={title} error={problemOf(name)}>
+  const priceField = (name: OrderField, title: string, placeholder?: string, hint?: string) => (
+    <Field label={title} error={problemOf(name)} hint={hint}>
       {(control) => (
         <FigureInput
           {...control}
@@ -121,7 +137,13 @@ export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }
   );
 
   return (
-    <form className="order-single" aria-label={t("Form order")} data-side={side} onSubmit={previewSingleOrder}>
+    <form
+      ref={form}
+      className="order-single"
+      aria-label={t("Form order")}
+      data-side={side}
+      onSubmit={previewSingleOrder}
+    >
       <KindChoice kind={order.kind} quote={quote} onChange={(kind) => change({ kind, touched: false })} />
       <div className="order-fields">
         <Field
@@ -142,7 +164,14 @@ export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }
         {type === "stop_limit" && priceField("limitPrice", t("Harga limit"))}
       </div>
       <div className="order-fields">
-        {priceField("sl", "Stop loss", t("Opsional"))}
+        {maxRisk
+          ? priceField(
+              "sl",
+              "Stop loss",
+              t("Wajib"),
+              t("Batas risiko per order: {usd}", { usd: formatWithUnit(maxRisk, "USD") }),
+            )
+          : priceField("sl", "Stop loss", t("Opsional"))}
         {priceField("tp", "Take profit", t("Opsional"))}
         {type !== "market" && (
           <Field label={t("Hapus otomatis setelah")} error={problemOf("expiry")}>
@@ -156,7 +185,7 @@ export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }
         )}
       </div>
       <div className="order-submit">
-        <Button kind="main" type="submit">
+        <Button kind="main" type="submit" disabled={!connected}>
           {`Preview ${label} ${lotText(figures.lot)} ${order.symbol}`}
         </Button>
         <p className="field-note">

@@ -1,5 +1,6 @@
 import { decimalsOf } from "../../base/format.ts";
 import type { OrderDraft } from "../../base/order-draft.ts";
+import { routeFromHash } from "../../base/routes.ts";
 import { priceText, typedPrice } from "../../base/typed-price.ts";
 import { ORDER_TYPES, type OrderKind, orderTypeOf } from "./order-types.ts";
 
@@ -11,6 +12,8 @@ export interface TypedOrder extends Record<OrderField, string> {
   kind: OrderKind;
   /** The price was typed, or a preview asked for: what is wrong with it may be said. */
   touched: boolean;
+  /** Where it was refused for want of a stop loss: sending it leads back there. */
+  refusedAt?: string;
 }
 
 /** For a symbol whose digits aren't known, and for what isn't a price. */
@@ -33,7 +36,11 @@ export const firstOrder = (): TypedOrder => ({
 
 /** Every price was the other symbol's: a stop for gold below an order for bitcoin would protect nothing. */
 export const withSymbol = (order: TypedOrder, symbol: string): TypedOrder =>
-  symbol === order.symbol ? order : { ...order, symbol, price: "", limitPrice: "", sl: "", tp: "", touched: false };
+  symbol === order.symbol
+    ? order
+    : { ...order, symbol, price: "", limitPrice: "", sl: "", tp: "", touched: false, refusedAt: undefined };
+
+const isOrderForm = (hash: string | undefined) => hash !== undefined && routeFromHash(hash) === "order";
 
 export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
   const symbol = draft.symbol ?? order.symbol;
@@ -46,6 +53,8 @@ export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
     sl: figureField(draft.sl),
     tp: figureField(draft.tp),
     lot: draft.volume ? figureField(draft.volume) : order.lot,
+    // Refused in this form itself, it still came from where it came from.
+    refusedAt: isOrderForm(draft.refusedAt) ? order.refusedAt : draft.refusedAt,
   };
 }
 

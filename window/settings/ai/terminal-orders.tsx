@@ -40,9 +40,9 @@ export function TerminalOrdersSection() {
           {
             value: "slip",
             name: t("Saya tinjau di slip"),
-            about: t(
+            about: `${t(
               "AI hanya menyiapkan. Slip muncul di jendela ZUV dan order baru terkirim setelah Anda menekan kirim.",
-            ),
+            )} ${t("Ini tidak menahan AI yang dengan sengaja menyambung sebagai AI luar.")}`,
           },
         ]}
         onChange={(terminalOrders) => void orders.save({ terminalOrders })}

@@ -1,0 +1,20 @@
+import { type Phrase, t } from "./i18n/t.ts";
+import { number } from "./refusals/wording.ts";
+
+const CONDITIONS = {
+  price_above: "{order} bila harga di atas {level}",
+  price_below: "{order} bila harga di bawah {level}",
+  close_above: "{order} bila candle {tf} menutup di atas {level}",
+  close_below: "{order} bila candle {tf} menutup di bawah {level}",
+} as const satisfies Record<string, Phrase>;
+
+interface Condition {
+  type: keyof typeof CONDITIONS;
+  level: number;
+  /** Of the candles that have to close. */
+  timeframe?: string;
+}
+
+/** What a conditional order waits for, after the order in words. */
+export const conditionText = (order: string, { type, level, timeframe = "" }: Condition): string =>
+  t(CONDITIONS[type], { order, level: number(level), tf: timeframe });

@@ -1,0 +1,85 @@
+import { number, wording } from "./wording.ts";
+
+export interface HeldTrade {
+  symbol?: string;
+  type: string;
+  volume: number;
+}
+
+const trades = (list: readonly HeldTrade[], plain: (value: number) => string) =>
+  list.map(({ symbol, type, volume }) => [symbol, type, plain(volume)].filter(Boolean).join(" ")).join(", ");
+const parts = (split: readonly number[], plain: (value: number) => string) => split.map(plain).join(" + ");
+
+/** What the program found of a team's plan. Each is read beside the name of its check, so none is a whole sentence. */
+export const TEAM_CHECK_REASONS = {
+  check_paused: wording({
+    ai: "trading by AI is paused",
+    id: "trading oleh AI sedang dijeda",
+    en: "trading by AI is paused",
+  }),
+  check_not_paused: wording({ ai: "not paused", id: "tidak dijeda", en: "not paused" }),
+  check_unlimited: wording({ ai: "no limit", id: "tanpa batas", en: "no limit" }),
+  check_untold: wording({ ai: "cannot be worked out", id: "tidak bisa dihitung", en: "can't be worked out" }),
+  check_none: wording({ ai: "none", id: "tidak ada", en: "none" }),
+  check_loss_left: wording<{ left: number; limit: number }>({
+    ai: "{left} USD of {limit}",
+    id: "{left} USD dari {limit}",
+    en: "{left} USD of {limit}",
+  }),
+  check_room_left: wording<{ left: number; n: number }>({
+    ai: "{left} left, {n} needed",
+    id: "{left} tersisa, butuh {n}",
+    en: "{left} left, {n} needed",
+  }),
+  check_hours: wording<{ hours: string }>({ ai: "{hours} WIB", id: "{hours} WIB", en: "{hours} WIB" }),
+  check_lot: wording<{ lot: number; loss: number; currency: string }>({
+    ai: "{lot} lot, loss at the stop {loss} {currency}",
+    id: "{lot} lot, rugi di SL {loss} {currency}",
+    en: "{lot} lot, loss at the stop {loss} {currency}",
+  }),
+  check_lot_split: wording<{ lot: number; split: readonly number[]; loss: number; currency: string }>({
+    ai: ({ lot, split, loss, currency }) =>
+      `${lot} lot in total for ${split.length} targets (${parts(split, String)}), loss at the stop ${loss} ${currency}`,
+    id: ({ lot, split, loss, currency }) =>
+      `${number(lot)} lot total untuk ${split.length} target (${parts(split, number)}), rugi di SL ${number(loss)} ${currency}`,
+    en: ({ lot, split, loss, currency }) =>
+      `${number(lot)} lot in total for ${split.length} targets (${parts(split, number)}), loss at the stop ${number(loss)} ${currency}`,
+  }),
+  check_lot_short: wording<{ risk: number; buys: number; n: number; need: number }>({
+    ai: "a risk of {risk}% only buys {buys} lot; {n} target(s) would take at least {need}",
+    id: "risiko {risk}% hanya cukup untuk {buys} lot; {n} target butuh minimal {need}",
+    en: ({ risk, buys, n, need }) =>
+      `a risk of ${number(risk)}% only buys ${number(buys)} lot; ${n} target${n === 1 ? "" : "s"} would take at least ${number(need)}`,
+  }),
+  check_targets: wording<{ n: number; asked: number }>({
+    ai: "{n} of {asked} targets used (the nearest)",
+    id: "{n} dari {asked} target dipakai (yang terdekat)",
+    en: "{n} of {asked} targets used (the nearest)",
+  }),
+  check_reward: wording<{ ratio: number }>({ ai: "1 : {ratio}", id: "1 : {ratio}", en: "1 : {ratio}" }),
+  check_price_inside: wording<{ price: number }>({
+    ai: "{price} is inside the range",
+    id: "{price} di dalam rentang",
+    en: "{price} is inside the range",
+  }),
+  check_price_outside: wording<{ price: number; low: number; high: number }>({
+    ai: "{price} is outside {low} to {high}",
+    id: "{price} di luar {low} sampai {high}",
+    en: "{price} is outside {low} to {high}",
+  }),
+  check_positions: wording<{ list: readonly HeldTrade[] }>({
+    ai: ({ list }) => trades(list, String),
+    id: ({ list }) => trades(list, number),
+    en: ({ list }) => trades(list, number),
+  }),
+  check_news: wording<{ currency: string; event: string; minutes: number }>({
+    ai: "{currency} {event}, in {minutes} min",
+    id: "{currency} {event}, {minutes} menit lagi",
+    en: "{currency} {event}, in {minutes} min",
+  }),
+  check_no_calendar: wording({
+    ai: "calendar not available",
+    id: "kalender tidak tersedia",
+    en: "calendar not available",
+  }),
+};

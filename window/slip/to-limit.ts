@@ -1,0 +1,16 @@
+import { windowApi } from "../base/api.ts";
+
+/** What the settings call the places of a limit: in the form of all accounts, and in that of the active one's own. */
+export const limitPlace = (limit: string): string => `limit-${limit}`;
+export const ownLimitPlace = (limit: string): string => `own-${limit}`;
+
+/** Opens the settings at the limit that holds for this account: its own where it has one, else that of all accounts. */
+export async function toLimit(limit: string, account: string | undefined): Promise<void> {
+  const risk = account === undefined ? undefined : await windowApi.riskAccountGet(account);
+  const isOwn = risk?.ok && risk.data && Object.hasOwn(risk.data.override, limit);
+  location.hash = isOwn ? `/pengaturan/akun/${ownLimitPlace(limit)}` : `/pengaturan/order/${limitPlace(limit)}`;
+}
+
+export function toLimits(): void {
+  location.hash = "/pengaturan/order/risk-limits";
+}
