@@ -67,7 +67,7 @@ export class SlipDesk {
     this.#changed.tell();
   }
 
-  /** "Batal". Escape and a press beside the slip only put it away. */
+  /** The user's no: "Batal", Escape or a press beside the slip. */
   async decline(slip: SlipSession): Promise<void> {
     if (await slip.decline()) this.close(slip);
   }
