@@ -51,7 +51,7 @@ const ACTIONS = new Map<string, CorePhrase>([
   ["basket", "target total grid"],
 ]);
 
-export function actionRow({ at, source, action, symbol, outcome, request, detail }: AuditEntry) {
+export function actionRow({ at, source, client, action, symbol, outcome, request, detail }: AuditEntry) {
   const { side, volume, type, ticket } = asked.parse(request);
   const { reasons, error, why, result, ...own } = told.parse(detail);
   const { order, fill_price: price } = result ?? own;
@@ -62,6 +62,7 @@ export function actionRow({ at, source, action, symbol, outcome, request, detail
   return {
     at,
     source,
+    client,
     action: words(
       word ? ct(word) : action,
       side,
