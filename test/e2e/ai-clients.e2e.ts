@@ -30,7 +30,7 @@ test("an AI client from outside prepares an order for the user, who can put back
     const offers = await page.evaluate(() => offered);
     return offers.length > 0 ? offers : undefined;
   });
-  expect(offer).toEqual({ tool: "preview_order", preview });
+  expect(offer).toMatchObject({ tool: "preview_order", preview, name: "stranger" });
 
   await callTool(ai, "add_journal_note", { note: "the AI's" });
   await page.evaluate(() => zuv.tool("add_journal_note", { note: "mine" }));
