@@ -65,6 +65,10 @@ export const orderChart: WrittenSection = {
       "The rest of the queue is cancelled after three refusals in a row, when trading is not allowed or the connection is lost, when it is unsure whether an order went out, and when you leave the [Pasar] screen.",
     ],
     [
+      "Tombol [Grid] memasang beberapa order sekaligus: tarik di chart dari harga order pertama ke yang terakhir, isi kartunya, lalu periksa slipnya. Dengan lot berganda, total lot dan ruginya cepat membesar.",
+      "The [Grid] button places several orders at once: drag on the chart from the first order's price to the last one's, fill in its card, then check the slip. With multiplied lots, the total lot and its loss grow fast.",
+    ],
+    [
       "Tarik garis SL, TP, atau order pending ke harga baru. Bila SL atau TP belum ada, tarik pegangannya dari garis posisi. Memindahkan order pending butuh EA 1.12 atau lebih baru.",
       "Drag an SL, TP or pending-order line to a new price. Where there is no SL or TP yet, drag its handle out of the position's line. Moving a pending order needs EA 1.12 or newer.",
     ],
