@@ -178,6 +178,18 @@ const BULK: Partial<Record<string, Phrase>> = {
   clear_sl: "Menyiapkan penghapusan SL",
 };
 
+/** The screens whose names an AI and the user don't share. */
+const SCREENS: Partial<Record<string, Phrase>> = {
+  ringkasan: "Ringkasan",
+  pasar: "Pasar",
+  kalender: "Kalender ekonomi",
+  otomasi: "Otomasi",
+  jurnal: "Jurnal",
+  pengaturan: "Pengaturan",
+  bantuan: "Bantuan",
+  "semua-akun": "Semua akun",
+};
+
 function phraseOf(tool: string, args: Record<string, unknown>): Phrase | undefined {
   const bulk = tool === "preview_bulk_action" && BULK[textOf(args.action)];
   return bulk || (Object.hasOwn(LABELS, tool) ? LABELS[tool as keyof typeof LABELS] : undefined);
@@ -193,7 +205,7 @@ export function labelOf(tool: string, args: Record<string, unknown>): string {
     symbol: textOf(symbol),
     on: joined(symbol, timeframe),
     order: joined((textOf(side) || textOf(type)).toUpperCase(), volume, symbol),
-    screen: textOf(screen),
+    screen: tText(SCREENS[textOf(screen)] ?? textOf(screen)),
     query: textOf(query),
     value: oneLine(textOf(value), 40),
     key: textOf(key) || textOf(keys),
