@@ -33,13 +33,14 @@ const closingDeal = z.object({
 
 const words = (...parts: (string | number | false | undefined)[]) => parts.filter(Boolean).join(" ");
 
-export function actionRow({ at, source, action, symbol, outcome, request, detail }: AuditEntry) {
+export function actionRow({ at, source, client, action, symbol, outcome, request, detail }: AuditEntry) {
   const { side, volume, type, ticket } = asked.parse(request);
   const { reasons, error, result, ...own } = told.parse(detail);
   const { order, fill_price: price } = result ?? own;
   return {
     at,
     source,
+    client,
     action: words(action, side, volume, type !== "market" && type, ticket && `#${ticket}`),
     symbol,
     outcome,

@@ -197,3 +197,13 @@ test("an AI that confirms what its user has sent already is not told as an order
   log.end("terminal", START);
   expect(log.list()).toMatchObject([{ state: "done" }]);
 });
+
+test("two outside clients that work at once have a job each", () => {
+  call("get_positions", START, { source: "mcp", client: "manager" });
+  call("get_candles", START, { source: "mcp", client: "analyst" });
+  call("get_positions", START, { source: "mcp", client: "manager" });
+  expect(log.list().map(({ client, steps }) => [client, steps.length])).toEqual([
+    ["analyst", 1],
+    ["manager", 2],
+  ]);
+});

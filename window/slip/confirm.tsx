@@ -4,6 +4,7 @@ import { accountKind } from "../account/account.ts";
 import { useNow } from "../base/clocks.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import type { SlipPreview } from "./preview.ts";
 import { type SlipPhase, secondsLeft } from "./session.ts";
@@ -71,7 +72,8 @@ export function SlipConfirm({ phase, account, label, userOnly, onConfirm, onCanc
       <p className={preview.mode === "LIVE" ? "slip-consequence" : "slip-consequence muted"}>
         {consequence(preview, account)}
       </p>
-      <div className="slip-answers">
+      {/* The next question may take this one's place: a double click answers only one. */}
+      <div className="slip-answers" {...SINGLE_PRESS}>
         <Button disabled={sending} onClick={onCancel}>
           {t("Batal")}
         </Button>

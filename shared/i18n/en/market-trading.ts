@@ -209,7 +209,7 @@ export const marketTrading = {
   // The slip: rows, states and buttons
   "Tidak dipasang": "Not set",
   "{from} menjadi {to}": "{from} changed to {to}",
-  "Preview dari Claude": "Preview from Claude",
+  "Preview dari {name}": "Preview from {name}",
   "EA akun {label} terputus sebelum order dikirim. Tidak ada order yang dikirim; sambungkan lagi lalu buat preview baru.":
     "The EA of account {label} disconnected before the order was sent. No order was sent; reconnect it, then make a new preview.",
   "Mode LIVE": "LIVE mode",
