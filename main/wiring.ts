@@ -125,7 +125,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     userData: app.userData,
     registerTools: toolsFor(shell),
     seats: shell.seats,
-    onPreview: (tool, preview) => offers.show(tool, preview),
+    onPreview: (offer) => offers.show(offer),
     terminalSends: () => terminalSends(shell),
     terminalTask: ai.scheduledAccount,
     onNote(source, note, session) {

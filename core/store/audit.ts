@@ -1,5 +1,5 @@
 import type { OpenRequest } from "../bridge/records.ts";
-import { sourceOf } from "../call/call.ts";
+import { clientName, sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -28,7 +28,7 @@ const OPENED: ReadonlySet<AuditOutcome> = new Set(["executed", "unknown", "dry_r
 /** How an order that left can end. */
 const ENDED: ReadonlySet<AuditOutcome> = new Set(["executed", "failed", "unknown"]);
 
-const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source";
+const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
 export interface AuditEntry {
   id: number;
@@ -41,6 +41,8 @@ export interface AuditEntry {
   detail: unknown;
   account: string | null;
   source: string | null;
+  /** What an outside client calls itself: several may work at once. */
+  client: string | null;
 }
 
 export interface AuditRecord {
@@ -92,7 +94,7 @@ export class AuditLog {
       detail TEXT NOT NULL
     )`);
     addAccountColumn(this.#db, "audit");
-    addColumns(this.#db, "audit", { source: "TEXT" });
+    addColumns(this.#db, "audit", { source: "TEXT", client: "TEXT" });
     // The orders that are on their way: each stands here until the log has its outcome. So does a whole grid, beside them.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
@@ -103,6 +105,7 @@ export class AuditLog {
       account TEXT,
       source TEXT
     )`);
+    addColumns(this.#db, "outgoing", { client: "TEXT" });
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
@@ -120,7 +123,8 @@ export class AuditLog {
   outgoing({ token, action, symbol, request, account }: AuditRecord & { token: string }): void {
     sql(
       this.#db,
-      "INSERT INTO outgoing (at, token, action, symbol, request, account, source) VALUES (?, ?, ?, ?, ?, ?, ?)",
+      `INSERT INTO outgoing (at, token, action, symbol, request, account, source, client)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
       new Date().toISOString(),
       token,
@@ -129,6 +133,7 @@ export class AuditLog {
       JSON.stringify(request),
       account ?? this.#scope() ?? null,
       sourceOf() ?? null,
+      clientName() ?? null,
     );
   }
 
@@ -157,8 +162,8 @@ export class AuditLog {
     tx(this.#db, () => {
       sql(
         this.#db,
-        `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source)
-         SELECT at, 'unknown', token, action, symbol, request, ?, account, source FROM outgoing
+        `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
+         SELECT at, 'unknown', token, action, symbol, request, ?, account, source, client FROM outgoing
          WHERE account = ? AND action = 'open' ORDER BY at`,
       ).run(detail, account);
       sql(this.#db, "DELETE FROM outgoing WHERE account = ? AND action = 'open'").run(account);
@@ -168,8 +173,8 @@ export class AuditLog {
   #insert(outcome: AuditOutcome, entry: AuditRecord): void {
     sql(
       this.#db,
-      `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
       new Date().toISOString(),
       outcome,
@@ -180,6 +185,7 @@ export class AuditLog {
       JSON.stringify(entry.detail ?? null),
       entry.account ?? this.#scope() ?? null,
       sourceOf() ?? null,
+      clientName() ?? null,
     );
   }
 

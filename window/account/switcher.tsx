@@ -9,8 +9,8 @@ import { Icon } from "../base/widgets/icons.tsx";
 import { Popover } from "../base/widgets/popover.tsx";
 import { Tip } from "../base/widgets/tip.tsx";
 import { accountName, maskLogin, sumUsdEquity } from "./account.ts";
-import { useAccountsNow } from "./accounts-now.ts";
 import { setHideAccountNumbers, useHideAccountNumbers } from "./hidden-numbers.ts";
+import { useLiveEquity } from "./live-equity.ts";
 import { useSteadyAccounts } from "./steady-accounts.ts";
 import { AccountChip, AccountKindTag, AccountStateTag, AccountWho } from "./widgets.tsx";
 import "./switcher.css";
@@ -54,7 +54,7 @@ function Option(props: { current: boolean; offline?: boolean; onPick(): void; ch
 }
 
 function AccountList({ current, onPick }: { current: string | undefined; onPick(account: AccountView): void }) {
-  const accounts = useAccountsNow(useSteadyAccounts());
+  const accounts = useLiveEquity(useSteadyAccounts());
   return (
     <ul className="acct-pop-list">
       {accounts.map((account) => (
@@ -190,7 +190,7 @@ export function AccountSwitcher({ all }: { all: boolean }) {
 }
 
 function AllAccounts({ accounts }: { accounts: AccountView[] }) {
-  const { total, count } = sumUsdEquity(useAccountsNow(accounts));
+  const { total, count } = sumUsdEquity(useLiveEquity(accounts));
   return (
     <>
       <Sign>Σ</Sign>

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
-import { because, Refusal, reasonsOf, refuse, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
@@ -258,14 +258,14 @@ async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle): Promise<void
   const orders = bundle.legs.flatMap(({ preview: { request } }) => (request.action === "open" ? request : []));
   if (orders.length === 0) return;
   const problems = await guardPersistence(guard)(() => recheckGrid(guard, orders)).catch((error) => {
-    guard.auditSafe("failed", { ...bundleRow(bundle), detail: { error: errorText(error) } });
+    guard.auditSafe("failed", { ...bundleRow(bundle), detail: problemOf(error) });
     throw error;
   });
   if (problems.length > 0) throw rejected(guard, bundle, problems);
 }
 
 function rejected(guard: TradeGuard, bundle: Bundle, reasons: readonly Reason[]): Refusal {
-  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: reasons.map(toAi) } });
+  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: remarks("reasons", reasons) });
   return new Refusal(reasons);
 }
 
@@ -276,8 +276,9 @@ interface Confirmed {
 }
 
 function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
-  guard.auditSafe("failed", { ...previewRow(preview), detail: { error: toAi(reason) } });
-  return { step: { step: label, sent: false, fate: "refused", ...problemOf(new Refusal([reason])) } };
+  const problem = problemOf(new Refusal([reason]));
+  guard.auditSafe("failed", { ...previewRow(preview), detail: problem });
+  return { step: { step: label, sent: false, fate: "refused", ...problem } };
 }
 
 /**
@@ -385,7 +386,7 @@ async function setBasket(
     return { set: true, target, tickets };
   } catch (error) {
     const lost = error instanceof NoAnswerError;
-    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     const reason = because(lost ? "grid_target_unsure" : "grid_target_unset", { why: reasonsOf(error) });
     return { set: false, target, error: toAi(reason), why: [reason] };
   }
