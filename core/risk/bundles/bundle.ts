@@ -143,29 +143,31 @@ function shortfall(steps: readonly BundleStep[], failed: number): { warning: str
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
   await refuseMovedPrice(guard, bundle);
-  const isNoted = bundle.kind === "grid" && guard.mode === "LIVE";
-  if (isNoted) announceGrid(guard, bundle);
+  const isNoted = guard.mode === "LIVE";
+  if (isNoted) announce(guard, bundle);
   const result = await sendSteps(guard, bundle);
-  if (isNoted) gridArrived(guard, bundle);
+  if (isNoted) arrived(guard, bundle);
   return result;
 }
 
-/** Notes a grid on disk before it goes: if the program ends meanwhile, the next start tells what went of it. */
-function announceGrid(guard: TradeGuard, bundle: Bundle): void {
-  const request: GridUnderWay = { grid_id: bundle.grid_id, orders: bundle.legs.length, basket: bundle.basket };
+/** Notes a bundle on disk before it goes: if the program ends meanwhile, the next start tells of it. */
+function announce(guard: TradeGuard, bundle: Bundle): void {
+  const row = { ...bundleRow(bundle), account: bundle.account ?? guard.opts.accountKey };
+  const grid: GridUnderWay = { grid_id: bundle.grid_id, orders: bundle.legs.length, basket: bundle.basket };
   try {
-    guard.audit.outgoing({ ...bundleRow(bundle), request, account: bundle.account ?? guard.opts.accountKey });
+    guard.audit.outgoing(bundle.kind === "grid" ? { ...row, request: grid } : row);
   } catch (error) {
-    throw refuse("log_unwritten", { cause: errorText(error) });
+    // Closing and changing go on without the log, as they do one by one.
+    if (bundle.kind === "grid") throw refuse("log_unwritten", { cause: errorText(error) });
   }
 }
 
-function gridArrived({ audit, opts }: TradeGuard, { token, grid_id }: Bundle): void {
+function arrived({ audit, opts }: TradeGuard, { token, kind }: Bundle): void {
   try {
     audit.arrived(token);
   } catch (error) {
     // The outcome must reach whoever waits for it. At worst the next start tells it again.
-    opts.log?.(`the end of grid ${grid_id} could not be written down:`, errorText(error));
+    opts.log?.(`the end of a bundle (${kind}) could not be written down:`, errorText(error));
   }
 }
 
