@@ -8,10 +8,10 @@ import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { EPS, nettingProblems } from "../checks.ts";
 import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { assistantEntries } from "../ownership.ts";
+import { entriesBeforeOrder } from "../ownership.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
-import { type GridLeg, type GridRequest, gridComment, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
+import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
 
 /** Previews a grid as one trade: the whole of it must fit the limits, and every order of it as well. */
 export async function previewGrid(guard: TradeGuard, request: GridRequest) {
@@ -32,7 +32,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   );
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
-  const [entries, account] = await Promise.all([assistantEntries(guard), broker.checked.getAccount()]);
+  const [entries, account] = await Promise.all([entriesBeforeOrder(guard), broker.checked.getAccount()]);
   const totals = gridTotals(legs, request.side, moneyPerPrice(info, 1));
   const tooMuch = [
     ...countProblems(guard, legs.length, entries.count),
@@ -130,12 +130,6 @@ function legOrder(request: GridRequest, leg: GridLeg, symbol: string, comment: s
   const { type, volume, sl, tp } = leg;
   const waiting = type === "market" ? {} : { price: leg.price, expires_in_minutes: request.expires_in_minutes };
   return { symbol, side: request.side, type, volume, sl, tp, comment, ...waiting };
-}
-
-/** Day of the month, hour, minute and second of the broker's clock, read as one number. */
-function gridIdAt(serverTime: number): number {
-  const at = new Date(serverTime * 1000);
-  return at.getUTCDate() * 1_000_000 + at.getUTCHours() * 10_000 + at.getUTCMinutes() * 100 + at.getUTCSeconds();
 }
 
 /**
