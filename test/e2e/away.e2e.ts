@@ -23,6 +23,9 @@ test("while the terminal is away, screens keep what they knew with its time, and
   await terminal.offline();
   await mark.waitFor();
   expect(await candle.isVisible()).toBe(true);
+  for (const key of ["Alt+H", "Enter"]) await page.keyboard.press(key);
+  const bar = (await page.locator(".drawing-bar").boundingBox())!;
+  expect(bar.y + bar.height).toBeLessThan((await mark.boundingBox())!.y);
   await go(t("Ringkasan"));
   expect(await page.getByRole("button", { name: t("Tutup"), exact: true }).isDisabled()).toBe(true);
   // The chart comes back as well, and what was never asked is said to be away since then.

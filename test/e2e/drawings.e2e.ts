@@ -132,6 +132,17 @@ test("a drawing is moved, styled, copied, locked and undone, by mouse and by key
   await expect.poll(async () => (await ends())[1].t).toBeGreaterThan(end.t);
   expect((await ends())[0]).toEqual(start);
 
+  // A box is also taken a little beside its edge.
+  await keyboard.press("Escape");
+  await keyboard.press("Alt+Shift+KeyR");
+  await chart.drag([600, 230], [700, 330]);
+  await shown(page, "[data-kind=rect][data-selected]").waitFor({ state: "attached" });
+  await keyboard.press("Escape");
+  await shown(page, "[data-selected]").waitFor({ state: "detached" });
+  await chart.click([650, 226]);
+  await shown(page, "[data-kind=rect][data-selected]").waitFor({ state: "attached" });
+  await keyboard.press("Delete");
+
   await keyboard.down("Shift");
   await chart.drag([600, 120], [700, 200]);
   await keyboard.up("Shift");

@@ -158,3 +158,17 @@ test("a script reaches nothing outside its thread, and its errors carry their li
   })()`);
   expect(reached).toEqual(["blob"]);
 });
+
+test("the catalogue returns at the script that was just saved", async () => {
+  const page = await openMarket();
+  await openCatalogue(page);
+  for (const name of ["Pertama", "Kedua"]) {
+    await button(page, "Tulis script baru").click();
+    await page.getByLabel("Nama").fill(name);
+    await button(page, "Simpan").click();
+    await page.getByRole("option", { selected: true, name }).waitFor();
+  }
+  await button(page, "Pasang di chart").click();
+  await page.keyboard.press("Escape");
+  await expect.poll(() => legend(page)).toEqual(["Kedua"]);
+});

@@ -1,5 +1,5 @@
 import { round } from "../../core/analysis/round.ts";
-import type { ChartDrawing } from "../../shared/drawings.ts";
+import type { ChartDrawing, DrawingPoint } from "../../shared/drawings.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { store } from "../base/state/store.ts";
 import { modifierName } from "../base/widgets/keys.ts";
@@ -7,26 +7,53 @@ import { kindName } from "../drawings/kinds/index.ts";
 import type { MenuScope } from "./menus/scope.ts";
 import { setNote } from "./messages.ts";
 
+type Chart = Pick<MenuScope, "editor" | "digits" | "plan" | "baseName" | "lastClose">;
+
+interface Copied {
+  drawing: ChartDrawing;
+  /** The symbol without the suffix of its account's broker. */
+  of: string;
+}
+
 /** One for the whole window, also across symbols. */
-export const copiedDrawing = store<ChartDrawing | null>(null);
+export const copiedDrawing = store<Copied | null>(null);
 
 const BARS_LATER = 3;
 
-export function copyDrawing(drawing: ChartDrawing): void {
-  copiedDrawing.set(drawing);
+export function copyDrawing({ baseName }: Pick<Chart, "baseName">, drawing: ChartDrawing): void {
+  copiedDrawing.set({ drawing, of: baseName(drawing.symbol) });
   setNote(t("{name} disalin. {mod}+V untuk menempel.", { name: kindName(drawing.kind), mod: modifierName() }));
 }
 
 /** With a price the copy's first point lies there; without one it lies a little lower and later, so that both are seen. */
-export function duplicateDrawing(
-  { editor, digits, plan }: Pick<MenuScope, "editor" | "digits" | "plan">,
-  { kind, points, text, color, width, style }: ChartDrawing,
-  price?: number,
-): void {
+export function duplicateDrawing(chart: Chart, drawing: ChartDrawing, price?: number): void {
+  const { points } = drawing;
   const [first, second = first] = points;
   const lower = 0.15 * Math.abs(second.p - first.p) || 0.0005 * first.p;
   const up = price === undefined ? -lower : price - first.p;
-  const later = price === undefined ? Math.round(BARS_LATER * plan.seconds) : 0;
-  const moved = points.map((point) => ({ t: point.t + later, p: round(point.p + up, digits) }));
-  void editor.create({ kind, points: moved, text, color, width, style }, true);
+  const later = price === undefined ? Math.round(BARS_LATER * chart.plan.seconds) : 0;
+  const moved = points.map(({ t, p }) => ({ t: t + later, p: p + up }));
+  addCopy(chart, drawing, moved);
+}
+
+/**
+ * The prices of another symbol may be far off this chart. There a copy begins at `price`, else at the latest one, and is
+ * as high in percent as its drawing.
+ */
+export function pasteDrawing(chart: Chart, { drawing, of }: Copied, price?: number): void {
+  const { editor, baseName, lastClose } = chart;
+  const start = price ?? lastClose;
+  if (baseName(editor.drawings.symbol) === of || start === undefined) {
+    duplicateDrawing(chart, drawing, price);
+    return;
+  }
+  const scale = start / drawing.points[0].p;
+  const moved = drawing.points.map(({ t, p }) => ({ t, p: p * scale }));
+  addCopy(chart, drawing, moved);
+}
+
+function addCopy({ editor, digits }: Chart, drawing: ChartDrawing, points: readonly DrawingPoint[]): void {
+  const { kind, text, color, width, style } = drawing;
+  const rounded = points.map(({ t, p }) => ({ t, p: round(p, digits) }));
+  void editor.create({ kind, points: rounded, text, color, width, style }, true);
 }

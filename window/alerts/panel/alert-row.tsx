@@ -17,7 +17,7 @@ import { patchAlert } from "../store.ts";
 import { namesUnknownStudy } from "../texts.ts";
 import { accountOf, useWhyUnwatched } from "../watching.ts";
 import { lineGoneText, teamAccountUnknownText } from "../words.ts";
-import type { ListedAlert } from "./listing.ts";
+import { type ListedAlert, watchedChart } from "./listing.ts";
 
 interface AlertRowProps extends ListedAlert {
   /** It is on another symbol than the host shows. */
@@ -62,7 +62,8 @@ function useObstacle(alert: PriceAlert, lineGone: boolean): string | undefined {
 }
 
 export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }: AlertRowProps) {
-  const { id, symbol, state, account, notify } = alert;
+  const { id, state, account, notify } = alert;
+  const chart = watchedChart(alert);
   const { accounts } = useApp();
   const why = useObstacle(alert, lineGone);
   const broken = why !== undefined && state === "active";
@@ -78,7 +79,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
       <div className="al-row-text">
         <b>{title}</b>
         <p className="al-hint">
-          {elsewhere ? <strong>{symbol}</strong> : symbol}, {facts(alert)}{" "}
+          {elsewhere ? <strong>{chart}</strong> : chart}, {facts(alert)}{" "}
           {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
         </p>
         {why && <p className="al-note warn">{why}</p>}

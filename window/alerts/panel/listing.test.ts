@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { alertWith } from "../testing.ts";
-import { type AlertSort, foundAlerts, sortedAlerts } from "./listing.ts";
+import { type AlertSort, foundAlerts, sortedAlerts, watchedChart } from "./listing.ts";
 
 const LIST = [
   alertWith({ id: "old", name: "b", created: 1, message: "xau" }),
@@ -16,4 +16,10 @@ test.each<[AlertSort, string, string]>([
 ])("by %s, searching for %j", (sort, search, ids) => {
   const found = foundAlerts(sortedAlerts(LIST, sort), search);
   expect(found.map(({ alert }) => alert.id).join(" ")).toBe(ids);
+});
+
+test("an alert on a drawn line tells its timeframe, one at a price doesn't", () => {
+  const alert = alertWith({ symbol: "XAUUSD", tf: "H4" });
+  expect(watchedChart(alert)).toBe("XAUUSD");
+  expect(watchedChart({ ...alert, line: { drawing: 1, name: "Ray" } })).toBe("XAUUSD H4");
 });

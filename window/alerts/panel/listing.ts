@@ -1,5 +1,5 @@
 import { locale } from "../../../shared/i18n/t.ts";
-import type { PriceAlert } from "../records.ts";
+import { alertConditions, conditionNeedsCandles, type PriceAlert } from "../records.ts";
 import { alertTitle } from "../texts.ts";
 
 export type AlertSort = "baru" | "nama" | "status";
@@ -24,4 +24,10 @@ export function sortedAlerts(list: readonly PriceAlert[], sort: AlertSort): List
 export function foundAlerts(listed: readonly ListedAlert[], search: string): ListedAlert[] {
   const wanted = search.trim().toLowerCase();
   return listed.filter(({ alert, title }) => `${title} ${alert.symbol}`.toLowerCase().includes(wanted));
+}
+
+/** With the timeframe where that counts: a study or a line is often watched on several, under one title. */
+export function watchedChart(alert: PriceAlert): string {
+  const { symbol, tf } = alert;
+  return alertConditions(alert).some(conditionNeedsCandles) ? `${symbol} ${tf}` : symbol;
 }

@@ -4,8 +4,8 @@ import type { PathLook, Picture } from "../kinds/parts/picture.ts";
 import { drawingColor } from "../palette.ts";
 import { letterAttributes, lettering, PENS, penAttributes } from "./pens.ts";
 
-/** Thin things are pressed along a wide, unseen band. */
-const BANDED: ReadonlySet<PathLook> = new Set(["line", "tip", "guide"]);
+/** Lines are pressed along a wide, unseen band, and so are the edges of a box: a low one is little more than a line. */
+const BANDED: ReadonlySet<PathLook> = new Set(["line", "tip", "guide", "area", "outcome"]);
 
 interface FigureProps {
   picture: Picture;

@@ -72,8 +72,8 @@ export const indikator: WrittenSection = {
       "In its settings, [Input] changes the periods, [Gaya] colours and lines, and [Tampil] chooses the timeframes it appears on.",
     ],
     [
-      "Untuk alert indikator, buka tab [Alert] di sana, pilih garis dan nilai batasnya atau sebuah kejadian, lalu tekan [Pasang alert].",
-      "For an indicator alert, open the [Alert] tab there, choose a line and its threshold or an event, and press [Pasang alert].",
+      "Untuk alert indikator, buka tab “Alert” di sana, pilih garis dan nilai batasnya atau sebuah kejadian, lalu tekan [Pasang alert].",
+      "For an indicator alert, open the “Alert” tab there, choose a line and its threshold or an event, and press [Pasang alert].",
     ],
   ],
   note: [

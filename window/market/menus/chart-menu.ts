@@ -11,7 +11,7 @@ import { noteDraft } from "../../drawings/layer/note-draft.ts";
 import { hideDraw, lockAll } from "../../drawings/prefs.ts";
 import { alertAtPriceItem } from "../alerts/actions.ts";
 import { openAlertDraft } from "../alerts/open.ts";
-import { copiedDrawing, duplicateDrawing } from "../drawing-copies.ts";
+import { copiedDrawing, pasteDrawing } from "../drawing-copies.ts";
 import { setNote } from "../messages.ts";
 import { openChartSettings } from "../settings/open.ts";
 import { lockedTime } from "../state.ts";
@@ -52,8 +52,8 @@ function orderEntries({ digits, bid, lot, orderAtPrice }: MenuScope, price: numb
 function pasteEntries(scope: MenuScope, price: number): MenuItem[] {
   const copied = copiedDrawing.get();
   if (!copied) return [];
-  const words = { name: kindName(copied.kind).toLowerCase(), price: formatNumber(price, scope.digits) };
-  const run = () => duplicateDrawing(scope, copied, price);
+  const words = { name: kindName(copied.drawing.kind).toLowerCase(), price: formatNumber(price, scope.digits) };
+  const run = () => pasteDrawing(scope, copied, price);
   return [{ icon: "paste", label: t("Tempel {name} di {price}", words), keys: "Mod+V", run }];
 }
 

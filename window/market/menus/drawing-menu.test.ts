@@ -4,7 +4,7 @@ import { canRun } from "../../base/widgets/commands.ts";
 import { DrawingEditor } from "../../drawings/editor.ts";
 import type { DrawingInput } from "../../drawings/record.ts";
 import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
-import { duplicateDrawing } from "../drawing-copies.ts";
+import { copiedDrawing, copyDrawing, duplicateDrawing, pasteDrawing } from "../drawing-copies.ts";
 import { drawingMenu } from "./drawing-menu.ts";
 
 const callTool = vi.hoisted(() => vi.fn());
@@ -35,6 +35,8 @@ function chartWith(input: DrawingInput) {
     point: 0.01,
     plan: parseTimeframe("H1")!,
     bid: 2310,
+    lastClose: 2310,
+    baseName: (name: string) => name,
     editor,
     draftOrder: vi.fn(),
   };
@@ -69,6 +71,17 @@ test.each([
     locked: false,
     points: points.map(([t, p]) => ({ t, p })),
   });
+});
+
+test.each([
+  [undefined, [1.39, 1.402087]],
+  [1.5, [1.5, 1.513043]],
+])("pasted on another symbol it lies at %s or at the latest price, as high in percent", (price, prices) => {
+  const { drawings, scope } = chartWith(TREND);
+  copyDrawing(scope, drawings.list[0]);
+  const pound = { ...scope, digits: 6, lastClose: 1.39, baseName: () => "GBPUSD" };
+  pasteDrawing(pound, copiedDrawing.get()!, price);
+  expect(drawings.list.at(-1)?.points.map(({ p }) => p)).toEqual(prices);
 });
 
 test.each([

@@ -83,7 +83,7 @@ export function drawingMenu(scope: DrawingScope, id: number): MenuItem[] {
       ),
     },
     { icon: "dup", label: t("Gandakan"), keys: "Mod+D", sep: true, run: () => duplicateDrawing(scope, drawing) },
-    { icon: "copy", label: t("Salin"), keys: "Mod+C", run: () => copyDrawing(drawing) },
+    { icon: "copy", label: t("Salin"), keys: "Mod+C", run: () => copyDrawing(scope, drawing) },
     {
       icon: locked ? "unlock" : "t-lock",
       label: locked ? t("Buka kunci") : t("Kunci"),

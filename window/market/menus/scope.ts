@@ -13,6 +13,10 @@ export interface MenuScope {
   plan: TimeframeInfo;
   /** None without a live price of the symbol that the candles show. */
   bid: number | undefined;
+  /** Of the candles that the chart shows. */
+  lastClose: number | undefined;
+  /** Any name without the broker's suffix. */
+  baseName(name: string): string;
   editor: DrawingEditor;
   studies: MarketStudies;
   lot: number;

@@ -19,9 +19,9 @@ import type { MenuScope } from "./scope.ts";
 
 /** Always the same function, so that the chart isn't drawn again for what only a menu reads. */
 function useScope(): () => MenuScope {
-  const { symbol, brokerSymbol, plan, facts } = useMarket();
+  const { symbol, brokerSymbol, baseName, plan, facts } = useMarket();
   const digits = useChartDigits();
-  const { candleSymbol } = useMarketCandles();
+  const { candleSymbol, liveCandles } = useMarketCandles();
   const { lot, orderAtPrice } = useTradeActions();
   const { draftOrder } = useApp();
   const editor = useDrawingEditor();
@@ -31,7 +31,21 @@ function useScope(): () => MenuScope {
     // Candles that were kept from the symbol before have prices at which nothing may be ordered.
     const bid = facts && quote?.symbol === candleSymbol ? quote?.bid : undefined;
     const awaited = brokerSymbol !== candleSymbol;
-    return { symbol, awaited, digits, plan, point: facts?.point, bid, editor, studies, lot, orderAtPrice, draftOrder };
+    return {
+      symbol,
+      awaited,
+      digits,
+      plan,
+      point: facts?.point,
+      bid,
+      lastClose: liveCandles.at(-1)?.close,
+      baseName,
+      editor,
+      studies,
+      lot,
+      orderAtPrice,
+      draftOrder,
+    };
   };
   const newest = useRef(read);
   useLayoutEffect(() => {

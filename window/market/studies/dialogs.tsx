@@ -7,7 +7,7 @@ import { IndicatorMenu } from "../../studies/catalogue/indicator-menu.tsx";
 import { IndicatorManager } from "../../studies/catalogue/manager.tsx";
 import { findStudy } from "../../studies/definitions.ts";
 import { ScriptEditor } from "../../studies/scripts/script-editor.tsx";
-import { type ChartScript, scriptOf } from "../../studies/scripts/script-study.ts";
+import { type ChartScript, scriptOf, scriptType } from "../../studies/scripts/script-study.ts";
 import { deleteScript, saveScript } from "../../studies/scripts/use-chart-scripts.ts";
 import { IndicatorSettingsDialog } from "../../studies/settings/settings-dialog.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
@@ -19,8 +19,14 @@ import { removeStudy } from "./use-study-props.ts";
 
 const NO_SCRIPTS: readonly ChartScript[] = [];
 
-/** The catalogue steps back while a script is edited, and returns at the user's scripts. */
-function Catalogue({ covered }: { covered: boolean }) {
+interface CatalogueProps {
+  covered: boolean;
+  /** The script that was edited last, as a type of study. */
+  edited: string | undefined;
+}
+
+/** The catalogue steps back while a script is edited, and returns at that among the user's scripts. */
+function Catalogue({ covered, edited }: CatalogueProps) {
   const { list, scripts = NO_SCRIPTS, add } = useMarketStudies();
   const { symbol } = useMarket();
   const { liveCandles } = useMarketCandles();
@@ -35,6 +41,7 @@ function Catalogue({ covered }: { covered: boolean }) {
       pair={symbol}
       perPair={perPair}
       firstSection={section}
+      firstChosen={edited}
       onAdd={add}
       onPerPair={(studiesPerSymbol) => chartSettings.patch({ studiesPerSymbol })}
       onEditScript={(script) => {
@@ -47,11 +54,14 @@ function Catalogue({ covered }: { covered: boolean }) {
   );
 }
 
-function Editor({ script }: { script: ChartScript | undefined }) {
+function Editor({ script, onSaved }: { script: ChartScript | undefined; onSaved(script: ChartScript): void }) {
   const { liveCandles } = useMarketCandles();
-  return (
-    <ScriptEditor script={script} candles={liveCandles} onSave={saveScript} onClose={() => editedScript.set(null)} />
-  );
+  const save: typeof saveScript = async (...typed) => {
+    const answer = await saveScript(...typed);
+    if (answer.ok && answer.data) onSaved(answer.data);
+    return answer;
+  };
+  return <ScriptEditor script={script} candles={liveCandles} onSave={save} onClose={() => editedScript.set(null)} />;
 }
 
 function Settings({ uid }: { uid: string }) {
@@ -106,10 +116,13 @@ export function StudyDialogs() {
   const script = editedScript.use();
   const uid = settingsOf.use();
   const anchor = managerAnchor.use();
+  const [edited, setEdited] = useState<string>();
   return (
     <>
-      {open && <Catalogue covered={script !== null} />}
-      {script && <Editor script={script === "new" ? undefined : script} />}
+      {open && <Catalogue covered={script !== null} edited={edited} />}
+      {script && (
+        <Editor script={script === "new" ? undefined : script} onSaved={(script) => setEdited(scriptType(script))} />
+      )}
       {uid && <Settings key={uid} uid={uid} />}
       {anchor && <Manager anchor={anchor} />}
     </>

@@ -25,6 +25,8 @@ interface IndicatorMenuProps {
   pair: string;
   perPair: boolean;
   firstSection?: Section;
+  /** The type of the study that is selected at first. */
+  firstChosen?: string;
   /** Answers whether there was room for it. */
   onAdd(def: StudyDefinition): boolean;
   onPerPair(on: boolean): void;
@@ -81,12 +83,13 @@ const faultOf = (script: ChartScript | undefined) =>
 
 /** The catalogue: every study and script, to be found, looked at and added. It stays open while they are added. */
 export function IndicatorMenu(props: IndicatorMenuProps) {
-  const { installed, scripts, candles, firstSection = "pop", onAdd, onEditScript, onDeleteScript, onClose } = props;
+  const { installed, scripts, candles, firstSection = "pop", firstChosen } = props;
+  const { onAdd, onEditScript, onDeleteScript, onClose } = props;
   const id = useId();
   const list = useRef<HTMLDivElement>(null);
   const [text, setText] = useState("");
   const [section, setSection] = useState(firstSection);
-  const [chosen, setChosen] = useState<string>();
+  const [chosen, setChosen] = useState(firstChosen);
   const [message, setMessage] = useState<string>();
 
   const entries = useMemo(

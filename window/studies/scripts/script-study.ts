@@ -17,14 +17,15 @@ export interface ScriptRun {
   bars: readonly Candle[];
 }
 
-const typeOf = (script: ChartScript) => `script:${script.id}`;
+/** The script as a type of study. */
+export const scriptType = ({ id }: Pick<ChartScript, "id">) => `script:${id}`;
 
 export const scriptOf = (type: string, scripts: readonly ChartScript[] | undefined): ChartScript | undefined =>
-  scripts?.find((script) => typeOf(script) === type);
+  scripts?.find((script) => scriptType(script) === type);
 
 /** A script as a study. Its inputs and plots are those of `out`, else those that were known of it before. */
 export function scriptStudyDefinition(script: ChartScript, out?: ScriptOutput): StudyDefinition {
-  const id = typeOf(script);
+  const id = scriptType(script);
   const known = findStudy(id);
   const pane = out?.pane ?? known?.pane ?? false;
   return {
