@@ -56,6 +56,10 @@ export interface BundleProgress {
 
 /** A preview made by an AI client that may not send orders itself: the window offers it to the user. */
 export interface SlipOffer {
+  /** Tells the AI client that prepared it from every other. */
+  client?: string;
+  /** What that client calls itself. */
+  name?: string;
   tool: string;
   preview: TradePreview;
 }

@@ -1,5 +1,5 @@
 import type { OpenRequest } from "../bridge/records.ts";
-import { sourceOf } from "../call/call.ts";
+import { clientName, sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -28,7 +28,7 @@ const OPENED: ReadonlySet<AuditOutcome> = new Set(["executed", "unknown", "dry_r
 /** How an order that left can end. */
 const ENDED: ReadonlySet<AuditOutcome> = new Set(["executed", "failed", "unknown"]);
 
-const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source";
+const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
 export interface AuditEntry {
   id: number;
@@ -41,6 +41,8 @@ export interface AuditEntry {
   detail: unknown;
   account: string | null;
   source: string | null;
+  /** What an outside client calls itself: several may work at once. */
+  client: string | null;
 }
 
 export interface AuditRecord {
@@ -50,6 +52,14 @@ export interface AuditRecord {
   request: unknown;
   detail?: unknown;
   account?: string | null;
+}
+
+/** Several changes that go out one after another. */
+interface OutgoingChanges {
+  token: string;
+  action: "grid_action" | "bulk";
+  symbol: string;
+  request: unknown;
 }
 
 /** What is noted of a grid while its orders go out. */
@@ -92,7 +102,7 @@ export class AuditLog {
       detail TEXT NOT NULL
     )`);
     addAccountColumn(this.#db, "audit");
-    addColumns(this.#db, "audit", { source: "TEXT" });
+    addColumns(this.#db, "audit", { source: "TEXT", client: "TEXT" });
     // The orders that are on their way: each stands here until the log has its outcome. So does a whole grid, beside them.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
@@ -103,6 +113,7 @@ export class AuditLog {
       account TEXT,
       source TEXT
     )`);
+    addColumns(this.#db, "outgoing", { client: "TEXT" });
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
@@ -120,7 +131,8 @@ export class AuditLog {
   outgoing({ token, action, symbol, request, account }: AuditRecord & { token: string }): void {
     sql(
       this.#db,
-      "INSERT INTO outgoing (at, token, action, symbol, request, account, source) VALUES (?, ?, ?, ?, ?, ?, ?)",
+      `INSERT INTO outgoing (at, token, action, symbol, request, account, source, client)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
       new Date().toISOString(),
       token,
@@ -129,6 +141,7 @@ export class AuditLog {
       JSON.stringify(request),
       account ?? this.#scope() ?? null,
       sourceOf() ?? null,
+      clientName() ?? null,
     );
   }
 
@@ -147,6 +160,17 @@ export class AuditLog {
       .map((row) => ({ ...row, request: JSON.parse(row.request) }));
   }
 
+  /** The bundles that close, cancel or change entries of this account, and are under way or were when the program ended. */
+  changes(account: string): OutgoingChanges[] {
+    return sql<Omit<OutgoingChanges, "request"> & { request: string }>(
+      this.#db,
+      `SELECT token, action, symbol, request FROM outgoing WHERE account = ? AND action IN ('grid_action', 'bulk')
+       ORDER BY at`,
+    )
+      .all(account)
+      .map((row) => ({ ...row, request: JSON.parse(row.request) }));
+  }
+
   /**
    * For a start: each order that was on its way when the program ended becomes a row "unknown", at the time at which it
    * left.
@@ -157,8 +181,8 @@ export class AuditLog {
     tx(this.#db, () => {
       sql(
         this.#db,
-        `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source)
-         SELECT at, 'unknown', token, action, symbol, request, ?, account, source FROM outgoing
+        `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
+         SELECT at, 'unknown', token, action, symbol, request, ?, account, source, client FROM outgoing
          WHERE account = ? AND action = 'open' ORDER BY at`,
       ).run(detail, account);
       sql(this.#db, "DELETE FROM outgoing WHERE account = ? AND action = 'open'").run(account);
@@ -168,8 +192,8 @@ export class AuditLog {
   #insert(outcome: AuditOutcome, entry: AuditRecord): void {
     sql(
       this.#db,
-      `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
       new Date().toISOString(),
       outcome,
@@ -180,6 +204,7 @@ export class AuditLog {
       JSON.stringify(entry.detail ?? null),
       entry.account ?? this.#scope() ?? null,
       sourceOf() ?? null,
+      clientName() ?? null,
     );
   }
 

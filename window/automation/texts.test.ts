@@ -2,8 +2,12 @@ import { expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import {
   type Conditional,
+  conditionalDetails,
   conditionalReceipt,
   conditionalStatus,
+  type Plan,
+  planDetails,
+  planText,
   taskSkipNote,
   taskStatus,
   waitsForAi,
@@ -27,7 +31,7 @@ test("an order whose time is over reads as over in English, too", () => {
 });
 
 test.each([
-  ["sent", { order: 7, fill_price: 2401.2 }, "Tiket 7. Terisi di 2401.2."],
+  ["sent", { order: 7, fill_price: 2401.2 }, "Tiket 7. Terisi di 2401,2."],
   ["sent", { order: 7, fill_price: 0 }, "Tiket 7"],
   ["sent", "not readable", ""],
   ["dry_run", { order: 7, fill_price: 2401.2 }, ""],
@@ -54,4 +58,20 @@ test("only a prompt whose time has come waits for an AI", () => {
   expect(waitsForAi({ ...task, routine: "Morning" }, now)).toBe(false);
   expect(waitsForAi({ ...task, next_run: "2026-03-02T08:01:00.000Z" }, now)).toBe(false);
   expect(waitsForAi({ ...task, status: "missed" }, now)).toBe(false);
+});
+
+test("prices have the reader's decimal sign", () => {
+  const plan = {
+    id: 1,
+    side: "BUY",
+    symbol: "XAUUSD",
+    entry_from: 4810.5,
+    entry_to: 4812,
+    sl: 4800.25,
+    tps: [4850.5, 4900],
+  };
+  expect(planText(plan as Plan)).toBe("#1 BUY XAUUSD 4810,5 – 4812");
+  expect(planDetails(plan as Plan)).toBe("SL 4800,25. TP 4850,5; 4900");
+  const order = { order: { sl: 4800.25 }, status: "sent" };
+  expect(conditionalDetails(order as Conditional)).toBe("SL 4800,25");
 });

@@ -64,7 +64,8 @@ export function useTradeLineActions(): TradeLineActions {
 
   async function closePositionFromChart(ticket: number): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    if (!instantClose || !position || !account || isPressHeld("account")) return closeTicket.set(ticket);
+    const isHeld = isPressHeld("account") || isPressHeld("chart");
+    if (!instantClose || !position || !account || isHeld) return closeTicket.set(ticket);
     const key = `${account} ${ticket}`;
     if (closing.has(key)) return;
     closing.add(key);
