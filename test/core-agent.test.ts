@@ -297,6 +297,16 @@ describe("conditional orders", () => {
     expect(terminal.expert.conditions.size).toBe(0);
   });
 
+  test("one that its expert couldn't be told to drop is told as waiting still", async () => {
+    const { id } = await core.call("set_conditional_order", BREAKOUT);
+    await terminal.offline();
+    await expect.poll(() => core.rt.accounts.get(ACCOUNT)?.broker.ready).toBe(false);
+    await expect(core.call("cancel_automation", { id })).rejects.toThrow("it is NOT cancelled");
+    await terminal.online();
+    await look();
+    expect(await orders()).toMatchObject([{ id, status: "pending" }]);
+  });
+
   test("with an older expert the program watches; ten wait at most, also when asked at once", async () => {
     const older = await core.terminal({ login: 2, ea: "1.23" });
     older.setPrice("XAUUSD", 4000, 20);

@@ -343,3 +343,21 @@ test("a candle schedule follows the broker's clock, unless the task was changed 
   expect(due).toBe("2026-03-02T05:00:00.000Z");
   expect(get(cancelled).data.schedule?.server_offset_min).toBe(120);
 });
+
+test.each([
+  ["forward", 120, 180, "2026-03-02T01:00:00.000Z"],
+  ["back", 180, 120, "2026-03-02T02:00:00.000Z"],
+])("a broker that puts its clock %s moves the very next run at a candle's close", async (_, before, after, close) => {
+  let offset = before;
+  const schedule: Schedule = { kind: "candle", timeframe: "H4", server_offset_min: before };
+  const id = add({ schedule }, EIGHT + (180 - before) * MINUTE);
+  const tasks = runner({ serverOffsetMin: async () => offset });
+  now = EIGHT - 30 * MINUTE;
+  tasks.run();
+  await settled();
+  offset = after;
+  now += MINUTE;
+  tasks.run();
+  await settled();
+  expect(get(id).due_at).toBe(close);
+});

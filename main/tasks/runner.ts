@@ -14,6 +14,7 @@ const NO_AI_MS = 10 * 60_000;
 const MAX_NOTE = 300;
 /** A clock that was set back by less than this was only corrected: runs that were made in that time aren't repeated. */
 const SMALL_STEP_MS = 60 * 60_000;
+const BROKER_CLOCK_MS = 60_000;
 
 export interface TaskHooks {
   store: Pick<AutomationStore, "list" | "get" | "patch">;
@@ -66,6 +67,7 @@ export class TaskRunner {
   #missed: TaskRow[] = [];
   /** The clock may also have been set back while the program was closed. */
   #lastLook = Infinity;
+  #brokerClocksRead = -Infinity;
 
   constructor(hooks: TaskHooks) {
     this.#hooks = hooks;
@@ -87,6 +89,7 @@ export class TaskRunner {
     }
     if (!this.#waits) this.#waitsSince = undefined;
     this.#tellMissed();
+    this.#followBrokerClocks();
   }
 
   async #due(row: TaskRow): Promise<void> {
@@ -222,20 +225,26 @@ export class TaskRunner {
 
   #finish(row: TaskRow, result: string, ran: boolean): void {
     const schedule = taskSchedule(row);
-    const change = outcome(row, schedule, result, ran, this.#hooks.now());
-    this.#hooks.store.patch(row.id, change);
-    if (schedule?.kind === "candle" && change.due !== undefined) {
+    this.#hooks.store.patch(row.id, outcome(row, schedule, result, ran, this.#hooks.now()));
+  }
+
+  /** Candles move with their broker's summer time. Already the first run after the change must meet their close. */
+  #followBrokerClocks(): void {
+    const { store, now } = this.#hooks;
+    if (Math.abs(now() - this.#brokerClocksRead) < BROKER_CLOCK_MS) return;
+    this.#brokerClocksRead = now();
+    for (const row of store.list("task", { status: "pending" })) {
       // Without the broker's clock the next run keeps the last known one.
-      this.#followBrokerClock(row, change.due).catch(() => {});
+      if (row.data.schedule?.kind === "candle") this.#followBrokerClock(row).catch(() => {});
     }
   }
 
-  /** The broker's candles move with its summer time. */
-  async #followBrokerClock({ id, account }: TaskRow, due: number): Promise<void> {
+  async #followBrokerClock({ id, account }: TaskRow): Promise<void> {
     const { store, serverOffsetMin, now } = this.#hooks;
     const offset = await serverOffsetMin(account);
     const row = store.get(id);
-    if (row?.kind !== "task" || row.status !== "pending" || Date.parse(row.due_at) !== due) return;
+    // One whose time has come is about to run, and its next time is found after that.
+    if (row?.kind !== "task" || row.status !== "pending" || Date.parse(row.due_at) <= now()) return;
     const { schedule } = row.data;
     if (schedule?.kind !== "candle" || schedule.server_offset_min === offset) return;
     const moved = { ...schedule, server_offset_min: offset };

@@ -72,7 +72,7 @@ export const TASK_REASONS = {
     en: "Conditional order #{number} belongs to another account. Choose that account first.",
   }),
   conditional_order_out_of_reach: wording<{ number: number }>({
-    ai: "conditional order {number} is kept by the EA in MT5, and MT5 is not connected: it cannot be cancelled from here now. Open MT5 (it is cancelled once connected) or remove the EA from the chart",
+    ai: "conditional order {number} is kept by the EA in MT5, and MT5 is not connected: it is NOT cancelled and can still send its order. Open MT5 and cancel it again, or remove the EA from the chart",
     id: "Order bersyarat #{number} dijaga EA di MT5, dan MT5 tidak terhubung, jadi belum bisa dibatalkan. Buka MT5 lalu batalkan lagi, atau lepas EA dari chart.",
     en: "Conditional order #{number} is kept by the EA in MT5, and MT5 isn't connected, so it can't be cancelled yet. Open MT5 and cancel it again, or take the EA off its chart.",
   }),

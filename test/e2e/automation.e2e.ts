@@ -7,7 +7,7 @@ declare const zuv: WindowApi;
 const WEEKDAYS = { kind: "repeat", days: [1, 2, 3, 4, 5], times: ["08:00"] };
 
 test("the owner follows and stops what acts by itself, and records, plays and renames a routine", async () => {
-  const { page } = await openConnected({ onboardingDone: true });
+  const { page, terminal } = await openConnected({ onboardingDone: true });
   await page.setViewportSize({ width: 1440, height: 900 });
   const tool = async (name: string, args: Record<string, unknown> = {}) => {
     const answer = await page.evaluate(([name, args]) => zuv.tool(name, args), [name, args] as const);
@@ -26,6 +26,13 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   await page.getByRole("link", { name: "Otomasi" }).click();
   await says("Look at gold", "Senin sampai Jumat pukul 08.00 WIBberikutnya");
   await says("BUY 0,01 XAUUSD bila candle H1 menutup di atas 9400", "Menunggu harga");
+
+  const refusal = page.getByText(/MT5 tidak terhubung, jadi belum bisa dibatalkan/);
+  await terminal.offline();
+  await press("Batalkan", row("BUY 0,01"));
+  await refusal.waitFor();
+  await terminal.online();
+  await refusal.waitFor({ state: "detached" });
 
   await press("Ubah", row("Look at gold"));
   await dialog.getByLabel("Jam baru").press("Enter");

@@ -1,4 +1,5 @@
 import { round } from "../../core/analysis/round.ts";
+import { isFresh } from "../base/clocks.ts";
 import type { AlertReading } from "./readings.ts";
 import {
   type AlertCondition,
@@ -95,7 +96,7 @@ export function evaluateAlerts(
       if (alert.lastStamp === stamp || alert.lastStamp === over) return alert;
     }
     const every = alert.trigger === "every";
-    if (every && alert.lastFired !== undefined && now - alert.lastFired < EVERY_HOLD_MS) return alert;
+    if (every && alert.lastFired !== undefined && isFresh(alert.lastFired, now, EVERY_HOLD_MS)) return alert;
     if (!holds(alert, alert, reading) || alert.and?.some((extra) => !holds(alert, extra))) return alert;
 
     const after: PriceAlert = { ...alert, state: every ? "active" : "fired", count: alert.count + 1, lastFired: now };

@@ -34,6 +34,7 @@ import {
   taskSkipNote,
   taskStatus,
   taskText,
+  waitsForAi,
 } from "./texts.ts";
 
 /** Waits for a row's call, and shows its refusal. */
@@ -115,7 +116,8 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
   const account = useTaskAccount(task);
   const [pending, paused] = [status === "pending", status === "paused"];
   const ran = runs > 0 && !taskSkipNote(task);
-  const leftOut = status !== "cancelled" && taskSkipNote(task);
+  const waits = waitsForAi(task, Date.now());
+  const note = waits ? t("Sudah waktunya: menunggu AI di Terminal") : status !== "cancelled" && taskSkipNote(task);
   return (
     <Row
       kind={t("Tugas terjadwal")}
@@ -127,14 +129,14 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
           <StatusChip {...taskStatus(task)} />
           {runs > 0 && <small>{t("{n} kali berjalan", { n: runs })}</small>}
           {ran && next && <small>{t("terakhir {when}", { when: automationTimeText(task.last_run) })}</small>}
-          {ran && asksTerminal(task) && (
+          {(waits || (ran && asksTerminal(task))) && (
             <small>
               <button type="button" className="link" onClick={openTerminalOnMarket}>
                 {t("Buka Terminal")}
               </button>
             </small>
           )}
-          {leftOut && <small className="warn">{leftOut}</small>}
+          {note && <small className="warn">{note}</small>}
         </>
       }
     >

@@ -108,6 +108,10 @@ export function AutomationScreen() {
   const [tab, setTab] = useTab();
   const [refusal, setRefusal] = useState<string>();
   const [edited, setEdited] = useState<Task>();
+  // Once the terminal is back, it no longer stands in the way of what was refused.
+  useEffect(() => {
+    if (connected) setRefusal(undefined);
+  }, [connected]);
   const list = useTool("list_automations", { kind: "all", only_waiting: false }, 4000);
   const plans = useTool("get_trade_plans", { status: "all", limit: 50 }, 6000, connected).data?.plans ?? [];
   const jobs = useAiRuns().runs.filter(({ state }) => state === "running");

@@ -10,6 +10,7 @@ import {
   planText,
   taskSkipNote,
   taskStatus,
+  waitsForAi,
 } from "./texts.ts";
 
 test.each<[string, Conditional["fate"], string]>([
@@ -48,6 +49,15 @@ test.each([
 ])("a task that ran before, is %s and last told %j reads %s", (status, last_result, text, note) => {
   const task = { status, runs: 2, last_result };
   expect([taskStatus(task).text, taskSkipNote(task)]).toEqual([text, note]);
+});
+
+test("only a prompt whose time has come waits for an AI", () => {
+  const now = Date.parse("2026-03-02T08:00:00Z");
+  const task = { status: "pending", next_run: "2026-03-02T07:59:00.000Z", routine: undefined, team: undefined };
+  expect(waitsForAi(task, now)).toBe(true);
+  expect(waitsForAi({ ...task, routine: "Morning" }, now)).toBe(false);
+  expect(waitsForAi({ ...task, next_run: "2026-03-02T08:01:00.000Z" }, now)).toBe(false);
+  expect(waitsForAi({ ...task, status: "missed" }, now)).toBe(false);
 });
 
 test("prices have the reader's decimal sign", () => {

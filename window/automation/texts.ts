@@ -99,7 +99,12 @@ export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result">):
 }
 
 /** Its prompt is typed to the AI in the terminal, and answered there. */
-export const asksTerminal = ({ routine, team }: Task): boolean => routine === undefined && !team;
+export const asksTerminal = ({ routine, team }: Pick<Task, "routine" | "team">): boolean =>
+  routine === undefined && !team;
+
+/** Its time has come, but there is no AI that could take its prompt now. */
+export const waitsForAi = (task: Pick<Task, "status" | "next_run" | "routine" | "team">, now: number): boolean =>
+  task.status === "pending" && asksTerminal(task) && !!task.next_run && Date.parse(task.next_run) <= now;
 
 export const taskText = ({ routine, prompt }: Task): string =>
   routine === undefined ? prompt : t("Putar rutinitas {name}", { name: routine });

@@ -50,6 +50,9 @@ export function clockOffsetOf(serverTime: string | null | undefined, at: number)
   return Math.round((server - at) / (15 * MINUTE)) * 15 * MINUTE;
 }
 
+/** Whether `at` is less than `ms` ago. A moment that lies further ahead is from before the computer's clock was set back. */
+export const isFresh = (at: number, now: number, ms: number): boolean => Math.abs(now - at) < ms;
+
 export function countdownText(ms: number): string {
   const seconds = Math.floor(Math.max(0, ms) / 1000);
   const days = Math.floor(seconds / 86_400);

@@ -1,6 +1,7 @@
 import type { Candle } from "../../core/studies/records.ts";
 import { errorText } from "../../shared/error-text.ts";
 import type { Timeframe } from "../../shared/timeframes.ts";
+import { isFresh } from "../base/clocks.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
 import { store } from "../base/state/store.ts";
@@ -68,7 +69,7 @@ async function load(entry: HtfCandlesEntry, ask: AskPage): Promise<void> {
 /** Never drops candles that a chart still shows: they would be asked for again at once, and push out others. */
 function dropUnused(now: number): void {
   for (const [key, { usedAt }] of entries) {
-    if (entries.size > KEPT && now - usedAt > 3 * FRESH_MS) entries.delete(key);
+    if (entries.size > KEPT && !isFresh(usedAt, now, 3 * FRESH_MS)) entries.delete(key);
   }
 }
 
@@ -89,7 +90,7 @@ export function loadHigherTfCandles(
 
   const count = Math.min(MOST, Math.max(FEWEST, Math.ceil(wanted)));
   if (count > entry.count) Object.assign(entry, { count, answeredAt: 0 });
-  if (!entry.busy && now - entry.answeredAt > FRESH_MS) {
+  if (!entry.busy && !isFresh(entry.answeredAt, now, FRESH_MS)) {
     void load(entry, async (count, start) => {
       const answer = await callTool("get_candles", { symbol, timeframe, account, count, start });
       if (!answer.ok) throw new Error(answer.error);

@@ -242,6 +242,7 @@ export const screensSetup = {
   "Terakhir dilewati: akunnya sudah dihapus": "Last one skipped: its account was removed",
   "Akunnya sudah dihapus": "Its account was removed",
   "Terakhir terlewat: tidak ada AI yang berjalan di Terminal": "Last one missed: no AI was running in the Terminal",
+  "Sudah waktunya: menunggu AI di Terminal": "Due now: waiting for an AI in the Terminal",
   "Belum pasti: periksa di MT5": "Not certain: check in MT5",
   "Ubah jadwal": "Change schedule",
   "Jalankan sekarang": "Run now",

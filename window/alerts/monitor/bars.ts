@@ -2,6 +2,7 @@ import type { Candle, StudyEnv } from "../../../core/studies/records.ts";
 import { secondsOfTime } from "../../base/chart/candle-time.ts";
 import { resampleCandles, timeframeBarEnd } from "../../base/chart/resample.ts";
 import { barSeconds, type TimeframeInfo } from "../../base/chart/timeframes.ts";
+import { isFresh } from "../../base/clocks.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { CANDLE_PAGE } from "../../candles/candle-history.ts";
 import { settlingBars } from "../../studies/instance.ts";
@@ -70,7 +71,7 @@ export class AlertBars {
     // Fetch at least twice per bar: only the last closed bar is read, and none may be missed.
     const reuseMs = Math.min(CANDLE_REUSE_MS, (seconds * 1000) / 2);
     const last = this.#fetched;
-    if (last && now - last.at < reuseMs && count <= last.count && since >= last.since) return;
+    if (last && isFresh(last.at, now, reuseMs) && count <= last.count && since >= last.since) return;
 
     const asked = Math.min(CANDLE_PAGE, count);
     const newest = await this.#page(asked);

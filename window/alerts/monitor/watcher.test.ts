@@ -155,6 +155,15 @@ test("candles are shared and reused; a long move has its history paged once", as
   expect(alertLog.get()).toHaveLength(4);
 });
 
+test("after the computer's clock was set back, candles and lines are read anew at once", async () => {
+  watch({ op: "cross", price: 0, line: { drawing: 1, name: "" } });
+  await passAt(1);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await passAt(1);
+  const newest = pages().filter((page) => page.endsWith("@0"));
+  expect([newest.length, asked("list_chart_drawings").length]).toEqual([2, 2]);
+});
+
 test("a slow study has the bars to settle in, and a line those back to where it begins", async () => {
   watch({ op: "gt", price: 0.5, source: studySource("tema", "tema", { n: 150 }) });
   await passAt(1);

@@ -1,6 +1,7 @@
 import type { StudyEnv } from "../../../core/studies/records.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { parseTimeframe } from "../../base/chart/timeframes.ts";
+import { isFresh } from "../../base/clocks.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { envOfOffset } from "../../candles/study-env.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
@@ -114,7 +115,7 @@ export class AlertWatcher {
 
   /** The studies and the end of a week go by this broker's clock, not by the active account's. */
   async #readClock(now: number): Promise<void> {
-    if (now - this.#clock.at < CLOCK_REUSE_MS) return;
+    if (isFresh(this.#clock.at, now, CLOCK_REUSE_MS)) return;
     const answer = await callTool("get_account_summary", { account: this.#account });
     if (!answer.ok) return;
     this.#clock = { at: now, env: envOfOffset(Date.parse(answer.data.server_time) - Date.now()) };
@@ -157,7 +158,7 @@ export class AlertWatcher {
     const lines = watched.flatMap(alertDrawnLines);
     // If a line isn't in the list, it may just have been drawn: read the drawings again.
     const known = !before || lines.every((line) => drawnLineExists(line, before));
-    const fresh = known && this.#drawings && now - this.#drawings.at < DRAWING_REUSE_MS;
+    const fresh = known && this.#drawings && isFresh(this.#drawings.at, now, DRAWING_REUSE_MS);
     if (!fresh && lines.length > 0) {
       this.#drawings = { at: now, list: await fetchChartDrawings({ account }) };
       const pointsIn = (list: readonly ChartDrawing[] | undefined, { line }: PriceAlert) =>
