@@ -53,7 +53,7 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
 
   terminal.fault("trade", { silent: true, match: ({ dry }) => dry === "0" });
   await next.evaluate(async () => {
-    const { grid_id } = ((await zuv.tool("list_grids")) as { data: { grids: { grid_id: number }[] } }).data.grids[0];
+    const [{ grid_id }] = ((await zuv.tool("list_grids")) as { data: { grid_id: number }[] }).data;
     const preview = await zuv.tool("preview_grid_action", { grid_id, action: "close_all" });
     if (!preview.ok) throw new Error(preview.error);
     const { confirm_token } = preview.data as { confirm_token: string };
