@@ -87,7 +87,10 @@ export class AccountBook {
   noteName(key: string | null | undefined): string | undefined {
     const known = this.list();
     const account = known.length > 1 ? known.find((one) => one.key === key) : undefined;
-    return account && (account.alias ?? account.login);
+    if (!account || account.alias) return account?.alias ?? undefined;
+    // Two brokers may give the same number.
+    const isShared = known.some(({ key: other, login }) => other !== key && login === account.login);
+    return isShared ? accountLabel(account) : account.login;
   }
 
   /** Notes that the account's terminal has connected; adds the account the first time. */
