@@ -26,7 +26,7 @@ interface ChatState {
   notice?: string;
   warning?: string;
   draft: string;
-  /** By order line, the only thing that a step knows of its preview. Of equal lines, the newest preview. */
+  /** By token. */
   previews: ReadonlyMap<string, KeptPreview>;
 }
 
@@ -211,7 +211,7 @@ export class ChatSession {
       this.state.patch({ items: withStep(items, step) });
     } else if (event.type === "slip") {
       const kept = { tool: event.tool, preview: event.preview, keptSince: this.#outside.now() };
-      this.state.patch({ previews: new Map(previews).set(String(kept.preview.order), kept) });
+      this.state.patch({ previews: new Map(previews).set(kept.preview.confirm_token, kept) });
       this.showSlip(kept);
     } else if (event.type === "done" || event.type === "error") {
       const said = event.type === "done" ? { notice: event.notice, warning: event.warning } : { error: event.message };
