@@ -7,7 +7,7 @@ import { followBridge } from "./bridge-events.ts";
 import { startChat } from "./chat/wiring.ts";
 import { McpHost } from "./mcp/host.ts";
 import type { ToolRegistry } from "./mcp/wrap-tools.ts";
-import { tellCutGrid } from "./notices/cut-grid.ts";
+import { tellCutChanges, tellCutGrid } from "./notices/cut-grid.ts";
 import { Notifier } from "./notices/notifier.ts";
 import { TELEGRAM_API, TelegramStore } from "./notices/telegram.ts";
 import type { Program } from "./program.ts";
@@ -78,6 +78,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     }),
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
     onGridCut: (grid) => tellCutGrid(shell, grid),
+    onChangesCut: (changes) => tellCutChanges(shell, changes),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
     onContextChanged: () => push("onContextChanged"),

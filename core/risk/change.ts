@@ -1,10 +1,15 @@
+import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { directionOf } from "../analysis/positions.ts";
+import { sum } from "../analysis/sum.ts";
 import { sound } from "../bridge/figures.ts";
 import type { PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import type { GridGroup } from "./bundles/group-grids.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
-import { movedStopProblems, riskProblems } from "./loss.ts";
+import { lossInUsd, movedStopProblems, riskProblems } from "./loss.ts";
 import { owns } from "./ownership.ts";
+import { fixed } from "./volume.ts";
 
 // The limit on the risk of one order, for a change of its price or stop. Asked at the preview and again at the
 // confirmation, of the entry as it is then: two changes that each fit must not pass the limit together. A change that
@@ -35,4 +40,22 @@ export async function orderRiskProblems(
   if (isKnown && distance(price, sl) < distance(order.price_open, order.sl) - EPS) return [];
   const { volume } = sound("order", { ...order, price_open: price, sl }, ["volume", "price_open", "sl"]);
   return riskProblems(guard.limits, ...(await marketOf(guard, order.symbol)), { volume, entry: price, sl });
+}
+
+/** For a stop that a whole grid gets: a grid is one trade, whose orders may each pass alone. */
+export async function gridStopProblems(guard: TradeGuard, grid: GridGroup, sl?: number): Promise<Reason[]> {
+  const limit = "max_risk_per_trade_usd";
+  const most = guard.limits[limit];
+  // That a stop must stay is told for each of them.
+  if (!sl || most === null) return [];
+  const distanceTo = (stopOf: (member: { sl: number }) => number) =>
+    sum([...grid.positions, ...grid.orders], (member) => {
+      const stop = stopOf(member) || Number.NaN;
+      return Math.max(0, (member.price_open - stop) * directionOf(grid.side)) * member.volume;
+    });
+  const distance = distanceTo(() => sl);
+  // It lowers the risk, also where one of them had no stop before.
+  if (!(distance > distanceTo((member) => member.sl) + EPS)) return [];
+  const loss = lossInUsd(...(await marketOf(guard, grid.symbol)), 1, distance) ?? Number.NaN;
+  return loss > most + EPS ? [because("grid_risk_at_new_stop", { limit, loss: fixed(loss, 2), most })] : [];
 }

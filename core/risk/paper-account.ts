@@ -125,12 +125,12 @@ export class PaperAccount {
         return {};
       }
       case "cancel":
+        this.#find(this.orders, request.ticket);
         this.orders = this.orders.filter((order) => order.ticket !== request.ticket);
         return {};
       case "modify":
       case "modify_order": {
-        const entry = [...this.positions, ...this.orders].find(({ ticket }) => ticket === request.ticket);
-        if (!entry) throw new Error(`position not found: ${request.ticket}`);
+        const entry = this.#find(request.action === "modify" ? this.positions : this.orders, request.ticket);
         entry.price_open = ("price" in request && request.price) || entry.price_open;
         entry.sl = request.sl ?? entry.sl;
         entry.tp = request.tp ?? entry.tp;
@@ -139,6 +139,12 @@ export class PaperAccount {
       default:
         return {};
     }
+  }
+
+  #find(entries: readonly (Position | PendingOrder)[], ticket: number): Position | PendingOrder {
+    const entry = entries.find((each) => each.ticket === ticket);
+    if (!entry) throw new Error(`not found: ${ticket}`);
+    return entry;
   }
 
   #open({ symbol, side, type, volume, price = 0, sl = 0, tp = 0, comment }: OpenRequest): Position | PendingOrder {

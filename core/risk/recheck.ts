@@ -1,6 +1,7 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
+import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { orderRiskProblems, positionRiskProblems } from "./change.ts";
@@ -38,12 +39,24 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
 
   const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
   const problems = spreadProblems(limits, info, true);
-  if (request.type === "market") problems.push(...movedPriceProblems(limits, request, info, account));
+  if (request.type === "market") problems.push(...movedPriceProblems(limits, [request], info, account));
   if (limits.max_daily_loss_usd !== null) {
     const day = await dayResult(guard, account.server_time, positions);
     problems.push(...dailyLossProblems(limits, account.currency, day, true));
   }
   return [...problems, ...(await timing(guard, info, account.server_time)).problems];
+}
+
+/**
+ * A grid is one trade. If its first order opens at the market, all of it may lose more by now than its preview said, also
+ * where no single order is above the limit.
+ */
+export async function recheckGrid({ limits, broker }: TradeGuard, orders: readonly OpenRequest[]): Promise<Reason[]> {
+  if (limits.max_risk_per_trade_usd === null || orders.every(({ type }) => type !== "market")) return [];
+  const { symbol } = orders[0];
+  await broker.prime({ symbol });
+  const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
+  return movedPriceProblems(limits, orders, info, account);
 }
 
 /** Checks a change again: the entry may have changed since the preview, by another request or by the user in MT5. */
@@ -64,17 +77,22 @@ export async function recheckChange(guard: TradeGuard, request: ChangeRequest): 
   return [because("order_gone", { ticket })];
 }
 
+/** The loss at the stops of the orders that are one trade. Those at the market would open at the price of this moment. */
 function movedPriceProblems(
   limits: RiskLimits,
-  request: OpenRequest,
+  orders: readonly OpenRequest[],
   info: SymbolInfo,
   account: AccountInfo,
 ): Reason[] {
   const most = limits.max_risk_per_trade_usd;
   if (most === null) return [];
-  const entry = request.side === "BUY" ? info.ask : info.bid;
-  const loss = request.sl ? lossInUsd(account.currency, info, request.volume, Math.abs(entry - request.sl)) : undefined;
-  if (loss === undefined || !Number.isFinite(loss)) return [because("risk_unknown_now")];
+  const loss = sum(orders, ({ side, type, price = 0, sl, volume }) => {
+    const now = side === "BUY" ? info.ask : info.bid;
+    const distance = sl ? Math.abs((type === "market" ? now : price) - sl) : Number.NaN;
+    return lossInUsd(account.currency, info, volume, distance) ?? Number.NaN;
+  });
+  if (!Number.isFinite(loss)) return [because("risk_unknown_now")];
   if (loss <= most + EPS) return [];
-  return [because("risk_above_limit_now", { limit: "max_risk_per_trade_usd", loss: fixed(loss, 2), most })];
+  const facts = { limit: "max_risk_per_trade_usd", loss: fixed(loss, 2), most } as const;
+  return [because(orders.length > 1 ? "grid_risk_above_limit_now" : "risk_above_limit_now", facts)];
 }

@@ -54,6 +54,14 @@ export interface AuditRecord {
   account?: string | null;
 }
 
+/** Several changes that go out one after another. */
+interface OutgoingChanges {
+  token: string;
+  action: "grid_action" | "bulk";
+  symbol: string;
+  request: unknown;
+}
+
 /** What is noted of a grid while its orders go out. */
 export interface GridUnderWay {
   grid_id: number;
@@ -147,6 +155,17 @@ export class AuditLog {
     return sql<Omit<OutgoingGrid, "request"> & { request: string }>(
       this.#db,
       "SELECT at, token, symbol, request FROM outgoing WHERE account = ? AND action = 'grid' ORDER BY at",
+    )
+      .all(account)
+      .map((row) => ({ ...row, request: JSON.parse(row.request) }));
+  }
+
+  /** The bundles that close, cancel or change entries of this account, and are under way or were when the program ended. */
+  changes(account: string): OutgoingChanges[] {
+    return sql<Omit<OutgoingChanges, "request"> & { request: string }>(
+      this.#db,
+      `SELECT token, action, symbol, request FROM outgoing WHERE account = ? AND action IN ('grid_action', 'bulk')
+       ORDER BY at`,
     )
       .all(account)
       .map((row) => ({ ...row, request: JSON.parse(row.request) }));

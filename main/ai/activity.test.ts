@@ -162,7 +162,7 @@ test.each<[string, boolean, unknown, string]>([
 
 test("each step is told in the user's language, with what it is about", () => {
   const order = { symbol: "EURUSD", side: "buy", volume: 0.1 };
-  expect(labelOf("preview_order", order)).toBe("Menyiapkan BUY 0.1 EURUSD");
+  expect(labelOf("preview_order", order)).toBe("Menyiapkan BUY 0,1 EURUSD");
   expect(labelOf("get_candles", { symbol: "EURUSD", timeframe: "H1" })).toBe("Membaca candle EURUSD H1");
   expect(labelOf("preview_bulk_action", { action: "clear_sl" })).toBe("Menyiapkan penghapusan SL");
   expect(labelOf("set_chart_view", {})).toBe("Membuka chart");

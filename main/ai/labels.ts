@@ -1,4 +1,5 @@
 import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
+import { number } from "../../shared/refusals/wording.ts";
 import { oneLine, textOf } from "./activity-text.ts";
 
 /**
@@ -209,7 +210,11 @@ export function labelOf(tool: string, args: Record<string, unknown>): string {
   const words = {
     symbol: textOf(symbol),
     on: joined(symbol, timeframe),
-    order: joined((textOf(side) || textOf(type)).toUpperCase(), volume, symbol),
+    order: joined(
+      (textOf(side) || textOf(type)).toUpperCase(),
+      typeof volume === "number" ? number(volume) : volume,
+      symbol,
+    ),
     screen: screenName(textOf(screen)),
     query: textOf(query),
     value: oneLine(textOf(value), 40),

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { CutGrid } from "../../core/risk/bundles/cut-grids.ts";
+import type { CutChanges, CutGrid } from "../../core/risk/bundles/cut-grids.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Shell } from "../shell.ts";
@@ -37,16 +37,42 @@ function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: str
   };
 }
 
-/** Asks what to do about it once the user can see the window, and leads them there. */
-export async function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
+/** Tells the user once they can see the window, and leads them there if they want. */
+async function tellAndLead(shell: Shell, account: string, question: () => MessageBox, route: string): Promise<void> {
   const { shown, switches, pin, services, ask, push } = shell;
   if (switches.scripted) throw new Error("nobody is there to be told");
   await shown;
   while (pin.isLocked) await sleep(LOCK_LOOK_MS);
+  const box = question();
+  if ((await ask(box)) !== 0 || box.buttons.length < 2) return;
   const rt = services.runtime!;
-  const { account } = grid;
-  const question = cutGridQuestion(grid, rt.book.noteName(account), rt.book.get(account)?.last?.currency ?? "");
-  if ((await ask(question)) !== 0 || question.buttons.length < 2) return;
   if (rt.active !== account) rt.setActive(account);
-  push("onNavigate", "pasar:grid");
+  push("onNavigate", route);
+}
+
+export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
+  const { account } = grid;
+  const question = () => {
+    const { book } = shell.services.runtime!;
+    return cutGridQuestion(grid, book.noteName(account), book.get(account)?.last?.currency ?? "");
+  };
+  return tellAndLead(shell, account, question, "pasar:grid");
+}
+
+export function tellCutChanges(shell: Shell, { account, symbol, ofGrid }: CutChanges): Promise<void> {
+  const question = (): MessageBox => {
+    const name = shell.services.runtime!.book.noteName(account);
+    const whose = name ? ` (${name})` : "";
+    return {
+      kind: "warning",
+      message: ofGrid
+        ? t("Perubahan grid {symbol} terputus", { symbol: symbol + whose })
+        : t("Perubahan beberapa posisi dan order terputus") + whose,
+      detail: t(
+        "ZUV tertutup di tengah pekerjaan ini. Sebagian mungkin belum ditutup, dibatalkan, atau diubah, dan ZUV tidak melanjutkannya sendiri. Periksa yang masih ada.",
+      ),
+      buttons: [ofGrid ? t("Buka panel Grid") : t("Lihat posisi"), t("Nanti")],
+    };
+  };
+  return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan");
 }

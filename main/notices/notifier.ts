@@ -59,7 +59,7 @@ function closeNote(deal: EaEvent, reason: Phrase, { label, currency }: NoteAccou
     // A position is closed by a deal of the other side.
     side: deal.type === "BUY" ? "Sell" : "Buy",
     volume: exact(deal.volume),
-    price: String(deal.price ?? ""),
+    price: exact(deal.price),
     sign: profit < 0 ? "−" : "+",
     profit: figure(Math.abs(profit)),
     currency,

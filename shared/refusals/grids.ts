@@ -123,6 +123,16 @@ export const GRID_REASONS = {
     id: "Grid ini rugi {loss} USD kalau semua order kena stop loss; batasnya {most} USD per trade, dan satu grid dihitung satu trade.",
     en: "This grid loses {loss} USD if every order hits its stop loss; the limit is {most} USD per trade, and a grid counts as one trade.",
   }),
+  grid_risk_above_limit_now: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
+    ai: "the price moved: the grid now loses {loss} USD if every order hits its stop; the limit is {most} USD per trade, and a grid counts as one trade",
+    id: "Harga sudah bergerak: grid ini sekarang rugi {loss} USD kalau semua order kena stop loss; batasnya {most} USD per trade, dan satu grid dihitung satu trade.",
+    en: "The price has moved: this grid now loses {loss} USD if every order hits its stop loss; the limit is {most} USD per trade, and a grid counts as one trade.",
+  }),
+  grid_risk_at_new_stop: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
+    ai: "with this stop loss the grid would lose {loss} USD if every order hits it; the limit is {most} USD per trade, and a grid counts as one trade",
+    id: "Dengan stop loss ini grid rugi {loss} USD kalau semua order mengenainya; batasnya {most} USD per trade, dan satu grid dihitung satu trade.",
+    en: "With this stop loss the grid loses {loss} USD if every order hits it; the limit is {most} USD per trade, and a grid counts as one trade.",
+  }),
   grid_target_needs_ea: wording({
     ai: "a profit target for the whole grid needs ZUV EA 1.27 or later; install the newest EA in MetaTrader",
     id: "Target total butuh EA ZUV 1.27 atau lebih baru. Pasang EA terbaru di MetaTrader.",

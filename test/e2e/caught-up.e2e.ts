@@ -29,7 +29,7 @@ unixTest("a routine that was missed waits for a window that opens slowly, and wo
   expect(program.output()).not.toContain("did not finish");
 });
 
-test("a grid that was cut short by a kill is told, and its user led to what is left of it", async () => {
+test("a grid that was cut short by a kill is told, and so is its closing; its user is led to what is left", async () => {
   const { page, terminal, dataDir, program } = await openConnected({ onboardingDone: true, dryRun: false });
   const { positions, orders } = terminal.account;
   const sent = () => positions.size + orders.size;
@@ -44,10 +44,23 @@ test("a grid that was cut short by a kill is told, and its user led to what is l
   await until("the second order", () => sent() === 2);
   await program.stop("SIGKILL");
 
-  const { page: next } = await openProgram(dataDir);
+  const { page: next, program: second } = await openProgram(dataDir);
   const told = next.getByRole("alertdialog", { name: "Pengiriman grid XAUUSD terputus" });
   await told.getByText("Dari 3 order, 1 terisi dan 1 menunggu.").waitFor();
   await told.getByText("Target total 50,00 USD tidak terpasang").waitFor();
   await told.getByRole("button", { name: "Buka panel Grid" }).click();
   await next.getByText("1 dari 2 (0,01 lot)").waitFor();
+
+  terminal.fault("trade", { silent: true, match: ({ dry }) => dry === "0" });
+  await next.evaluate(async () => {
+    const { grid_id } = ((await zuv.tool("list_grids")) as { data: { grids: { grid_id: number }[] } }).data.grids[0];
+    const preview = await zuv.tool("preview_grid_action", { grid_id, action: "close_all" });
+    if (!preview.ok) throw new Error(preview.error);
+    const { confirm_token } = preview.data as { confirm_token: string };
+    void zuv.tool("confirm_trade", { confirm_token });
+  });
+  await until("the first cancelled order", () => sent() === 1);
+  await second.stop("SIGKILL");
+  const { page: last } = await openProgram(dataDir);
+  await last.getByRole("alertdialog", { name: "Perubahan grid XAUUSD terputus" }).waitFor();
 });

@@ -88,6 +88,7 @@ export const weekdayLong = (day: number): string => dateName(Date.UTC(2023, 0, 1
 
 /** Every clock of the window has 24 hours, as the broker's and the charts' have. */
 const CLOCK = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
+const SECOND = { ...CLOCK, second: "2-digit" } as const;
 const MOMENT = { day: "numeric", month: "short", ...CLOCK } as const;
 const DAY = { day: "numeric", month: "short" } as const;
 const DATE = { ...DAY, year: "numeric" } as const;
@@ -121,8 +122,11 @@ export const dayClockText = (time: string | number, now?: number): string =>
   isToday(time, now) ? localClock(time) : localMoment(time);
 
 /** A broker's time: written as if it were UTC, and shown as it is. For where the clock is named already. */
-export const formatTime = (iso: string | null | undefined, form: "moment" | "clock" | "day" = "moment"): string =>
-  written(iso ?? "", { ...{ moment: MOMENT, clock: CLOCK, day: DAY }[form], timeZone: "UTC" });
+export const formatTime = (
+  iso: string | null | undefined,
+  form: "moment" | "clock" | "second" | "day" = "moment",
+): string =>
+  written(iso ?? "", { ...{ moment: MOMENT, clock: CLOCK, second: SECOND, day: DAY }[form], timeZone: "UTC" });
 
 export const serverTimeText = (iso: string): string => `${formatTime(iso)} server`;
 

@@ -122,13 +122,21 @@ test("running grids are found by their comment, the latest first", () => {
     ],
   );
   expect(grids.map((grid) => [gridTitle(grid), gridTypeText(grid), gridMembers(grid)[0].price_open])).toEqual([
-    ["Grid 10.20", "Sell Limit", 110],
-    ["Grid 09.05", "Buy Limit", 100],
+    ["Grid 10.20.00", "Sell Limit", 110],
+    ["Grid 09.05.00", "Buy Limit", 100],
   ]);
   expect(grids[1]).toMatchObject({ filled: 2, waiting: 1, average_open: 99, floating: 3 });
   // The first lies above the plot, and keeps its column.
   const marks = runningGridMarks(grids, { top: 0, plotH: 300, y: (price) => (105 - price) * 10 });
   expect(marks).toMatchObject([{ x: 16, top: 50, bottom: 90, labelY: 44 }]);
+});
+
+test("a grid keeps its name and its place in the list when its orders fill", () => {
+  const filled = [{ ...entry("ZUV grid 3090507", 100, "11:00"), ...BUY }];
+  const waiting = [{ ...entry("ZUV grid 3090540", 98, "09:05"), type: "BUY_LIMIT" as const }];
+  expect(groupGrids(filled, waiting).map(gridTitle)).toEqual(["Grid 09.05.40", "Grid 09.05.07"]);
+  // Made on the last day that May has, and left open since.
+  expect(groupGrids([{ ...filled[0], comment: "ZUV grid 31235959" }], [])[0].started).toBe("2024-05-31T23:59:59Z");
 });
 
 test("a grid with a profit that wasn't given has no floating result", () => {

@@ -6,7 +6,9 @@ import { typeName } from "../base/type-name.ts";
 /** What `groupGrids` makes of the window's lists. */
 export type RunningGrid = GridGroup<string>;
 
-export const gridTitle = ({ started }: RunningGrid): string => t("Grid {time}", { time: formatTime(started, "clock") });
+/** To the second, since several are often made in one minute. */
+export const gridTitle = ({ started }: RunningGrid): string =>
+  t("Grid {time}", { time: formatTime(started, "second") });
 
 export const gridTypeText = ({ orders, side }: RunningGrid): string => typeName(orders.at(0)?.type ?? side);
 

@@ -11,9 +11,10 @@ const REASONS: Record<string, readonly [closing: Phrase, opening: Phrase]> = {
   MOBILE: ["ditutup dari HP", "dari HP"],
   WEB: ["ditutup dari web", "dari web"],
 };
+/** By whose position it is: one of somebody else may have been closed from here as well. */
 const BY_EXPERT = {
   own: ["ditutup ZUV", "lewat ZUV"],
-  other: ["ditutup EA lain", "lewat EA lain"],
+  other: ["ditutup EA", "lewat EA lain"],
   unknown: ["ditutup EA", "lewat EA"],
 } as const satisfies Record<string, readonly [Phrase, Phrase]>;
 

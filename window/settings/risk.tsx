@@ -72,7 +72,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
       onSaved(answer.data);
       limitsSaved();
     }
-    setOutcome(answer.ok ? {} : { error: riskErrorText(answer.error) });
+    setOutcome(answer.ok ? {} : { error: riskErrorText(answer.error, Object.values(form.numbers)) });
   };
   return (
     <form className="settings-form" onSubmit={(event) => void submit(event)}>

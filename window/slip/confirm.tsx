@@ -33,11 +33,22 @@ export function spokenSeconds(left: number): number {
   return left > 10 ? 30 : 10;
 }
 
+interface SlipCountdownProps {
+  left: number;
+  total: number;
+  expired: boolean;
+  /** It has been confirmed: "0 seconds left" would read as too late. Its place stays, so that no button moves. */
+  over: boolean;
+}
+
 /** How long the preview can still be confirmed. */
-function SlipCountdown({ left, total, expired }: { left: number; total: number; expired: boolean }) {
+function SlipCountdown({ left, total, expired, over }: SlipCountdownProps) {
   const text = (n: number) => (expired ? t("Preview kedaluwarsa, buat ulang") : t("Berlaku {n} detik lagi", { n }));
   return (
-    <div className={expired ? "slip-countdown slip-countdown-expired" : "slip-countdown"}>
+    <div
+      className={expired ? "slip-countdown slip-countdown-expired" : "slip-countdown"}
+      style={over ? { visibility: "hidden" } : undefined}
+    >
       <span className="slip-countdown-bar" aria-hidden="true">
         <span style={{ width: `${(left / total) * 100}%` }} />
       </span>
@@ -68,7 +79,7 @@ export function SlipConfirm({ phase, account, label, userOnly, onConfirm, onCanc
   const expired = !sending && left === 0;
   return (
     <>
-      <SlipCountdown left={left} total={preview.expires_in_s} expired={expired} />
+      <SlipCountdown left={left} total={preview.expires_in_s} expired={expired} over={sending} />
       <p className={preview.mode === "LIVE" ? "slip-consequence" : "slip-consequence muted"}>
         {consequence(preview, account)}
       </p>

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { setLang } from "../../shared/i18n/t.ts";
 import type { BundleProgress } from "../../shared/orders.ts";
 import { spokenSeconds } from "./confirm.tsx";
 import { outcomeTitle, replyText } from "./outcome.tsx";
@@ -23,10 +24,12 @@ test.each([
   expect(outcomeTitle({ mode, executed, result: { ...result } as object })).toBe(title);
 });
 
-test("a reply names the price of the fill, and the numbers that it has", () => {
-  expect(replyText({ comment: "Done", order: 7, deal: 0, fill_price: 2350.6 })).toBe(
-    "Done. Terisi di 2.350,60. Order #7.",
-  );
+test.each([
+  [{ comment: "Done", order: 7, deal: 0, fill_price: 2350.6 }, "Terisi di 2.350,60. Order #7."],
+  [{ comment: "Done partially", order: 7 }, "Done partially. Order #7."],
+  [{ comment: "Done" }, ""],
+])("the reply %o reads %j", (reply, text) => {
+  expect(replyText(reply)).toBe(text);
 });
 
 test("progress estimates the rest from the third step on, and keeps refused and unanswered apart", () => {
@@ -52,6 +55,12 @@ test.each([
   ["close all", "close all"],
 ])("the step %s reads %s", (step, text) => {
   expect(stepLabel(step)).toBe(text);
+});
+
+test("in English one position and several are told apart", () => {
+  setLang("en");
+  expect(["position 11", "positions 11, 12"].map(stepLabel)).toEqual(["Position #11", "Positions #11, #12"]);
+  setLang("id");
 });
 
 test("a bundle has as many steps as it sends requests", () => {

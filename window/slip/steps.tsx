@@ -9,6 +9,7 @@ export function stepLabel(step: string): string {
   const [, kind, list] = /^(order|positions?) ([\d, ]+)$/.exec(step) ?? [];
   if (!list) return step;
   if (kind === "order" && !list.includes(",") && Number(list) < 100) return t("Order ke-{n}", { n: list });
+  if (kind === "position") return t("Posisi #{ticket}", { ticket: list });
   return `${kind === "order" ? "Order" : t("Posisi")} #${list.replaceAll(", ", ", #")}`;
 }
 

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
-import { because, Refusal, reasonsOf, refuse, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
@@ -17,6 +17,7 @@ import type { Confirmable, StoredPreview } from "../open-previews.ts";
 import { assistantEntries } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
+import { recheckGrid } from "../recheck.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
@@ -38,6 +39,7 @@ interface BundleLeg {
   label: string;
   /** Taken out of the guard's open previews: it can be confirmed only with its bundle, and for as long as that. */
   preview: StoredPreview;
+  onceFilled?: PlannedStep;
 }
 
 type Unwritten = Pick<ConfirmResult, "audit_error" | "why">;
@@ -53,6 +55,8 @@ export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figu
   /** Makes the refusal's reason, which names this step. */
   refused: (why: readonly Reason[]) => Reason;
   preview: () => Promise<P>;
+  /** For a waiting order: does the same to the position that it is if it fills before it is this step's turn. */
+  onceFilled?: PlannedStep;
 }
 
 export const positionLeg = (tickets: readonly number[], preview: PlannedStep["preview"]): PlannedStep => ({
@@ -61,10 +65,15 @@ export const positionLeg = (tickets: readonly number[], preview: PlannedStep["pr
   preview,
 });
 
-export const orderLeg = (ticket: number, preview: PlannedStep["preview"]): PlannedStep => ({
+export const orderLeg = (
+  ticket: number,
+  preview: PlannedStep["preview"],
+  onceFilled?: PlannedStep["preview"],
+): PlannedStep => ({
   label: `order ${ticket}`,
   refused: (why) => because("order_refused", { ticket, why }),
   preview,
+  ...(onceFilled && { onceFilled: positionLeg([ticket], onceFilled) }),
 });
 
 /**
@@ -81,22 +90,26 @@ export async function previewSteps<P extends TradePreview<Figures>>(
   const legs: BundleLeg[] = [];
   const previews: P[] = [];
   const refused: Reason[] = [];
-  for (const { label, refused: asRefused, preview } of steps) {
+  for (const step of steps) {
     if (unfit(guard, era)) break;
     try {
-      const made = await preview();
-      legs.push({
-        label,
-        preview: { ...guard.previews.take(made.confirm_token), expiresAt: Number.POSITIVE_INFINITY },
-      });
+      const { leg, made } = await previewStep(guard, step);
+      legs.push(leg);
       previews.push(made);
     } catch (error) {
-      refused.push(asRefused(reasonsOf(error)));
+      refused.push(step.refused(reasonsOf(error)));
     }
   }
   const reason = unfit(guard, era);
   if (reason) throw guard.refusal(asked, symbol, [reason]);
   return { legs, previews, refused };
+}
+
+async function previewStep<P extends TradePreview<Figures>>(guard: TradeGuard, step: PlannedStep<P>) {
+  const { label, onceFilled } = step;
+  const made = await step.preview();
+  const preview = { ...guard.previews.take(made.confirm_token), expiresAt: Number.POSITIVE_INFINITY };
+  return { made, leg: { label, preview, onceFilled } satisfies BundleLeg };
 }
 
 /** Why the steps can't be confirmed together any more: their caller was paused, or the first ones were dropped. */
@@ -129,29 +142,32 @@ function shortfall(steps: readonly BundleStep[], failed: number): { warning: str
 
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
-  const isNoted = bundle.kind === "grid" && guard.mode === "LIVE";
-  if (isNoted) announceGrid(guard, bundle);
+  await refuseMovedPrice(guard, bundle);
+  const isNoted = guard.mode === "LIVE";
+  if (isNoted) announce(guard, bundle);
   const result = await sendSteps(guard, bundle);
-  if (isNoted) gridArrived(guard, bundle);
+  if (isNoted) arrived(guard, bundle);
   return result;
 }
 
-/** Notes a grid on disk before it goes: if the program ends meanwhile, the next start tells what went of it. */
-function announceGrid(guard: TradeGuard, bundle: Bundle): void {
-  const request: GridUnderWay = { grid_id: bundle.grid_id, orders: bundle.legs.length, basket: bundle.basket };
+/** Notes a bundle on disk before it goes: if the program ends meanwhile, the next start tells of it. */
+function announce(guard: TradeGuard, bundle: Bundle): void {
+  const row = { ...bundleRow(bundle), account: bundle.account ?? guard.opts.accountKey };
+  const grid: GridUnderWay = { grid_id: bundle.grid_id, orders: bundle.legs.length, basket: bundle.basket };
   try {
-    guard.audit.outgoing({ ...bundleRow(bundle), request, account: bundle.account ?? guard.opts.accountKey });
+    guard.audit.outgoing(bundle.kind === "grid" ? { ...row, request: grid } : row);
   } catch (error) {
-    throw refuse("log_unwritten", { cause: errorText(error) });
+    // Closing and changing go on without the log, as they do one by one.
+    if (bundle.kind === "grid") throw refuse("log_unwritten", { cause: errorText(error) });
   }
 }
 
-function gridArrived({ audit, opts }: TradeGuard, { token, grid_id }: Bundle): void {
+function arrived({ audit, opts }: TradeGuard, { token, kind }: Bundle): void {
   try {
     audit.arrived(token);
   } catch (error) {
     // The outcome must reach whoever waits for it. At worst the next start tells it again.
-    opts.log?.(`the end of grid ${grid_id} could not be written down:`, errorText(error));
+    opts.log?.(`the end of a bundle (${kind}) could not be written down:`, errorText(error));
   }
 }
 
@@ -236,9 +252,23 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
     bundle.declined ??
     aiStopReason(guard, bundle.kind === "grid") ??
     (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
-  if (!reason) return;
-  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: [toAi(reason)] } });
-  throw new Refusal([reason]);
+  if (reason) throw rejected(guard, bundle, [reason]);
+}
+
+/** A grid goes as one trade or not at all. */
+async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle): Promise<void> {
+  const orders = bundle.legs.flatMap(({ preview: { request } }) => (request.action === "open" ? request : []));
+  if (orders.length === 0) return;
+  const problems = await guardPersistence(guard)(() => recheckGrid(guard, orders)).catch((error) => {
+    guard.auditSafe("failed", { ...bundleRow(bundle), detail: problemOf(error) });
+    throw error;
+  });
+  if (problems.length > 0) throw rejected(guard, bundle, problems);
+}
+
+function rejected(guard: TradeGuard, bundle: Bundle, reasons: readonly Reason[]): Refusal {
+  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: remarks("reasons", reasons) });
+  return new Refusal(reasons);
 }
 
 interface Confirmed {
@@ -248,8 +278,9 @@ interface Confirmed {
 }
 
 function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
-  guard.auditSafe("failed", { ...previewRow(preview), detail: { error: toAi(reason) } });
-  return { step: { step: label, sent: false, fate: "refused", ...problemOf(new Refusal([reason])) } };
+  const problem = problemOf(new Refusal([reason]));
+  guard.auditSafe("failed", { ...previewRow(preview), detail: problem });
+  return { step: { step: label, sent: false, fate: "refused", ...problem } };
 }
 
 /**
@@ -271,23 +302,46 @@ async function isKnownAgain(guard: TradeGuard, bundle: Bundle, letPass: () => Pr
 
 async function confirmStep(
   guard: TradeGuard,
-  { label, preview }: BundleLeg,
+  leg: BundleLeg,
   persist: Persist,
   letPass: () => Promise<void>,
 ): Promise<Confirmed> {
-  try {
-    const { executed, fate, result, audit_error, why } = await persist(async () => {
+  const confirm = () =>
+    persist(async () => {
       await letPass();
-      return confirmNow(guard, preview);
+      return confirmNow(guard, leg.preview);
+    });
+  try {
+    const { executed, fate, result, audit_error, why } = await confirm().catch(async (error) => {
+      if (fateOf(error) !== "refused" || !(await hasFilled(guard, leg))) throw error;
+      await turnToPosition(guard, leg);
+      return confirm();
     });
     const { order, deal } = result;
     const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }) };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
-    return { step: { step: label, sent: executed, ...(fate && { fate }), ...numbers }, unlogged };
+    return { step: { step: leg.label, sent: executed, ...(fate && { fate }), ...numbers }, unlogged };
   } catch (error) {
-    const step = { step: label, sent: false, fate: fateOf(error), ...problemOf(error) };
+    const step = { step: leg.label, sent: false, fate: fateOf(error), ...problemOf(error) };
     return { step, lineFailed: isOfLine(error) };
   }
+}
+
+/** Whether the leg's waiting order is an open position by now; the broker gives that the order's number. */
+async function hasFilled({ broker }: TradeGuard, { preview: { request }, onceFilled }: BundleLeg): Promise<boolean> {
+  if (!onceFilled || !("ticket" in request)) return false;
+  const { ticket } = request;
+  await broker.prime({ ticket });
+  const lists = await Promise.all([broker.getPositions(), broker.getPendingOrders()]).catch(() => [[], []]);
+  const [isOpen, isWaiting] = lists.map((entries) => entries.some((entry) => entry.ticket === ticket));
+  return isOpen && !isWaiting;
+}
+
+async function turnToPosition(guard: TradeGuard, leg: BundleLeg): Promise<void> {
+  const { leg: next } = await previewStep(guard, leg.onceFilled!);
+  // What has ended the order's step meanwhile ends the position's as well.
+  const { era, declined } = leg.preview;
+  Object.assign(leg, next, { preview: { ...next.preview, era, declined } });
 }
 
 function tell(guard: TradeGuard, progress: BundleProgress): void {
@@ -334,7 +388,7 @@ async function setBasket(
     return { set: true, target, tickets };
   } catch (error) {
     const lost = error instanceof NoAnswerError;
-    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     const reason = because(lost ? "grid_target_unsure" : "grid_target_unset", { why: reasonsOf(error) });
     return { set: false, target, error: toAi(reason), why: [reason] };
   }

@@ -19,7 +19,15 @@ export interface CutGrid {
   unsetTarget?: number;
 }
 
-/** The tokens of grids that their user is being told of. */
+/** Changes to several entries, such as closing a grid, that the program's end has cut short. */
+export interface CutChanges {
+  account: string;
+  /** Empty for several symbols. */
+  symbol: string;
+  ofGrid: boolean;
+}
+
+/** The tokens of bundles that their user is being told of. */
 const telling = new Set<string>();
 
 /**
@@ -54,6 +62,25 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
       asProgram(() => rt.audit.record("failed", { token, action: "grid", symbol, request, detail, account }));
     } catch (error) {
       rt.log(`could not tell what went of a grid (${account}):`, errorText(error));
+    } finally {
+      telling.delete(token);
+    }
+  }
+}
+
+/** Tells the user of each closing or change of several entries that the program's end has cut short. */
+export async function tellCutChanges(rt: Runtime, account: string): Promise<void> {
+  const known = rt.accounts.get(account);
+  if (!known?.broker.ready) return;
+  for (const { token, action, symbol, request } of rt.audit.changes(account)) {
+    if (telling.has(token) || known.guard.previews.wasConfirmed(token)) continue;
+    telling.add(token);
+    try {
+      await rt.hooks.onChangesCut({ account, symbol, ofGrid: action === "grid_action" });
+      const detail = { error: "the program ended while it made these changes" };
+      asProgram(() => rt.audit.record("failed", { token, action, symbol, request, detail, account }));
+    } catch (error) {
+      rt.log(`could not tell of changes that were cut short (${account}):`, errorText(error));
     } finally {
       telling.delete(token);
     }

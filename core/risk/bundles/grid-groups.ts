@@ -1,6 +1,7 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
+import { gridStopProblems } from "../change.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
@@ -46,6 +47,9 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   if (action === "modify" && sl === undefined && tp === undefined)
     throw guard.refusal(asked, symbol, [because("no_levels_given")]);
 
+  const tooMuch = action === "modify" ? await gridStopProblems(guard, grid, sl) : [];
+  if (tooMuch.length > 0) throw guard.refusal(asked, symbol, tooMuch);
+
   const steps = action === "modify" ? modifySteps(guard, grid, levels) : closeSteps(guard, grid, action);
   if (steps.length === 0) {
     await assertGone(guard.broker);
@@ -69,7 +73,13 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
 function modifySteps(guard: TradeGuard, { positions, orders }: GridGroup, { sl, tp }: Levels): PlannedStep[] {
   return [
     ...positions.map(({ ticket }) => positionLeg([ticket], () => guard.previewModify(ticket, sl, tp))),
-    ...orders.map(({ ticket }) => orderLeg(ticket, () => guard.previewModifyOrder(ticket, { sl, tp }))),
+    ...orders.map(({ ticket }) =>
+      orderLeg(
+        ticket,
+        () => guard.previewModifyOrder(ticket, { sl, tp }),
+        () => guard.previewModify(ticket, sl, tp),
+      ),
+    ),
   ];
 }
 
@@ -81,7 +91,9 @@ function closeSteps(
 ): PlannedStep[] {
   const steps: PlannedStep[] = [];
   if (action !== "close") {
-    for (const { ticket } of orders) steps.push(orderLeg(ticket, () => guard.previewCancel(ticket)));
+    const onceFilled = (ticket: number) => (action === "close_all" ? () => guard.previewClose(ticket) : undefined);
+    for (const { ticket } of orders)
+      steps.push(orderLeg(ticket, () => guard.previewCancel(ticket), onceFilled(ticket)));
   }
   const tickets = positions.map((position) => position.ticket);
   if (action !== "cancel" && tickets.length > 0) {

@@ -64,6 +64,12 @@ export function gridIdOf(comment: string | undefined): number | undefined {
   return id === undefined ? undefined : Number(id);
 }
 
+/** Day of the month, hour, minute and second of the broker's clock, read as one number. */
+export function gridIdAt(serverTime: number): number {
+  const at = new Date(serverTime * 1000);
+  return at.getUTCDate() * 1_000_000 + at.getUTCHours() * 10_000 + at.getUTCMinutes() * 100 + at.getUTCSeconds();
+}
+
 /** Whether the grid's prices step up (1) or down (-1). */
 export function gridDirection(side: Side, kind: GridKind): 1 | -1 {
   return (side === "BUY") === (kind === "stop") ? 1 : -1;

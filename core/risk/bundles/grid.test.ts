@@ -68,6 +68,20 @@ test("the whole grid counts as one trade, and no order of a refused one can be c
   expect(paper.sent).toEqual([]);
 });
 
+test("a grid whose first order would open far from its previewed price is judged as one trade again", async () => {
+  const { guard, paper, rows } = paperGuard({ max_risk_per_trade_usd: 60 });
+  const { ask } = paper.gold;
+  const request = { ...grid, sl_mode: "price", sl: ask - 15 } as const;
+  const [dear, fine] = [await guard.previewGrid(request), await guard.previewGrid(request)];
+  expect(dear.loss_if_all_sl).toBe(-55);
+  Object.assign(paper.gold, { bid: paper.gold.bid + 10, ask: ask + 10 });
+  await expect(guard.confirm(dear.confirm_token)).rejects.toThrow("the grid now loses 65 USD if every order");
+  expect(rows.at(-1)).toMatchObject({ outcome: "rejected", action: "grid", token: dear.confirm_token });
+  expect(paper.sent).toEqual([]);
+  Object.assign(paper.gold, { bid: paper.gold.bid - 6, ask: ask + 4 });
+  expect((await guard.confirm(fine.confirm_token)).result.comment).toBe("5 of 5 done");
+});
+
 test("a mode switched while a grid is sent keeps the rest of it from going", async () => {
   const { guard, paper, rows } = paperGuard();
   const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
@@ -208,6 +222,28 @@ describe("actions on a grid", () => {
     await guard.confirm(preview.confirm_token);
     expect(paper.sent.map((request) => request.action)).toEqual(["cancel", "close_many"]);
     await expect(guard.previewGridAction(5, "close")).rejects.toThrow("grid 5 has no open position or waiting order");
+  });
+
+  test.each([
+    ["closing all of it closes an order that has filled since the preview", "close_all", {}],
+    ["its new levels reach an order that has filled since the preview", "modify", { sl: 1970 }],
+  ] as const)("%s", async (_, action, levels) => {
+    const { guard, paper, order } = filled();
+    const { confirm_token } = await guard.previewGridAction(5, action, 1970);
+    paper.orders = [];
+    paper.hold({ ...order, type: "BUY" });
+    expect((await guard.confirm(confirm_token)).result).toMatchObject({ failed: 0 });
+    const left = paper.positions.filter(({ comment }) => comment === "ZUV grid 5");
+    expect(left).toMatchObject(action === "modify" ? Array(3).fill(levels) : []);
+  });
+
+  test("its stops move together only as far as one trade may lose", async () => {
+    const { guard, paper, limits } = filled();
+    limits.max_risk_per_trade_usd = 80;
+    for (const entry of [...paper.positions, ...paper.orders]) entry.sl = 1975;
+    await expect(guard.previewGridAction(5, "modify", 1970)).rejects.toThrow("the grid would lose 100 USD");
+    limits.max_risk_per_trade_usd = 60;
+    expect(await guard.previewGridAction(5, "modify", 1976)).toMatchObject({ new_sl: 1976 });
   });
 
   test("both levels move together", async () => {

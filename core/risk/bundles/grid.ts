@@ -11,7 +11,7 @@ import type { Asked, TradeGuard } from "../guard.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
-import { type GridLeg, type GridRequest, gridComment, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
+import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
 
 /** Previews a grid as one trade: the whole of it must fit the limits, and every order of it as well. */
 export async function previewGrid(guard: TradeGuard, request: GridRequest) {
@@ -130,12 +130,6 @@ function legOrder(request: GridRequest, leg: GridLeg, symbol: string, comment: s
   const { type, volume, sl, tp } = leg;
   const waiting = type === "market" ? {} : { price: leg.price, expires_in_minutes: request.expires_in_minutes };
   return { symbol, side: request.side, type, volume, sl, tp, comment, ...waiting };
-}
-
-/** Day of the month, hour, minute and second of the broker's clock, read as one number. */
-function gridIdAt(serverTime: number): number {
-  const at = new Date(serverTime * 1000);
-  return at.getUTCDate() * 1_000_000 + at.getUTCHours() * 10_000 + at.getUTCMinutes() * 100 + at.getUTCSeconds();
 }
 
 /**

@@ -2,8 +2,9 @@ import { groupBy } from "../../analysis/group-by.ts";
 import { orNaN } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { PendingOrder, Position, Side } from "../../bridge/records.ts";
+import { isoFromUnix } from "../../broker/server-time.ts";
 import { fixed } from "../volume.ts";
-import { gridIdOf } from "./grid-legs.ts";
+import { gridIdAt, gridIdOf } from "./grid-legs.ts";
 
 /** The broker's clock: epoch seconds in the core, ISO text in the window. Both sort as they are. */
 type Clock = number | string;
@@ -30,7 +31,29 @@ export interface GridGroup<Time = number> {
   floating: number;
   /** Only the expert knows it. */
   basket_profit: number | null;
+  /** Stays the same while its orders fill and close. */
   started: Time;
+}
+
+/** An id that was taken goes to the next second that is free. */
+const ID_AHEAD_S = 60;
+
+/**
+ * When a grid was made, to the second: an order that fills becomes a position with a time of its own. The id lacks the month,
+ * which the earliest member tells.
+ */
+function madeAt<Time extends Clock>(id: number, earliest: Time): Time {
+  const by = typeof earliest === "number" ? earliest : Date.parse(earliest) / 1000;
+  const month = new Date(by * 1000);
+  const part = (unit: number) => Math.floor(id / unit) % 100;
+  // The month before may lack the day.
+  for (const ago of [0, 1, 2]) {
+    const day = [month.getUTCFullYear(), month.getUTCMonth() - ago, part(1_000_000)] as const;
+    const at = Date.UTC(...day, part(10_000), part(100), part(1)) / 1000;
+    if (gridIdAt(at) === id && at <= by + ID_AHEAD_S)
+      return (typeof earliest === "number" ? at : isoFromUnix(at)) as Time;
+  }
+  return earliest;
 }
 
 const member = ({ ticket, volume, price_open, sl, tp }: Entry) => ({ ticket, volume, price_open, sl, tp });
@@ -71,7 +94,7 @@ export function groupGrids<Time extends Clock>(
         floating: fixed(floating, 2),
         basket_profit: null,
         // A member without a time is not the earliest.
-        started: times.filter(Boolean).sort(earlierFirst)[0] ?? times[0],
+        started: madeAt(grid_id, times.filter(Boolean).sort(earlierFirst)[0] ?? times[0]),
       };
     })
     .sort((a, b) => earlierFirst(b.started, a.started));

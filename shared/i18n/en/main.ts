@@ -35,6 +35,10 @@ export const main = {
     "If you have a copy, close ZUV, put the file back into {folder}, and open it again.",
   Mengerti: "Got it",
   "Periksa batas risiko": "Check the risk limits",
+  "Perubahan grid {symbol} terputus": "Changing the grid of {symbol} was cut short",
+  "Perubahan beberapa posisi dan order terputus": "Changing several positions and orders was cut short",
+  "ZUV tertutup di tengah pekerjaan ini. Sebagian mungkin belum ditutup, dibatalkan, atau diubah, dan ZUV tidak melanjutkannya sendiri. Periksa yang masih ada.":
+    "ZUV was closed in the middle of this. Some of it may not be closed, cancelled or changed yet, and ZUV doesn't go on with it by itself. Check what is left.",
   "Pengiriman grid {symbol} terputus": "Sending the grid of {symbol} was cut short",
   "ZUV tertutup saat mengirim grid ini. Dari {orders} order, {filled} terisi dan {waiting} menunggu.":
     "ZUV was closed while it sent this grid. Of {orders} orders, {filled} are filled and {waiting} are waiting.",

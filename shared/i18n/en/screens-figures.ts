@@ -97,6 +97,8 @@ export const screensFigures = {
   "Entry asisten maksimal": "Maximum assistant entries",
   "Simbol diizinkan": "Allowed symbols",
   "{field}: nilai tidak valid": "{field}: not a valid value",
+  "Tulis angka tanpa pemisah ribuan, misalnya 1000.":
+    "Write numbers without separators for thousands, for example 1000.",
 
   // Settings: default risk limits
   "Batas risiko": "Risk limits",
@@ -259,7 +261,6 @@ export const screensFigures = {
   "lewat EA": "via EA",
   "ditutup ZUV": "closed by ZUV",
   "lewat ZUV": "via ZUV",
-  "ditutup EA lain": "closed by another EA",
   "lewat EA lain": "via another EA",
   "ditutup dari HP": "closed from phone",
   "dari HP": "from phone",

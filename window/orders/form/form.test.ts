@@ -1,7 +1,19 @@
 import { expect, test } from "vitest";
 import { eaVersionAtLeast } from "../../../shared/ea-version.ts";
+import { sizingGap } from "./lot-from-risk.tsx";
 import { checkOrderPrice, type OrderKind } from "./order-types.ts";
 import { firstOrder, previewArgs, readOrder, type TypedOrder, withDraft, withSymbol } from "./typed-order.ts";
+
+test.each<[string, number | undefined, object, boolean, string | undefined]>([
+  ["a risk that can't be read", undefined, { sl: 90 }, false, "Angka ini tidak terbaca."],
+  ["a stop that can't be read", 100, { unreadable: ["sl"] }, false, "Angka ini tidak terbaca."],
+  ["no risk", 0, { sl: 90 }, false, "Isi stop loss"],
+  ["a pending order without its price", 100, { sl: 90 }, true, "Isi harga order."],
+  ["all that it takes", 100, { sl: 90 }, false, undefined],
+])("a lot from a risk, with %s", (_, risk, figures, isPending, said) => {
+  const gap = sizingGap(risk, { sl: 0, price: 0, unreadable: [], ...figures }, isPending);
+  expect(gap).toEqual(said && expect.stringContaining(said));
+});
 
 test.each<[OrderKind, number, number, string | undefined]>([
   ["market_buy", 0, 0, undefined],
