@@ -25,6 +25,8 @@ export interface ToolStep {
   file?: string;
   /** One line that describes the previewed order. */
   preview?: string;
+  /** Tells that preview from every other: orders of different accounts or stops can have the same line. */
+  token?: string;
 }
 
 export type ChatTranscriptItem =

@@ -8,11 +8,13 @@ import { blocksOf } from "./history.ts";
 import type { ChatMessage } from "./store.ts";
 
 /** What the window offers beside a step: a report to open, a previewed order to look at. */
-export function offerOf(tool: string, answer: () => unknown): Pick<ToolStep, "file" | "preview"> {
-  const field = tool.startsWith("render_") ? "file" : PREVIEW_TOOLS.has(tool) ? "order" : undefined;
-  const value = field && recordOf(answer())[field];
-  if (typeof value !== "string") return {};
-  return field === "file" ? { file: value } : { preview: value };
+export function offerOf(tool: string, answer: () => unknown): Pick<ToolStep, "file" | "preview" | "token"> {
+  const previews = PREVIEW_TOOLS.has(tool);
+  if (!previews && !tool.startsWith("render_")) return {};
+  const { file, order, confirm_token: token } = recordOf(answer());
+  if (!previews) return typeof file === "string" ? { file } : {};
+  if (typeof order !== "string") return {};
+  return typeof token === "string" ? { preview: order, token } : { preview: order };
 }
 
 const parsed = (text: unknown): unknown => typeof text === "string" && readJson(z.unknown(), text, undefined);

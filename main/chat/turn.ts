@@ -218,7 +218,7 @@ export class ChatTurn {
   async #run(use: ToolUseBlock): Promise<ToolResultBlockParam> {
     const { id, name } = use;
     const input = recordOf(use.input);
-    const step = (rest: Pick<ToolStep, "status" | "error" | "file" | "preview">) =>
+    const step = (rest: Omit<ToolStep, "id" | "name" | "input">) =>
       this.#emit({ type: "tool", id, name, input, ...rest });
 
     step({ status: "running" });

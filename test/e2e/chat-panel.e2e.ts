@@ -17,7 +17,12 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   terminal.setPrice("XAUUSD", 2350, 20);
   const model = await new SimulatedAnthropic([
     { tools: [{ name: "get_account_summary", input: {} }] },
-    { tools: [{ name: "preview_order", input: ORDER }] },
+    {
+      tools: [
+        { name: "preview_order", input: ORDER },
+        { name: "preview_order", input: { ...ORDER, sl: 2330 } },
+      ],
+    },
     { text: ANSWER },
   ]).listen();
   onTestFinished(() => model.close());
@@ -34,6 +39,7 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   await chat.getByRole("button", { name: "Send", exact: true }).dblclick();
 
   const slip = slipOf(page);
+  await slip.getByText("2,330.00").waitFor();
   await slip.getByRole("button", { name: "Cancel" }).click();
   await chat.getByRole("cell", { name: "2340" }).waitFor();
   expect(await chat.getByRole("log").innerText()).toMatch(
@@ -42,12 +48,14 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   expect(await chat.getByRole("link").allInnerTexts()).toEqual(["news", "old", "mail"]);
   expect(terminal.sent).toBe(0);
 
+  // Both orders have the same line; each step opens its own.
   const viewSlip = chat.getByRole("button", { name: "View slip" });
-  await viewSlip.click();
+  await viewSlip.first().click();
   await slip.getByRole("button", { name: "Send order" }).click();
   await slip.getByRole("button", { name: "Done" }).click();
-  await viewSlip.waitFor({ state: "detached" });
-  expect(terminal.sent).toBe(1);
+  await viewSlip.nth(1).waitFor({ state: "detached" });
+  expect([...terminal.account.positions.values()]).toMatchObject([{ sl: ORDER.sl }]);
+  expect(await viewSlip.count()).toBe(1);
 
   await program.stop();
   const { page: again } = await openProgram(dataDir, env);

@@ -16,8 +16,8 @@ export const StepMark = ({ status }: Pick<ToolStep, "status">) => (
 );
 
 function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
-  const { name, input, status, error, file, preview } = step;
-  const kept = chat.state.usePart(({ previews }) => previews.get(preview ?? ""));
+  const { name, input, status, error, file, preview, token } = step;
+  const kept = chat.state.usePart(({ previews }) => previews.get(token ?? ""));
   return (
     <div className="chat-step">
       <StepMark status={status} />

@@ -32,6 +32,8 @@ function useChatSession(): ChatSession {
   useEffect(() => {
     if (limits) chat.limitsChanged();
   }, [chat, limits]);
+  const { mode } = useApp();
+  useEffect(() => chat.modeChanged(mode), [chat, mode]);
   return chat;
 }
 

@@ -5,6 +5,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
 import { failed } from "../../shared/result.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
 import { store } from "../base/state/store.ts";
 import type { SlipRequest } from "../slip/open-slip.ts";
 import { withoutText, withStep, withText } from "./transcript.ts";
@@ -26,7 +27,7 @@ interface ChatState {
   notice?: string;
   warning?: string;
   draft: string;
-  /** By order line, the only thing that a step knows of its preview. Of equal lines, the newest preview. */
+  /** By token. */
   previews: ReadonlyMap<string, KeptPreview>;
 }
 
@@ -111,6 +112,11 @@ export class ChatSession {
     if (items && !busy && !this.#sending) void this.#load();
   }
 
+  /** The guard has dropped the previews of another mode: their slips would say of real money what isn't true any more. */
+  modeChanged(mode: ExecutionMode): void {
+    this.#keepPreviews(({ preview }) => preview.mode === mode);
+  }
+
   stop(): Promise<void> {
     const { current } = this.state.get();
     return this.#attempt(async () => current !== undefined && this.#outside.api.chatStop(current));
@@ -141,10 +147,7 @@ export class ChatSession {
   }
 
   showSlip(kept: KeptPreview): void {
-    const onSpent = () => {
-      const previews = new Map([...this.state.get().previews].filter(([, other]) => other !== kept));
-      this.state.patch({ previews });
-    };
+    const onSpent = () => this.#keepPreviews((other) => other !== kept);
     this.#outside.openSlip({ title: t("Preview dari AI Chat"), from: "chat", ...kept, onSpent });
   }
 
@@ -211,13 +214,17 @@ export class ChatSession {
       this.state.patch({ items: withStep(items, step) });
     } else if (event.type === "slip") {
       const kept = { tool: event.tool, preview: event.preview, keptSince: this.#outside.now() };
-      this.state.patch({ previews: new Map(previews).set(String(kept.preview.order), kept) });
+      this.state.patch({ previews: new Map(previews).set(kept.preview.confirm_token, kept) });
       this.showSlip(kept);
     } else if (event.type === "done" || event.type === "error") {
       const said = event.type === "done" ? { notice: event.notice, warning: event.warning } : { error: event.message };
       this.state.patch({ busy: false, costConv: event.costConv, costToday: event.costToday, ...said });
       void this.#load();
     }
+  }
+
+  #keepPreviews(holds: (kept: KeptPreview) => boolean): void {
+    this.state.patch({ previews: new Map([...this.state.get().previews].filter(([, kept]) => holds(kept))) });
   }
 
   #showText = (): void => {
