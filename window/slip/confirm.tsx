@@ -54,14 +54,16 @@ interface SlipConfirmProps {
   label: string;
   /** No AI may press the button that sends. */
   userOnly: boolean;
+  /** An AI prepared it, and its slip opened by itself. */
+  offered: boolean;
   onConfirm(): void;
   onCancel(): void;
 }
 
 /** The question itself: how long it stands, what a yes does, and the two answers. */
-export function SlipConfirm({ phase, account, label, userOnly, onConfirm, onCancel }: SlipConfirmProps) {
+export function SlipConfirm({ phase, account, label, userOnly, offered, onConfirm, onCancel }: SlipConfirmProps) {
   const left = secondsLeft(phase, useNow(500));
-  const armed = useArmed();
+  const armed = useArmed(offered ? "by itself" : "by a press");
   const { preview } = phase;
   const sending = phase.at === "confirming";
   const expired = !sending && left === 0;
