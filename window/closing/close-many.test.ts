@@ -298,8 +298,10 @@ test("right after a change of account an instant close asks, for the press may b
 test("a close whose answer is late holds up no other, and isn't sent twice", async () => {
   open = [position(1), position(2), position(3)];
   const { desk } = openDesk();
-  const late = Promise.withResolvers<void>();
-  late1 = late.promise;
+  let answer = () => {};
+  late1 = new Promise((done) => {
+    answer = done;
+  });
   desk.ask({ kind: "one", ticket: 1 }, false);
   const first = desk.run({ kind: "one", ticket: 1 });
   expect(desk.state.get().ask).toBeUndefined();
@@ -307,7 +309,7 @@ test("a close whose answer is late holds up no other, and isn't sent twice", asy
   await desk.run({ kind: "one", ticket: 2 });
   await desk.run({ kind: "close", tickets: [3], locked: 0 });
   expect(open.map(({ ticket }) => ticket)).toEqual([1]);
-  late.resolve();
+  answer();
   await first;
   expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(3);
   expect(open).toEqual([]);
