@@ -11,9 +11,10 @@ const REASONS: Record<string, readonly [closing: Phrase, opening: Phrase]> = {
   MOBILE: ["ditutup dari HP", "dari HP"],
   WEB: ["ditutup dari web", "dari web"],
 };
+/** By whose position it is. Another's may have been closed by ZUV as well as by that EA, so its close names neither. */
 const BY_EXPERT = {
   own: ["ditutup ZUV", "lewat ZUV"],
-  other: ["ditutup EA lain", "lewat EA lain"],
+  other: ["ditutup EA", "lewat EA lain"],
   unknown: ["ditutup EA", "lewat EA"],
 } as const satisfies Record<string, readonly [Phrase, Phrase]>;
 

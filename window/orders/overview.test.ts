@@ -18,7 +18,7 @@ test.each<[string, unknown, string, string]>([
   ["SO", undefined, "stop out", "stop out"],
   ["CLIENT", undefined, "ditutup manual di MT5", "manual di MT5"],
   ["EXPERT", true, "ditutup ZUV", "lewat ZUV"],
-  ["EXPERT", false, "ditutup EA lain", "lewat EA lain"],
+  ["EXPERT", false, "ditutup EA", "lewat EA lain"],
   ["EXPERT", undefined, "ditutup EA", "lewat EA"],
   ["OTHER", undefined, "", ""],
   ["ROLLOVER", undefined, "ROLLOVER", "ROLLOVER"],

@@ -258,7 +258,6 @@ export const screensFigures = {
   "lewat EA": "via EA",
   "ditutup ZUV": "closed by ZUV",
   "lewat ZUV": "via ZUV",
-  "ditutup EA lain": "closed by another EA",
   "lewat EA lain": "via another EA",
   "ditutup dari HP": "closed from phone",
   "dari HP": "from phone",
