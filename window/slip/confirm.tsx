@@ -6,7 +6,7 @@ import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import type { SlipPreview } from "./preview.ts";
-import { type SlipPhase, secondsLeft } from "./session.ts";
+import { hangs, type SlipPhase, secondsLeft } from "./session.ts";
 
 /** `account` is the name of the account when there are several to confuse. */
 export function confirmLabel({ mode, legs }: SlipPreview, account: string | undefined): string {
@@ -32,9 +32,19 @@ export function spokenSeconds(left: number): number {
   return left > 10 ? 30 : 10;
 }
 
+interface CountdownProps {
+  left: number;
+  total: number;
+  sending: boolean;
+  expired: boolean;
+}
+
 /** How long the preview can still be confirmed. */
-function SlipCountdown({ left, total, expired }: { left: number; total: number; expired: boolean }) {
-  const text = (n: number) => (expired ? t("Preview kedaluwarsa, buat ulang") : t("Berlaku {n} detik lagi", { n }));
+function SlipCountdown({ left, total, sending, expired }: CountdownProps) {
+  const text = (n: number) => {
+    if (sending) return t("Menunggu jawaban MT5");
+    return expired ? t("Preview kedaluwarsa, buat ulang") : t("Berlaku {n} detik lagi", { n });
+  };
   return (
     <div className={expired ? "slip-countdown slip-countdown-expired" : "slip-countdown"}>
       <span className="slip-countdown-bar" aria-hidden="true">
@@ -62,20 +72,22 @@ interface SlipConfirmProps {
 
 /** The question itself: how long it stands, what a yes does, and the two answers. */
 export function SlipConfirm({ phase, account, label, userOnly, offered, onConfirm, onCancel }: SlipConfirmProps) {
-  const left = secondsLeft(phase, useNow(500));
+  const now = useNow(500);
+  const left = secondsLeft(phase, now);
   const armed = useArmed(offered ? "by itself" : "by a press");
   const { preview } = phase;
   const sending = phase.at === "confirming";
   const expired = !sending && left === 0;
+  const late = hangs(phase, now);
   return (
     <>
-      <SlipCountdown left={left} total={preview.expires_in_s} expired={expired} />
+      <SlipCountdown left={left} total={preview.expires_in_s} sending={sending} expired={expired} />
       <p className={preview.mode === "LIVE" ? "slip-consequence" : "slip-consequence muted"}>
         {consequence(preview, account)}
       </p>
       <div className="slip-answers">
-        <Button disabled={sending} onClick={onCancel}>
-          {t("Batal")}
+        <Button disabled={sending && !late} onClick={onCancel}>
+          {late ? t("Tutup") : t("Batal")}
         </Button>
         <Button
           kind="main"
