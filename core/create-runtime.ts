@@ -9,6 +9,7 @@ import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accou
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
 import { eaCondsDirty, eaCondsReset } from "./automation/ea-conditions.ts";
+import { settleLostAnswers } from "./automation/lost-answers.ts";
 import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
 import { BridgeServer } from "./bridge/server.ts";
@@ -16,6 +17,8 @@ import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
 import { accountScope, asProgram, NoCallError, onAccount, theCall } from "./call/call.ts";
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
+import { tellCutGrids } from "./risk/bundles/cut-grids.ts";
+import { noteFilled } from "./risk/filled.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import { unknownToken } from "./risk/open-previews.ts";
@@ -180,18 +183,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       if (!account) throw unknownToken(all().some(({ guard }) => guard.previews.wasConfirmed(token)));
       return onAccount(account, async () => {
         const answer = await account.guard.confirm(token);
-        const { deal } = answer.result;
-        if (!answer.executed || !deal) return { account: account.key, ...answer };
-        // The order is through, whether or not its deal can be read.
-        const filled_volume = await account.broker.getFilledVolume(deal).catch((error) => {
-          log(`the volume of deal ${deal} could not be read:`, errorText(error));
-          return undefined;
-        });
-        return {
-          account: account.key,
-          ...answer,
-          result: { ...answer.result, ...(filled_volume && { filled_volume }) },
-        };
+        if (answer.executed) await noteFilled(account.guard, [answer.result, ...(answer.result.steps ?? [])]);
+        return { account: account.key, ...answer };
       });
     },
 
@@ -281,8 +274,9 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => void recoverAlerts(rt, account, bridge.brokerTime(account)));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
+  const settled = [recoverDeals, recordEquity, tellCutGrids, settleLostAnswers];
   const onceSettled = (account: string) =>
-    void setTimeout(() => Promise.all([recoverDeals(rt, account), recordEquity(rt, account)]), SETTLED_MS).unref();
+    void setTimeout(() => Promise.all(settled.map((step) => step(rt, account))), SETTLED_MS).unref();
   bridge.on("connected", (_, account) => onceSettled(account));
   const cutOff = new Set<string>();
   bridge.on("heartbeat", (_, account) => {

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { type CoreOptions, startCore } from "../test/core-runtime.ts";
-import { recordEquity } from "./accounts/recording.ts";
+import { recordEquity, recoverAlerts } from "./accounts/recording.ts";
 import { createRuntime } from "./create-runtime.ts";
 
 const DEMO = "Zuvara-Demo:50012345";
@@ -88,6 +88,24 @@ test("an alert that fired while the line was cut is told once it is back, and on
     await expect.poll(() => fired().length).toBe(2);
   }
   expect(fired().sort()).toEqual([2010, 2020]);
+});
+
+test("what happened at a terminal during weeks without this program is recorded, and not told as news", async () => {
+  await start();
+  const terminal = await core.terminal({ historyDays: 20 });
+  const { length: deals } = await core.rt.accounts.get(DEMO)!.broker.getHistory(30);
+  await expect.poll(() => core.rt.events.recent({ account: DEMO, kind: "deal", limit: 500 })).toHaveLength(deals);
+
+  terminal.setPrice("XAUUSD", 2000);
+  await core.call("set_alert", { kind: "price_above", symbol: "XAUUSD", value: 2010 });
+  const { event } = terminal;
+  terminal.event = () => {};
+  terminal.setPrice("XAUUSD", 2010);
+  terminal.event = event;
+  const told = vi.spyOn(core.rt.bridge, "tellEvent");
+  for (let starts = 0; starts < 2; starts++) await recoverAlerts(core.rt, DEMO, null);
+  expect((await core.call("get_alert_log")).ea).toMatchObject([{ data: { threshold: 2010 } }]);
+  expect(told).not.toHaveBeenCalled();
 });
 
 test("known accounts and the active one are there at the next start, before any terminal", async () => {

@@ -10,6 +10,7 @@ import type { AutomationStore } from "./automation/store.ts";
 import type { BridgeServer } from "./bridge/server.ts";
 import type { Question, Rules } from "./call/may.ts";
 import type { AppConfig } from "./config.ts";
+import type { CutGrid } from "./risk/bundles/cut-grids.ts";
 import type { ConfirmResult } from "./risk/confirm.ts";
 import type { TradeGuard } from "./risk/guard.ts";
 import type { RiskFile } from "./risk/limits.ts";
@@ -58,6 +59,8 @@ export interface RuntimeHooks {
   /** What decides over callers besides the pause of trading by AI, which is kept here. */
   rules: () => Omit<Rules, "pause">;
   onBundleProgress: (progress: BundleProgress) => void;
+  /** The program ended while it sent this grid. Answers once its user has been told. */
+  onGridCut: (grid: CutGrid) => Promise<void>;
   /** Asks the user, and notes what is about to change. Fails when the user says no. */
   beforeTool: (request: ToolRequest) => Promise<void>;
   /** Without the next two there is no window, and the tools that need one say so. */

@@ -7,6 +7,7 @@ import { followBridge } from "./bridge-events.ts";
 import { startChat } from "./chat/wiring.ts";
 import { McpHost } from "./mcp/host.ts";
 import type { ToolRegistry } from "./mcp/wrap-tools.ts";
+import { tellCutGrid } from "./notices/cut-grid.ts";
 import { Notifier } from "./notices/notifier.ts";
 import { TELEGRAM_API, TelegramStore } from "./notices/telegram.ts";
 import type { Program } from "./program.ts";
@@ -76,6 +77,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
       permissions: settings().aiUiPermissions,
     }),
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
+    onGridCut: (grid) => tellCutGrid(shell, grid),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
     onContextChanged: () => push("onContextChanged"),
@@ -123,7 +125,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     userData: app.userData,
     registerTools: toolsFor(shell),
     seats: shell.seats,
-    onPreview: (tool, preview) => offers.show(tool, preview),
+    onPreview: (offer) => offers.show(offer),
     terminalSends: () => terminalSends(shell),
     terminalTask: ai.scheduledAccount,
     onNote(source, note, session) {

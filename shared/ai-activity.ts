@@ -20,6 +20,8 @@ export interface AiRunStep {
 export interface AiRun {
   id: number;
   source: string;
+  /** What an outside client calls itself: several may work at once. */
+  client?: string;
   title: string;
   started: number;
   updated: number;

@@ -36,6 +36,9 @@ export interface BundleStep extends Partial<Problem> {
   /** Absent for a step that was only validated. */
   fate?: OrderFate;
   order?: number;
+  deal?: number;
+  /** Lots that were filled by the time of the answer. */
+  filled_volume?: number;
 }
 
 /** Told after each step of a confirmation that sends several orders. */
@@ -53,6 +56,10 @@ export interface BundleProgress {
 
 /** A preview made by an AI client that may not send orders itself: the window offers it to the user. */
 export interface SlipOffer {
+  /** Tells the AI client that prepared it from every other. */
+  client?: string;
+  /** What that client calls itself. */
+  name?: string;
   tool: string;
   preview: TradePreview;
 }

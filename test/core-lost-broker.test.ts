@@ -42,3 +42,13 @@ test("a terminal that isn't logged in yet is never read as an account without po
     await core.stop();
   }
 });
+
+test("what such a terminal still lists leaves no room for a new order", async () => {
+  const core = await startCore();
+  const { account } = await core.terminal({ lively: true });
+  account.brokerConnected = false;
+  expect((await core.call("get_risk_budget")).can_open_now).toBe(false);
+  const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 };
+  await expect(core.call("preview_order", order)).rejects.toThrow("MT5 is not connected to the broker's server");
+  await core.stop();
+});

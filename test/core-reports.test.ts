@@ -120,6 +120,21 @@ test("a grid with its break-even, and the risk that it carries", async () => {
   expect(blind.text).not.toContain("Safe");
 });
 
+test("the best of several is no part of a loss, and a trade's day can't be read as a month", async () => {
+  const terminal = await connect();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  terminal.setPrice("BTCUSD", 90_000, 20);
+  for (const [symbol, price] of [
+    ["XAUUSD", 3990],
+    ["BTCUSD", 95_000],
+  ] as const)
+    terminal.close(terminal.open({ symbol, side: "BUY", volume: 0.1, price }).ticket);
+  expect((await render("breakdown_report")).text).toContain(
+    "XAUUSD did best with +100.00 USD; all together −400.00 USD",
+  );
+  expect((await render("weekly_review")).text).toContain("14 Jan 12:30");
+});
+
 test("an account without a trade gets every page", async () => {
   await connect({ utcOffset: 5.5 }).then((terminal) => terminal.fault("history", { answer: [] }));
   const pages = await Promise.all([...TOOLS, "monthly_statement"].map((name) => render(name)));

@@ -37,6 +37,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onAiPause: nothing,
   rules: () => PAPER_RULES,
   onBundleProgress: nothing,
+  onGridCut: async () => {},
   beforeTool: async () => {},
   onDrawingsChanged: nothing,
   onWatchlistsChanged: nothing,

@@ -50,6 +50,18 @@ test("an order that was filled in part says how much, and so does a close", asyn
   expect((await confirm(close.confirm_token)).result.filled_volume).toBe(0.1);
 });
 
+test("so do a quick click, a grid and an entry with several targets", async () => {
+  const { account } = await start();
+  account.filledPart = 0.5;
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.4 };
+  expect((await core.call("quick_order", order)).result.filled_volume).toBe(0.2);
+  const grid = await core.call("preview_grid", { ...order, kind: "limit", orders: 2, step: 2 });
+  const { steps } = (await confirm(grid.confirm_token)).result;
+  expect([steps[0].filled_volume, steps[1].filled_volume]).toEqual([0.2, undefined]);
+  const { legs } = await core.call("place_bracket_order", { ...order, sl: 1000, tps: [8000, 9000] });
+  expect([legs[0].result.filled_volume, legs[1].result.filled_volume]).toEqual([0.1, 0.1]);
+});
+
 test("a restart doesn't lift the limit of orders in an hour", async () => {
   await start({ limits: { max_orders_per_hour: 1 } });
   await core.call("quick_order", buy);

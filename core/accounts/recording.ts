@@ -1,8 +1,8 @@
 import { errorText } from "../../shared/error-text.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
 
-const RECOVERED_DAYS = 7;
 const TOLD_ALERTS = 200;
 
 /** Gives this account the rows that were stored before accounts were told apart. */
@@ -23,7 +23,7 @@ export async function recoverDeals(rt: Runtime, account: string): Promise<void> 
   const broker = rt.accounts.get(account)?.broker;
   if (!broker?.ready) return;
   try {
-    const deals = await broker.getHistory(RECOVERED_DAYS);
+    const deals = await broker.getHistory(HISTORY_DAYS);
     const stored = rt.events.addDealsFromHistory(deals, account);
     if (stored > 0) rt.log(`recovered ${stored} deal(s) from history (${account})`);
   } catch (error) {
@@ -32,21 +32,26 @@ export async function recoverDeals(rt: Runtime, account: string): Promise<void> 
 }
 
 /**
- * Tells of the alerts that fired while the line was cut: an expert fires each only once, whoever hears it. `since` is the
- * broker's time when it was last heard; none at its first connection.
+ * Records the alerts that fired while the line was cut, since an expert tells of each only once, whoever hears it. `since`
+ * is the broker's time when it was last heard. At its first connection there is none: what fired then may be weeks old,
+ * and is recorded without being told as news.
  */
 export async function recoverAlerts(rt: Runtime, account: string, since: number | null): Promise<void> {
   const broker = rt.accounts.get(account)?.broker;
-  if (since === null || !broker?.ready) return;
+  if (!broker?.ready) return;
   try {
-    const fired = (await broker.listAlerts()).filter(({ state, changed }) => state === "fired" && changed >= since);
+    const fired = (await broker.listAlerts()).filter(
+      ({ state, changed }) => state === "fired" && changed >= (since ?? 0),
+    );
     if (fired.length === 0) return;
     // Leave out earlier alerts: an expert may number its alerts anew, and an older one then had the same number.
-    const query = { kind: "alert", account, sinceUnix: since, limit: TOLD_ALERTS };
-    const told = rt.events.recent(query).map(({ data }) => data);
+    const sinceUnix = since ?? Math.min(...fired.map(({ changed }) => changed));
+    const known = rt.events.recent({ kind: "alert", account, sinceUnix, limit: TOLD_ALERTS }).map(({ data }) => data);
     for (const { id, kind, symbol, threshold, current: value, changed: time } of fired) {
-      if (told.some((event) => event.id === id && event.threshold === threshold)) continue;
-      rt.bridge.tellEvent(account, { event: "alert", time, id, kind, symbol, threshold, value });
+      if (known.some((event) => event.id === id && event.threshold === threshold)) continue;
+      const event = { event: "alert", time, id, kind, symbol, threshold, value };
+      if (since === null) rt.events.addPushed(event, account);
+      else rt.bridge.tellEvent(account, event);
     }
   } catch (error) {
     rt.log(`could not look for missed alerts (${account}):`, errorText(error));

@@ -1,5 +1,5 @@
 import { TIMEFRAMES, type Timeframe } from "../../shared/timeframes.ts";
-import { ct } from "../text/ct.ts";
+import { ct, figure } from "../text/ct.ts";
 import type { TimeframeRegime } from "./regime.ts";
 
 export interface CombinedRegime {
@@ -19,7 +19,7 @@ const trends = ({ regime }: RegimeBrief) => regime === "trending";
 
 function described({ timeframe, regime, direction, adx }: RegimeBrief): string {
   const words = { trending: ct(TREND_WORDS[direction]), ranging: "ranging", transitional: ct("transisi") };
-  return `${timeframe} ${words[regime]} (ADX ${adx})`;
+  return `${timeframe} ${words[regime]} (ADX ${figure(adx)})`;
 }
 
 function readingOf(top: RegimeBrief, lower: readonly RegimeBrief[]): string {

@@ -73,6 +73,20 @@ test.each([
     {},
     { stop_out_estimate: { approx_price: null, note: expect.stringContaining("survives a move to zero") } },
   ],
+  [
+    "a long in the account's own currency",
+    [position("BUY", 1, 1.25)],
+    { bid: 1.25, ask: 1.25, digits: 5, tick_value: 0.8, tick_size: 0.00001, currency_base: "USD" },
+    {},
+    { stop_out_estimate: { adverse_move: 0.05383, approx_price: 1.19617 } },
+  ],
+  [
+    "a short in it that no rise stops out",
+    [position("SELL", 0.01, 1.25)],
+    { bid: 1.25, ask: 1.25, digits: 5, tick_value: 0.8, tick_size: 0.00001, currency_base: "USD" },
+    {},
+    { stop_out_estimate: { approx_price: null, note: expect.stringContaining("survives any rise") } },
+  ],
   ["an expert without a stop-out level", [LONG], {}, { stop_out_level: undefined }, { stop_out_estimate: null }],
   [
     "no tick value",

@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { groupBy } from "./group-by.ts";
-import { moneyPerPrice } from "./money-per-price.ts";
+import { moneyPerPrice, pricesOwnCurrency } from "./money-per-price.ts";
 import { directionOf, floatingOf, lotsOf, netLotsOf, referencePrice } from "./positions.ts";
 import { round, roundOrNull } from "./round.ts";
 import { sum } from "./sum.ts";
@@ -57,9 +57,14 @@ export function analyzeGrid(
     breakeven_price_all: breakeven,
     distance_to_breakeven: breakeven === null ? null : round(breakeven - price, digits),
     ...(targetPrice !== undefined && {
-      result_at_target: { price: targetPrice, result: roundOrNull(floating + perMove * (targetPrice - price)) },
+      result_at_target: {
+        price: targetPrice,
+        result: roundOrNull(
+          (floating + perMove * (targetPrice - price)) * (pricesOwnCurrency(info, account) ? price / targetPrice : 1),
+        ),
+      },
     }),
-    stop_out_estimate: stopOutEstimate(account, price, perMove, digits),
+    stop_out_estimate: stopOutEstimate(account, price, perMove, info),
     largest_positions: largest(mine),
     by_magic: byMagic(mine),
     pending_orders: { count: pending.length, lots: lotsOf(pending), lowest_price, highest_price },
@@ -88,21 +93,23 @@ function priceRange(entries: readonly { price_open: number }[], digits: number):
   return [Math.min(...prices), Math.max(...prices)].map((price) => roundOrNull(price, digits));
 }
 
-function stopOutEstimate(account: AccountInfo, price: number, perMove: number, digits: number) {
+function stopOutEstimate(account: AccountInfo, price: number, perMove: number, info: SymbolInfo) {
   const level = account.stop_out_level;
   if (!perMove || level === undefined) return null;
   const inMoney = account.stop_out_mode === "money";
   const cushion = account.equity - (inMoney ? level : (account.margin * level) / 100);
-  const stopOut = price - cushion / perMove;
+  const straight = cushion / perMove;
+  const stopOut = price - (pricesOwnCurrency(info, account) ? (straight * price) / (price + straight) : straight);
+  const { digits } = info;
   return {
     stop_out_level: inMoney ? `${level} ${account.currency}` : `${level}%`,
     equity_cushion: round(cushion),
-    adverse_move: round(cushion / Math.abs(perMove), digits),
+    adverse_move: round((stopOut > 0 ? price - stopOut : straight) * Math.sign(perMove), digits),
     approx_price: stopOut > 0 ? round(stopOut, digits) : null,
     note:
       stopOut > 0
         ? "Rough estimate: assumes margin does not change, no new positions, and other symbols stand still. get_stress_test counts the pending orders that fill on the way."
-        : "The account survives a move to zero on this symbol at the current margin.",
+        : `The account survives ${perMove > 0 ? "a move to zero" : "any rise"} on this symbol at the current margin.`,
   };
 }
 

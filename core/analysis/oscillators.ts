@@ -119,3 +119,9 @@ export const OSCILLATORS = [
     },
   },
 ] as const satisfies readonly Oscillator[];
+
+const PRICE_DIFFERENCES: readonly string[] = ["ao", "mom", "macd", "bbp"];
+
+/** Decimals that tell an oscillator's value: a difference of prices needs theirs, the others have scales of their own. */
+export const valueDigits = (id: string, priceDigits: number): number =>
+  PRICE_DIFFERENCES.includes(id) ? Math.max(2, priceDigits) : 2;

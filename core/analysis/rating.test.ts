@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Vote } from "./oscillators.ts";
+import { type Vote, valueDigits } from "./oscillators.ts";
 import { pivots } from "./pivots.ts";
 import { summarize, tally } from "./rating.ts";
 import { round, roundOrNull } from "./round.ts";
@@ -24,6 +24,13 @@ test.each([
   const told = oscillators.map(({ value, vote }) => `${roundOrNull(value, 4)}${vote === "neutral" ? "" : ` ${vote}`}`);
   expect(told.join(", ")).toBe(expected);
   expect([osc.lean, ma.lean, all.lean]).toEqual(leans);
+});
+
+test("on a price of five digits no oscillator is written as nothing", () => {
+  const euro = brokerCandles(walk(420, 3).map(({ close }) => close / 100));
+  const written = summarize(euro)!.oscillators.map(({ id, value }) => Number(value!.toFixed(valueDigits(id, 5))));
+  expect(written).not.toContain(0);
+  expect([valueDigits("rsi", 5), valueDigits("macd", 0)]).toEqual([2, 2]);
 });
 
 test("an oversold RSI buys only once it turns", () => {

@@ -94,11 +94,11 @@ const brief = (timeframe: Timeframe, state: "up" | "down" | "ranging" | "transit
 
 test.each([
   [[brief("H1", "up")], "bullish H1 true", "H1 tren naik (ADX 30). Bacaan: tren naik selaras di semua timeframe:"],
-  [[brief("H1", "ranging")], "neutral H1 false", "H1 ranging (ADX 17.5). Bacaan: market ranging di semua timeframe:"],
+  [[brief("H1", "ranging")], "neutral H1 false", "H1 ranging (ADX 17,5). Bacaan: market ranging di semua timeframe:"],
   [
     [brief("H1", "up"), brief("H4", "transitional")],
     "neutral H4 false",
-    "H4 transisi (ADX 17.5), H1 tren naik (ADX 30). Bacaan: H4 belum menunjukkan tren;",
+    "H4 transisi (ADX 17,5), H1 tren naik (ADX 30). Bacaan: H4 belum menunjukkan tren;",
   ],
   [
     [brief("M15", "down"), brief("H1", "ranging"), brief("H4", "up")],

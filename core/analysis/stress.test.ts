@@ -70,6 +70,16 @@ test.each<[string, Partial<StressInput>, number | null, string]>([
   expect(notes[0]).toContain(firstNote);
 });
 
+test("on an account in euros the dollars of EURUSD are changed at the price that they come to", () => {
+  const info = gold({ bid: 1.25, ask: 1.25, digits: 5, currency_base: "EUR" });
+  // Bought at 1.25 and at 1.00: at 1.00 the one has lost 2500 dollars, the other all that it had won.
+  const positions = [position("BUY", 0.1, 1.25), position("BUY", 0.1, 1, { profit: 2000 })];
+  const euros = { ...LONG, info, positions, account: account({ currency: "EUR" }), valuePerPoint: 80_000 };
+  const equityAt = (input: StressInput) => stressTest({ ...input, moves: [-0.25] }).rows[0].equity;
+  expect(equityAt(euros)).toBe(5500);
+  expect(equityAt({ ...euros, account: account() })).toBe(6000);
+});
+
 test("a move that ends on an order's price fills it, whatever binary makes of the sum", () => {
   const input = { info: gold({ bid: 1.1, digits: 5 }), orders: [order("BUY_LIMIT", 1, 1.0975)], moves: [-0.0025] };
   expect(stressTest({ ...LONG, ...input }).rows[0].filled_orders).toBe(1);

@@ -1,6 +1,6 @@
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { moneyPerPrice } from "./money-per-price.ts";
+import { moneyPerPrice, pricesOwnCurrency } from "./money-per-price.ts";
 import { directionOf, midPrice, netLotsOf, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
@@ -78,7 +78,10 @@ function fills({ type, price_open }: PendingOrder, price: number): boolean {
 export function stressTest(input: StressInput): StressTestResult {
   const { symbol, account, info, valuePerPoint, marginPerLot } = input;
   const pending = input.orders.filter((order) => order.symbol === symbol);
-  const netLots = netLotsOf(input.positions.filter((position) => position.symbol === symbol));
+  const mine = input.positions.filter((position) => position.symbol === symbol);
+  const netLots = netLotsOf(mine);
+  const profitNow = sum(mine, ({ profit }) => profit);
+  const changedAtPrice = pricesOwnCurrency(info, account);
   const now = referencePrice(info, netLots);
   const waiting = pending.filter((order) => !fills(order, now));
 
@@ -88,15 +91,17 @@ export function stressTest(input: StressInput): StressTestResult {
     let filled_orders = 0;
     let filled_lots = 0;
     let net_lots = netLots;
-    let change = netLots * move * valuePerPoint;
+    let moved = netLots * move * valuePerPoint;
     for (const order of waiting) {
       if (!fills(order, price)) continue;
       const lots = order.type.startsWith("BUY") ? order.volume : -order.volume;
-      change += lots * (price - order.price_open) * valuePerPoint;
+      moved += lots * (price - order.price_open) * valuePerPoint;
       filled_orders += 1;
       filled_lots += order.volume;
       net_lots += lots;
     }
+    const worth = changedAtPrice && price > 0 ? now / price : 1;
+    const change = moved * worth + profitNow * (worth - 1);
     const equity = exact(account.equity + change);
     // The margin of other symbols counts even where this symbol's own isn't known.
     const margin =

@@ -1,16 +1,19 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
+import { isRecord } from "../../shared/is-record.ts";
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
 import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
 import type { EaCondEntry, EaCondParams } from "../bridge/records.ts";
+import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { maybeSent } from "./maybe-sent.ts";
-import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
+import { type ConditionalRow, endUnsent, type Filled, noteSent } from "./outcome.ts";
+import { isLongUnwatched, pricePast } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** The limits are sent again after this long even when nothing changed. */
@@ -204,6 +207,11 @@ export async function endUnheld(rt: Runtime, row: ConditionalRow, now: number): 
   }
 }
 
+/** Ends an order whose level was passed while nobody watched: its maker decides anew, at today's price. */
+export function endPassed(rt: Runtime, row: ConditionalRow, price: number): void {
+  end(rt, row, "rejected", [because("conditional_passed", { level: row.data.condition.level, price })]);
+}
+
 function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", why: readonly Reason[]): void {
   if (!rt.automations.claim(row.id, "pending", "failed")) return;
   endUnsent(rt, row, outcome === "unknown" ? "unknown" : "refused", why);
@@ -223,10 +231,15 @@ export function settle(
   const isAnother = row.data.runner !== "ea" && status === "sent";
   if (row.data.triggered_at && !isAnother) return;
   if (status === "expired") {
-    rt.automations.claim(row.id, "pending", status);
+    // It may have been given up here with an unknown fate, while MT5 was away. Now MT5 tells it.
+    const { error: _, fate: __, ...data } = row.data;
+    if (!rt.automations.claim(row.id, "pending", status) && row.status === status)
+      rt.automations.patch(row.id, { data });
     return;
   }
-  const triggered_at = new Date().toISOString();
+  const outcome = readOutcome(result);
+  const filled = filledAt(rt, row, outcome);
+  const triggered_at = new Date(filled?.at ?? Date.now()).toISOString();
   const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at };
   if (status === "failed") {
     const reason = whyNotSent(rt, result);
@@ -238,9 +251,8 @@ export function settle(
     record(rt, row, isOpen ? "unknown" : refusal, { error, by: "ea" });
     return;
   }
-  const outcome = readOutcome(result);
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
-  noteSent(rt, row, status === "sent");
+  noteSent(rt, row, status === "sent", { filled });
   record(rt, row, status === "sent" ? "executed" : "dry_run", outcome);
 }
 
@@ -258,6 +270,15 @@ function readOutcome(text: string): unknown {
   } catch {
     return text;
   }
+}
+
+/** When the broker filled the order: the expert may have sent it weeks ago, while this program was closed. */
+function filledAt(rt: Runtime, { account }: ConditionalRow, outcome: unknown): Filled | undefined {
+  if (!account || !isRecord(outcome) || typeof outcome.deal !== "number") return undefined;
+  const brokerTime = rt.events.dealTime(outcome.deal, account);
+  const brokerNow = rt.bridge.brokerTime(account);
+  if (brokerTime === undefined || brokerNow === null) return undefined;
+  return { brokerTime, at: (brokerTime - 3600 * serverUtcOffsetHours(brokerNow)) * 1000 };
 }
 
 /** A row that can't be written must not hide what happened to the order. */
@@ -285,6 +306,8 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   // The expert never confirmed this order. Its maker wasn't told that it waits, and may have set it again.
   if (!data.ea_params) return end(rt, row, "rejected", [because("conditional_cut_short")]);
   if (await refusedByLimits(rt, row)) return;
+  const passed = isLongUnwatched(rt, row, now) ? await pricePast(rt, data) : undefined;
+  if (passed !== undefined) return endPassed(rt, row, passed);
   // Read now: the order may have been cancelled since the look began.
   if (rt.automations.get(id)?.status !== "pending") return;
   rt.log(`conditional ${id}: not in the EA any more; armed again`);

@@ -1,12 +1,25 @@
 import { sanitize } from "../bridge/wire.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, LineError } from "../broker/line.ts";
-import { foundTickets, lookOnce } from "../desks/find-order.ts";
+import { foundTickets, lookOnce, type Search } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
 /** When the broker's clock moves to summer time, earlier deals keep their old hour and look this much older. */
 const CLOCK_CHANGE_S = 3600;
+
+/** The tickets of the conditional orders that are known to have been sent. */
+export const ordersOfRows = (rt: Runtime, account: string | null): number[] =>
+  rt.automations
+    .list("conditional", { status: "sent", account })
+    .flatMap(({ data }) => (data.result as { order?: number } | undefined)?.order ?? []);
+
+/** What it takes to find a row's order at the broker: all conditional orders have the same comment. */
+export function searchFor(rt: Runtime, { account, data }: ConditionalRow, since: number): Search {
+  const { symbol, side, comment } = data.order;
+  const others = ordersOfRows(rt, account);
+  return { symbol, side, comment: sanitize(comment), days: HISTORY_DAYS, since, others };
+}
 
 /**
  * Whether the expert may have sent this order before losing it: a similar order was opened since, and no other row
@@ -15,13 +28,9 @@ const CLOCK_CHANGE_S = 3600;
 export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
   // These reads fail on an impossible figure; the order is then not armed again.
   const broker = rt.account().broker.checked;
-  const { symbol, side, comment } = row.data.order;
   const { server_time } = await broker.getAccount();
   const since = server_time - (now - Date.parse(row.created_at)) / 1000 - CLOCK_CHANGE_S;
-  const found = await lookOnce(broker, { symbol, side, comment: sanitize(comment), days: HISTORY_DAYS, since });
+  const found = await lookOnce(broker, searchFor(rt, row, since));
   if (!(await hasItsBroker(broker))) throw new LineError();
-  const known = rt.automations
-    .list("conditional", { status: "sent", account: row.account })
-    .map(({ data }) => (data.result as { order?: number } | undefined)?.order);
-  return foundTickets(found).some((ticket) => !known.includes(ticket));
+  return foundTickets(found).length > 0;
 }

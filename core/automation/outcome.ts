@@ -3,6 +3,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { toAi, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate } from "../../shared/result.ts";
+import { timeText } from "../report/page/format.ts";
 import type { Runtime } from "../runtime.ts";
 import { ct, figure } from "../text/ct.ts";
 import type { AutomationOf } from "./records.ts";
@@ -10,10 +11,27 @@ import type { AutomationOf } from "./records.ts";
 export type ConditionalRow = AutomationOf<"conditional">;
 
 const MAX_BODY = 400;
+const NEWS_MS = 5 * 60_000;
 
-/** `seen`: the price that met the condition, where this program watched it. */
-export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, seen?: number): void {
-  const outcome = executed ? ct("Terkirim.") : ct("DRY_RUN: tidak dikirim.");
+/** When an order was filled, on the broker's clock (unix seconds) and on ours (ms). */
+export interface Filled {
+  brokerTime: number;
+  at: number;
+}
+
+/**
+ * `seen` is the price that met the condition, where this program watched it. An order that the expert `filled` a while
+ * ago is told with its time.
+ */
+export function noteSent(
+  rt: Runtime,
+  row: ConditionalRow,
+  executed: boolean,
+  { seen, filled }: { seen?: number; filled?: Filled },
+): void {
+  const isOld = filled && Date.now() - filled.at > NEWS_MS;
+  const sent = isOld ? ct("Terkirim {time} (server).", { time: timeText(filled.brokerTime) }) : ct("Terkirim.");
+  const outcome = executed ? sent : ct("DRY_RUN: tidak dikirim.");
   const asked = conditionText(orderText(rt, row), row.data.condition);
   const met = seen === undefined ? "" : ` (${figure(seen)})`;
   showNote(rt, ct("Order bersyarat #{id}", { id: row.id }), `${asked}${met}. ${outcome}`);

@@ -32,6 +32,8 @@ export interface ConditionalOrder extends Partial<Problem> {
   /** What the expert was sent, once it has taken the order. */
   ea_params?: EaCondParams;
   triggered_at?: string;
+  /** The broker's time before this program sent the order; stays until it is known what became of it. */
+  left_after?: number;
   result?: unknown;
   /** Set beside `error`, since a row that says "failed" may stand for an order that exists. */
   fate?: Exclude<OrderFate, "sent">;

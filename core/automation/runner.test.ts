@@ -3,9 +3,11 @@ import { afterEach, describe, expect, test, vi } from "vitest";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
 import { apart, begin, theCall } from "../call/call.ts";
+import { timeText } from "../report/page/format.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
+import { settleLostAnswers } from "./lost-answers.ts";
 import type { ConditionalOrder } from "./records.ts";
 import { runAutomations } from "./runner.ts";
 import "../../test/owners-call.ts";
@@ -88,6 +90,21 @@ describe("orders that this program watches", () => {
     expect(notes).toEqual([{ op: "notify", title: `Order bersyarat #${above}`, body, by: "app", quiet: true }]);
   });
 
+  test.each([
+    [10, { status: "sent" }],
+    [20, { status: "failed", data: { fate: "refused", why: [{ code: "conditional_passed" }] } }],
+  ])("whose level was passed during %i minutes without a look", async (minutes, outcome) => {
+    await start("1.23");
+    const id = add({ type: "price_above", level: 2010 });
+    await pass();
+    terminal.setPrice("XAUUSD", 2300);
+    await pass(Date.now() + minutes * 60_000);
+    await pass(Date.now() + minutes * 60_000);
+    expect(row(id)).toMatchObject(outcome);
+    expect(terminal.sent).toBe(outcome.status === "sent" ? 1 : 0);
+    expect(notes).toHaveLength(1);
+  });
+
   test("wait for a candle that closes beyond the level after they were set", async () => {
     await start("1.23");
     const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 2));
@@ -121,15 +138,41 @@ describe("orders that this program watches", () => {
   });
 
   test.each([
-    [{ drop: "after" }, "unknown", ""],
-    [{ refuse: "order rejected by the broker: retcode 10012 Timeout" }, "unknown", ""],
-    [{ refuse: "socket timeout in the EA's own words" }, "refused", " gagal"],
-  ] as const)("that meet %o end as %s", async (fault, fate, title) => {
+    ["a line that breaks", { drop: "after" }, "sent", ""],
+    [
+      "a broker that never took them",
+      { refuse: "order rejected by the broker: retcode 10012 Timeout" },
+      "failed",
+      " gagal",
+    ],
+    ["a refusal", { refuse: "socket timeout in the EA's own words" }, "failed", " gagal"],
+  ] as const)("that meet %s end as what became of them", async (_, fault, status, title) => {
     await start("1.23");
+    Object.assign(core.rt.accounts.get(ACCOUNT)!.guard.opts, { lostMs: 50 });
     const id = add({ type: "price_above", level: 1 });
     terminal.fault("trade", { ...fault, match: ({ dry }) => dry === "0" });
     await pass();
-    expect([row(id)?.data.fate, notes.map((note) => note.title)]).toEqual([fate, [`Order bersyarat #${id}${title}`]]);
+    expect([row(id)?.status, notes.map((note) => note.title)]).toEqual([status, [`Order bersyarat #${id}${title}`]]);
+  });
+
+  test("whose answer was lost with the broker are unknown, until that is back", async () => {
+    await start("1.23");
+    Object.assign(core.rt.accounts.get(ACCOUNT)!.guard.opts, { lostMs: 1 });
+    const id = add({ type: "price_above", level: 1 });
+    const bend = () => terminal.brokerUp(false);
+    terminal.fault("trade", { drop: "after", bend, match: ({ dry }) => dry === "0" });
+    await pass();
+    expect(row(id)).toMatchObject({ status: "failed", data: { fate: "unknown" } });
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    terminal.brokerUp(true);
+    await settleLostAnswers(core.rt, ACCOUNT);
+    const [order] = terminal.account.positions.keys();
+    expect(row(id)).toMatchObject({ status: "sent", data: { result: { order } } });
+    expect(row(id)?.data).not.toHaveProperty("error");
+    expect(notes).toMatchObject([
+      { body: expect.stringContaining("MUNGKIN") },
+      { body: expect.stringContaining("Terkirim") },
+    ]);
   });
 
   test.each(["snapshot", "trade"])("wait for their condition again when the line breaks at %s", async (command) => {
@@ -217,6 +260,33 @@ describe("orders that the expert keeps", () => {
     await core.call("list_auto_stops");
     await pass();
     expect(row(id)).toMatchObject({ status: "failed", data: { why: [{ code: "limits_unseen" }] } });
+  });
+
+  test("are told with their own time when it settled them weeks ago, while this program was closed", async () => {
+    await start("1.27", { terminal: { clock: Date.now } });
+    const [sent, over] = [await arm(2010), await arm(2020)];
+    await pass();
+    const { event } = terminal;
+    terminal.event = () => {};
+    terminal.setPrice("XAUUSD", 2010);
+    terminal.event = event;
+    terminal.expert.conditions.get(over)!.status = "expired";
+    core.rt.automations.patch(over, {
+      status: "expired",
+      data: { ...row(over)!.data, error: "away", fate: "unknown" },
+    });
+    const deal = terminal.account.deals.at(-1)!;
+    const twelveDays = 12 * DAY_MS;
+    const brokerTime = deal.time - twelveDays / 1000;
+    core.rt.events.addDealsFromHistory([{ ...deal, time: brokerTime }], ACCOUNT);
+
+    eaCondsDirty(ACCOUNT);
+    await pass();
+    const { status, data } = row(sent)!;
+    expect(status).toBe("sent");
+    expect(Math.abs(Date.now() - twelveDays - Date.parse(data.triggered_at!))).toBeLessThan(60_000);
+    expect(notes).toMatchObject([{ body: expect.stringContaining(`Terkirim ${timeText(brokerTime)} (server).`) }]);
+    expect(row(over)?.data).not.toHaveProperty("fate");
   });
 
   test("that it lost are armed again, a cancelled one never", async () => {

@@ -1,14 +1,15 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
-import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
+import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondSilent, endedUnseen, syncEaConds } from "./ea-conditions.ts";
+import { eaCondSilent, endedUnseen, endPassed, syncEaConds } from "./ea-conditions.ts";
+import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
-import type { ConditionalOrder } from "./records.ts";
+import { isLongUnwatched, lookedAt, pricePast } from "./passed.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
@@ -36,7 +37,7 @@ export async function runAutomations(rt: Runtime, now: number): Promise<void> {
 export function endCutShort(rt: Runtime): void {
   const why = [because("order_unsure", { why: [because("app_ended")] })];
   for (const row of rt.automations.list("conditional", { status: "triggered" })) {
-    endUnsent(rt, { ...row, data: { ...row.data, triggered_at: new Date().toISOString() } }, "unknown", why);
+    endUnsent(rt, { ...row, data: { triggered_at: new Date().toISOString(), ...row.data } }, "unknown", why);
   }
 }
 
@@ -46,6 +47,11 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   looking.add(account);
   try {
     await followExpert(rt, account.key, rows, now);
+    lookedAt(
+      rt,
+      rows.filter(({ data }) => data.runner === "ea"),
+      now,
+    );
   } catch (error) {
     rt.log(`conditional orders in the EA (${account.key}): ${errorText(error)}`);
   }
@@ -109,39 +115,40 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
     return undefined;
   }
   const price = await pricePast(rt, row.data);
+  if (price !== undefined && isLongUnwatched(rt, row, now)) {
+    endPassed(rt, row, price);
+    return undefined;
+  }
+  lookedAt(rt, [row], now);
   return price !== undefined && rt.automations.claim(row.id, "pending", "triggered") ? price : undefined;
 }
 
 async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promise<void> {
   const data = { ...row.data, triggered_at: new Date().toISOString() };
-  let sent: ConfirmResult;
+  const left = { ...data, left_after: rt.bridge.brokerTime(rt.account().key) ?? undefined };
+  const books = {
+    leaving: () => rt.automations.patch(row.id, { data: left }),
+    stayed: () => rt.automations.patch(row.id, { data: row.data }),
+  };
+  let sent: ConfirmResult | undefined;
   try {
-    sent = await send(rt, row);
+    sent = await sendNoted(books, () => send(rt, row));
   } catch (error) {
     // If nothing was sent because the line broke or the computer slept, the order waits for its condition again. The
     // log tells why.
-    const broke = async () => sleptSince() || (await lineBroke(rt.account().broker, error));
-    const waits = fateOf(error) === "refused" && (await broke());
+    const waits = sleptSince() || (await lineBroke(rt.account().broker, error));
     if (waits && rt.automations.claim(row.id, "triggered", "pending")) throw error;
-    endUnsent(rt, { ...row, data }, fateOf(error), reasonsOf(error));
+    endUnsent(rt, { ...row, data }, "refused", reasonsOf(error));
     return;
+  }
+  if (!sent) {
+    const lost = { ...row, data: left };
+    if (await settleLost(rt, lost)) return;
+    return endUnsent(rt, lost, "unknown", [because("order_unsure", { why: [because("broker_absent")] })]);
   }
   const status = sent.executed ? "sent" : "dry_run";
   rt.automations.patch(row.id, { status, data: { ...data, result: sent.result } });
-  noteSent(rt, row, sent.executed, price);
-}
-
-/** The price that meets the condition; nothing while none does. */
-async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number | undefined> {
-  const { symbol, condition, after_bar } = order;
-  const { type, level, timeframe = "H1" } = condition;
-  if (type === "price_above" || type === "price_below") {
-    const { bid } = await rt.account().broker.getSymbolInfo(symbol);
-    return bid > 0 && (type === "price_above" ? bid >= level : bid <= level) ? bid : undefined;
-  }
-  const closed = (await rt.account().broker.getCandles(symbol, timeframe, 2)).at(-2);
-  if (!closed || !(closed.close > 0 && closed.time > after_bar)) return undefined;
-  return (type === "close_above" ? closed.close > level : closed.close < level) ? closed.close : undefined;
+  noteSent(rt, row, sent.executed, { seen: price });
 }
 
 /** Sends the order through the same gate as every other, with every check made anew. */

@@ -1,3 +1,4 @@
+import type { BundleStep } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 
 /**
@@ -231,6 +232,8 @@ export interface TradeReply {
   fill_price?: number;
   /** Lots that were filled by the time of the answer. Not the expert's: it is read from the deals. */
   filled_volume?: number;
+  /** Of requests that went out as one. Not the expert's either. */
+  steps?: BundleStep[];
   comment?: string;
   /** The expert's validation of the request. */
   check?: TradeCheck;

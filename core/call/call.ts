@@ -16,13 +16,14 @@ export type Caller =
   | { readonly kind: "program" }
   /**
    * An AI that works for the user: in the chat, in the terminal, or an outside client. `session` tells two of a kind
-   * apart. `click` says that it acts through a control of the window, and which kind of permission the user has given for
+   * apart; `name` is what an outside client calls itself. `click` says that it acts through a control of the window, and which kind of permission the user has given for
    * that one, if any.
    */
   | {
       readonly kind: "ai";
       readonly client: UiSource;
       readonly session?: string;
+      readonly name?: string;
       readonly click?: { readonly granted?: string };
     }
   /** An AI at work for one of the desks, or the desk carrying out what that AI planned. */
@@ -140,6 +141,9 @@ export function sourceOf({ by }: Call = theCall()): string | undefined {
   if (by.kind === "ai") return by.client;
   return by.kind === "seat" ? by.seat : undefined;
 }
+
+/** What the outside client calls itself for which the present work is done. */
+export const clientName = ({ by }: Call = theCall()): string | undefined => (by.kind === "ai" ? by.name : undefined);
 
 /** The caller that a stored name stands for. A name that is no longer used gets the fewest rights: an outside AI's. */
 export function callerNamed(source: string | null | undefined): Caller {

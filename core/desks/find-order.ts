@@ -13,7 +13,7 @@ export interface FoundOrder {
   closed: Deal[];
 }
 
-interface Search {
+export interface Search {
   symbol: string;
   comment: string;
   /** Needed where other orders may have the same comment. */
@@ -22,6 +22,8 @@ interface Search {
   days: number;
   /** The broker's time before the order left. Older ones are from before the data folder was made anew. */
   since?: number;
+  /** The tickets of its namesakes. */
+  others?: readonly number[];
   /** How many orders may have left; the search goes on until all are found. */
   expected?: number;
   pauseMs?: number;
@@ -44,11 +46,12 @@ export async function findOrder(broker: AccountReads, search: Search): Promise<F
 
 /** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
 export async function lookOnce(broker: AccountReads, search: Search): Promise<FoundOrder> {
-  const { symbol, comment, side, days, since = 0 } = search;
+  const { symbol, comment, side, days, since = 0, others = [] } = search;
   const marked = (entry: PendingOrder | Position | Deal) => {
     const time = "time_setup" in entry ? entry.time_setup : entry.time;
+    const ticket = "position_id" in entry ? entry.position_id : entry.ticket;
     const isAlike = entry.symbol === symbol && entry.comment === comment && (!side || entry.type.startsWith(side));
-    return isAlike && !(time < since - CLOCK_SLACK_SEC);
+    return isAlike && !(time < since - CLOCK_SLACK_SEC) && !others.includes(ticket);
   };
   const waiting = (await broker.getPendingOrders()).filter(marked);
   const positions = (await broker.getPositions()).filter(marked);

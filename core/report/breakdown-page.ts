@@ -119,7 +119,13 @@ function headline({ groups, nameOf }: View, data: BreakdownReportData): string {
       cur,
     });
   }
-  const [part, total] = [fmt(top.net_profit), fmt(totals(data).net)];
+  const { net } = totals(data);
+  // A gain is a part of the whole only if that isn't smaller.
+  if (net < top.net_profit) {
+    const [part, total] = [signed(top.net_profit), signed(net)];
+    return ct("{name} paling untung, {part} {cur}; semuanya {total} {cur}", { name: nameOf(top), part, total, cur });
+  }
+  const [part, total] = [fmt(top.net_profit), fmt(net)];
   return ct("{name} menyumbang {part} dari {total} {cur}", { name: nameOf(top), part, total, cur });
 }
 

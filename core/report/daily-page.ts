@@ -24,6 +24,26 @@ const OUTCOMES: Record<AuditOutcome, [word: CorePhrase, look?: Tone]> = {
   unknown: ["tidak pasti", "loss"],
 };
 
+/** Of plans, conditional orders and tasks. What a task's last run told is shown as it came. */
+const STATUSES = new Map<string, CorePhrase>([
+  ["planned", "menunggu entry"],
+  ["active", "aktif"],
+  ["done", "selesai"],
+  ["cancelled", "dibatalkan"],
+  ["expired", "kedaluwarsa"],
+  ["pending", "menunggu"],
+  ["triggered", "mengirim order"],
+  ["sent", "terkirim"],
+  ["failed", "gagal"],
+  ["paused", "dijeda"],
+  ["missed", "terlewat"],
+]);
+
+function statusText(status: string): string {
+  const word = STATUSES.get(status);
+  return word ? ct(word) : status;
+}
+
 type Figures = ReturnType<typeof dailyFigures>;
 
 export function renderDailyHtml(data: DailyReportData): string {
@@ -89,7 +109,7 @@ const actions = ({ actions }: DailyReportData): Html =>
     ct("Setiap langkah order yang diambil AI, termasuk yang ditolak pagar risiko. Jam dalam WIB."),
     tableOr<(typeof actions)[number]>(ct("Tidak ada langkah order dari AI hari ini."), actions, [
       word("Jam", inWib),
-      word("Oleh", (row) => caller(row.source)),
+      word("Oleh", (row) => (row.client ? `${row.client} (MCP)` : caller(row.source))),
       word("Tindakan", (row) => row.action),
       word("Simbol", (row) => row.symbol || NONE),
       word("Hasil", (row) => told(...OUTCOMES[row.outcome])),
@@ -122,7 +142,7 @@ const plans = ({ plans }: DailyReportData): Html =>
       { head: ct("Entry"), cell: (row) => row.entry },
       { head: "SL", cell: (row) => row.sl },
       { head: "TP", cell: (row) => row.tps || NONE },
-      word("Status", (row) => row.status),
+      word("Status", (row) => statusText(row.status)),
       word("Oleh", (row) => caller(row.by)),
       prose("Hasil", (row) => row.outcome || NONE),
     ]),
@@ -137,7 +157,7 @@ const automations = ({ automations }: DailyReportData): Html =>
       { head: "#", cell: (row) => row.id },
       word("Jenis", (row) => row.kind),
       prose("Isi", (row) => row.what),
-      prose("Status", (row) => row.status),
+      prose("Status", (row) => statusText(row.status)),
       word("Oleh", (row) => caller(row.by)),
     ]),
   );

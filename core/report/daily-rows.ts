@@ -9,6 +9,7 @@ import type { AuditEntry } from "../store/audit.ts";
 import type { StoredEvent } from "../store/events.ts";
 import type { TradePlan } from "../store/plans.ts";
 import { ct } from "../text/ct.ts";
+import type { CorePhrase } from "../text/en/index.ts";
 
 const MAX_DETAIL = 300;
 
@@ -18,7 +19,10 @@ const [text, figure] = [lenient(z.string()), lenient(z.number())];
 
 const asked = z.object({ side: text, volume: figure, type: text, ticket: figure }).catch({});
 const fill = z.object({ order: figure, fill_price: figure });
-const told = fill.extend({ reasons: lenient(z.array(z.string())), error: text, result: lenient(fill) }).catch({});
+const reason = z.object({ code: z.string(), facts: z.looseObject({}) });
+const told = fill
+  .extend({ reasons: lenient(z.array(z.string())), error: text, why: lenient(z.array(reason)), result: lenient(fill) })
+  .catch({});
 const closingDeal = z.object({
   deal: figure,
   time: z.number(),
@@ -33,25 +37,51 @@ const closingDeal = z.object({
 
 const words = (...parts: (string | number | false | undefined)[]) => parts.filter(Boolean).join(" ");
 
-export function actionRow({ at, source, action, symbol, outcome, request, detail }: AuditEntry) {
+const ACTIONS = new Map<string, CorePhrase>([
+  ["open", "buka"],
+  ["close", "tutup"],
+  ["close_many", "tutup beberapa posisi"],
+  ["modify", "ubah SL/TP"],
+  ["modify_order", "ubah order"],
+  ["cancel", "batalkan order"],
+  ["cancel_pending", "batalkan order pending"],
+  ["clear_sl", "hapus SL"],
+  ["clear_tp", "hapus TP"],
+  ["auto", "stop otomatis"],
+  ["basket", "target total grid"],
+]);
+
+export function actionRow({ at, source, client, action, symbol, outcome, request, detail }: AuditEntry) {
   const { side, volume, type, ticket } = asked.parse(request);
-  const { reasons, error, result, ...own } = told.parse(detail);
+  const { reasons, error, why, result, ...own } = told.parse(detail);
   const { order, fill_price: price } = result ?? own;
+  const word = ACTIONS.get(action);
+  // The reasons of a preview or an answer are remarks, and not why it failed.
+  const failed = reasons?.join("; ") || error;
+  const problem = failed && (why?.map(toUser).join(" ") || failed);
   return {
     at,
     source,
-    action: words(action, side, volume, type !== "market" && type, ticket && `#${ticket}`),
+    client,
+    action: words(
+      word ? ct(word) : action,
+      side,
+      volume && number(volume),
+      type !== "market" && type,
+      ticket && `#${ticket}`,
+    ),
     symbol,
     outcome,
-    detail: (reasons?.join("; ") || error || words(order && `#${order}`, price && `@ ${price}`)).slice(0, MAX_DETAIL),
+    detail: (problem || words(order && `#${order}`, price && `@ ${number(price)}`)).slice(0, MAX_DETAIL),
   };
 }
 
 export function planRow(plan: TradePlan) {
   const { id, symbol, side, entry_from: from, entry_to: to, sl, outcome } = plan;
   const status = plan.expired ? ("expired" as const) : plan.status;
-  const entry = from === to ? String(from) : `${from} – ${to}`;
-  return { id, symbol, side, status, entry, sl, tps: plan.tps.join(", "), by: plan.created_by, outcome };
+  const entry = from === to ? number(from) : `${number(from)} – ${number(to)}`;
+  const levels = { sl: number(sl), tps: plan.tps.map(number).join("; ") };
+  return { id, symbol, side, status, entry, ...levels, by: plan.created_by, outcome };
 }
 
 export function conditionalRow({ id, data, status, created_by: by }: AutomationOf<"conditional">) {

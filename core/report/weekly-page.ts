@@ -2,11 +2,12 @@ import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown
 import { DAY, dayKey, startOfDay } from "../analysis/performance/days.ts";
 import { ct } from "../text/ct.ts";
 import { groupItems } from "./groups.ts";
+import { happened } from "./happened.ts";
 import { moneyFigures } from "./money-figures.ts";
 import { type Bar, hbars, vbars } from "./page/bars.ts";
 import { figs, notes, result, section, subHeading, tableOr } from "./page/blocks.ts";
 import { equalsSentence } from "./page/currency.ts";
-import { fmt, joined, longDate, lots, minutes, movement, pct, sentences, signed } from "./page/format.ts";
+import { fmt, joined, longDate, lots, minutes, movement, pct, sentences, shortDate, signed } from "./page/format.ts";
 import { type Html, html } from "./page/html.ts";
 import { resultLegend } from "./page/marks.ts";
 import { page } from "./page/page.ts";
@@ -15,7 +16,6 @@ import type { WeeklyReportData } from "./records.ts";
 import type { WeeklyReview } from "./weekly-review.ts";
 
 const DAY_NAMES = ["Sen", "Sel", "Rab", "Kam", "Jum", "Sab", "Min"] as const;
-const EVENT_FIELDS = 6;
 
 export function renderWeeklyHtml(data: WeeklyReportData): string {
   const { account, review } = data;
@@ -119,6 +119,9 @@ function sources({ review, currency, server_utc_offset_hours: serverOffset }: We
 
 const minuteOf = (iso: string): string => iso.slice(0, 16).replace("T", " ");
 
+/** Without the year. The month is a word: of 12-01 every reader makes another day. */
+const dayMinute = (iso: string): string => `${shortDate(iso.slice(0, 10))} ${iso.slice(11, 16)}`;
+
 /** In a week of few trades the best and the worst are the same ones; each is listed once. */
 function extremeTrades({ best_trades: best, worst_trades: worst, closed_trades }: WeeklyReview): Html {
   const rows = [
@@ -134,8 +137,8 @@ function extremeTrades({ best_trades: best, worst_trades: worst, closed_trades }
       { head: ct("Arah"), cell: (row) => row.side, kind: "word" },
       { head: ct("Lot"), cell: (row) => lots(row.volume) },
       { head: ct("Hasil"), cell: (row) => result(row.result) },
-      { head: ct("Dibuka"), cell: (row) => minuteOf(row.opened).slice(5) },
-      { head: ct("Ditutup"), cell: (row) => minuteOf(row.closed).slice(5) },
+      { head: ct("Dibuka"), cell: (row) => dayMinute(row.opened) },
+      { head: ct("Ditutup"), cell: (row) => dayMinute(row.closed) },
       { head: ct("Ditahan"), cell: (row) => minutes(row.held_minutes) },
     ],
     "trades",
@@ -161,14 +164,9 @@ function journal(review: WeeklyReview): Html {
 }
 
 function events(review: WeeklyReview): Html {
-  const names = new Map([
-    ["alert", ct("Alert menyala")],
-    ["auto_sl", ct("Stop digeser otomatis")],
-  ]);
-  const items = review.alerts_and_auto_stops.map(({ kind, received_at, data }) => {
-    const fields = Object.entries(data).filter(([, value]) => typeof value !== "object");
-    const told = fields.slice(0, EVENT_FIELDS).map(([key, value]) => `${key} ${value}`);
-    return { text: names.get(kind) ?? kind, about: joined(", ", `${minuteOf(received_at)} UTC`, ...told) };
+  const items = review.alerts_and_auto_stops.map((event) => {
+    const { what, on } = happened(event);
+    return { text: what, about: joined(", ", `${minuteOf(event.received_at)} UTC`, on) };
   });
   return notes(
     items,

@@ -9,8 +9,9 @@ import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
+import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
-import { assistantEntries } from "./ownership.ts";
+import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
@@ -109,6 +110,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
 
   const notes = await setBreakEven(guard, request, mode, legs);
   const live = mode === "LIVE";
+  const replies = legs.flatMap(({ result }) => (result ? [result] : []));
+  if (live) await noteFilled(guard, replies);
   return {
     mode,
     executed: live && legs.some((leg) => leg.sent),
@@ -145,7 +148,7 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
     const facts = { volume: request.volume, n, share, least: volume_min };
     throw guard.refusal(asked, symbol, [because("targets_too_small", facts)]);
   }
-  const { count: used } = await assistantEntries(guard);
+  const { count: used } = await entriesBeforeOrder(guard);
   const { max_assistant_entries: maxEntries, max_orders_per_hour: maxSent } = guard.limits;
   if (used + n > maxEntries) {
     const facts = { limit: "max_assistant_entries", n, used, most: maxEntries } as const;

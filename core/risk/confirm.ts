@@ -2,6 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
 import { because, Refusal, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import { sleptSince } from "../call/call.ts";
@@ -37,7 +38,7 @@ export async function confirmNow(
   const opens = request.action === "open";
   const refuseFor = (reasons: readonly Reason[], noted = reasons.map(toAi)) => {
     if (reasons.length === 0) return;
-    guard.auditSafe("rejected", { ...row, detail: { reasons: noted } });
+    guard.auditSafe("rejected", { ...row, detail: { reasons: noted, why: reasons } });
     throw new Refusal(reasons);
   };
   const refuseStopped = () => {
@@ -52,7 +53,7 @@ export async function confirmNow(
   if (guard.now() > preview.expiresAt) refuseFor([guard.expired()], ["token expired"]);
   refuseFor(accountProblems(guard, preview.account));
   const problems = await recheck(guard, request, checked).catch((error) => {
-    guard.auditSafe("failed", { ...row, detail: { error: errorText(error) } });
+    guard.auditSafe("failed", { ...row, detail: problemOf(error) });
     throw error;
   });
   refuseFor(problems);
@@ -110,7 +111,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     result = await guard.broker.trade(preview.request, dryRun);
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
-    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);
     if (!lost) throw error;

@@ -85,6 +85,22 @@ test("an order that is out at the program's end counts once at every later start
   expect(audit.recent().filter(({ outcome }) => outcome === "unknown")).toMatchObject([{ request: buy }]);
 });
 
+test("an order whose answer was lost with the program takes up an entry, until it hasn't come for long", async () => {
+  const { guard, terminal, audit } = await start({ max_assistant_entries: 2 });
+  await guard.quickOpen(buy);
+  terminal.fault("trade", { silent: true, refuse: "not yet", times: 1, match: ({ dry }) => dry === "0" });
+  const out = terminal.next("trade");
+  guard.quickOpen(buy).catch(() => {});
+  await out;
+
+  const next = new TradeGuard(guard.broker, guard.limits, audit, guard.opts);
+  await expect(next.quickOpen(buy)).rejects.toThrow("already has 2 entries");
+  const later = next.now() + 11_000;
+  vi.spyOn(next, "now").mockReturnValue(later);
+  expect(await next.quickOpen(buy)).toMatchObject({ executed: true });
+  await expect(next.quickOpen(buy)).rejects.toThrow("already has 2 entries");
+});
+
 test("a grid is placed, found again and closed as one", async () => {
   const { guard, terminal } = await start({});
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 4, step: 5, volume: 0.01 } as const;

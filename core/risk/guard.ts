@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
 import type { TradePreview } from "../../shared/orders.ts";
-import { because, Refusal, refuse, toAi } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, refuse, remarks } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
@@ -123,7 +123,7 @@ export class TradeGuard {
       action: request.action,
       symbol,
       request,
-      detail: { reasons: reasons.map(toAi) },
+      detail: remarks("reasons", reasons),
       account,
     });
     return new Refusal(reasons);
@@ -223,13 +223,13 @@ export class TradeGuard {
     const preview = this.previews.find(token);
     const reason = preview && whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules());
     if (!reason) return;
-    this.#reject(preview, toAi(reason));
+    this.#reject(preview, remarks("reasons", [reason]));
     throw new Refusal([reason]);
   }
 
-  #reject(preview: StoredPreview | Bundle, reason: string): void {
+  #reject(preview: StoredPreview | Bundle, detail: object): void {
     const row = "legs" in preview ? bundleRow(preview) : previewRow(preview);
-    this.auditSafe("rejected", { ...row, detail: { reasons: [reason] } });
+    this.auditSafe("rejected", { ...row, detail });
   }
 
   /** The user's no: nothing more leaves with this token. Answers whether it came too late for some or all of the order. */
@@ -239,7 +239,7 @@ export class TradeGuard {
     preview.declined = because(preview.left ? "sending_stopped" : "declined");
     if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = preview.declined;
     if (preview.left) return true;
-    this.#reject(preview, "declined by the user");
+    this.#reject(preview, { reasons: ["declined by the user"], why: [preview.declined] });
     return false;
   }
 

@@ -96,8 +96,14 @@ async function storm(seed: number) {
     if (liar) return;
     for (const request of late.splice(0)) paper.carryOut(request);
   };
+  /** After so many more questions a terminal that has lost its broker finds it again. */
+  let cutOff = 0;
   const change = () => {
     const what = random();
+    if (chance(0.05)) {
+      cutOff = 10 + Math.floor(random() * 15);
+      paper.isCutOff = true;
+    }
     if (what < 0.25) {
       guard.setDryRun(guard.mode === "LIVE");
     } else if (what < 0.5) {
@@ -137,7 +143,11 @@ async function storm(seed: number) {
     }
   };
 
+  const turns = async (n: number) => {
+    for (let left = n; left > 0; left--) await null;
+  };
   paper.onAsk = async (command, request) => {
+    if (cutOff > 0 && --cutOff === 0) paper.isCutOff = false;
     if (command === "trade" && request) {
       judge(request);
       if (chance(0.1)) throw new BridgeNotConnectedError("Paper:1");
@@ -145,11 +155,13 @@ async function storm(seed: number) {
       if (chance(0.15)) {
         if (chance(0.5)) paper.carryOut(request);
         else if (request.action === "open") late.push(request);
+        // The line breaks, or the terminal stays silent while the others go on.
+        if (chance(0.5)) await turns(500);
         throw new NoAnswerError(because("ea_disconnected"));
       }
     }
     if (chance(0.05)) fillLate();
-    for (let turns = Math.floor(random() * 6); turns > 0; turns--) await null;
+    await turns(Math.floor(random() * 6));
     if (command !== "trade" && chance(0.04)) change();
   };
 
@@ -182,7 +194,7 @@ async function storm(seed: number) {
     });
   const act = async (name: string) => {
     preparedBy.set(name, sourceOf());
-    if (paper.orders.length > 0 && chance(0.15)) return move();
+    if (paper.orders.length > 0 && chance(0.2)) return move();
     if (tokens.length > 0 && chance(0.08)) {
       const { token, name: previewed } = tokens[tokens.length - 1];
       const wasOpen = guard.previews.find(token) !== undefined;
@@ -196,7 +208,7 @@ async function storm(seed: number) {
         symbol: "XAUUSD",
         side,
         kind: "limit",
-        orders: 2,
+        orders: pick([2, 3, 4]),
         step: 2,
         volume,
         sl_mode: "distance",

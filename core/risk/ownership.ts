@@ -1,6 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
-import { assertGone } from "../broker/line.ts";
+import { assertGone, LineError } from "../broker/line.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 
 const OTHERS = "manage_foreign_positions";
@@ -56,6 +56,8 @@ interface AssistantEntries {
 
 /** What this program has open, or may have; the entries of others never use up its limits. */
 export async function assistantEntries(guard: TradeGuard, reads = guard.broker.checked): Promise<AssistantEntries> {
+  // An order that has arrived since then isn't on the lists.
+  const asked = guard.now();
   const [positions, orders] = await Promise.all([reads.getPositions(), reads.getPendingOrders()]);
   const own = {
     positions: positions.filter((each) => owns(guard, each)),
@@ -63,5 +65,16 @@ export async function assistantEntries(guard: TradeGuard, reads = guard.broker.c
   };
   const entries = [...own.positions, ...own.orders];
   const isLinked = guard.unsure.any && (await reads.getAccount()).broker_connected !== false;
-  return { ...own, count: entries.length + guard.unsure.missing(entries, guard.now(), isLinked) };
+  return { ...own, count: entries.length + guard.unsure.missing(entries, asked, isLinked) };
+}
+
+/** For a new order: what a terminal without its broker lists doesn't tell how many entries are free. */
+export async function entriesBeforeOrder(guard: TradeGuard): Promise<AssistantEntries> {
+  const requireBroker = async () => {
+    if ((await guard.broker.checked.getAccount()).broker_connected === false) throw new LineError();
+  };
+  await requireBroker();
+  const entries = await assistantEntries(guard);
+  await requireBroker();
+  return entries;
 }

@@ -42,6 +42,8 @@ export class PaperAccount {
   orders: PendingOrder[] = [];
   deals: Deal[] = [];
   news: CalendarEvent[] = [];
+  /** The terminal was started without its broker: it knows of nothing, and sends nothing. */
+  isCutOff = false;
   /** Every command but the snapshots' reads. */
   readonly asked: string[] = [];
   /** What was really sent. */
@@ -57,11 +59,14 @@ export class PaperAccount {
   }
 
   readonly #raw: AccountReads = {
-    getAccount: async () => this.#answer("account", () => this.bend("account", { ...this.account })),
+    getAccount: async () =>
+      this.#answer("account", () =>
+        this.bend("account", { ...this.account, ...(this.isCutOff && { broker_connected: false }) }),
+      ),
     getPositions: async () =>
-      this.#answer("positions", () => this.positions.map((one) => this.bend("position", { ...one }))),
+      this.#answer("positions", () => this.#listed(this.positions).map((one) => this.bend("position", { ...one }))),
     getPendingOrders: async () =>
-      this.#answer("orders", () => this.orders.map((one) => this.bend("order", { ...one }))),
+      this.#answer("orders", () => this.#listed(this.orders).map((one) => this.bend("order", { ...one }))),
     getSymbolInfo: async (symbol: string) =>
       this.#answer("symbol_info", () => {
         const info = this.symbols.get(symbol);
@@ -86,10 +91,15 @@ export class PaperAccount {
     basketSupported: () => true,
     listBaskets: async () => [],
     trade: async (request: TradeRequest, dryRun: boolean) => {
+      if (this.isCutOff) throw new Error("no connection to the trade server");
       await this.#ask(dryRun ? "validate" : "trade", request);
       return dryRun ? { check: { margin: 5, margin_free: 0, margin_level: 0, comment: "" } } : this.carryOut(request);
     },
   } as unknown as Broker;
+
+  #listed<T>(entries: T[]): T[] {
+    return this.isCutOff ? [] : entries;
+  }
 
   async #ask(command: string, request?: TradeRequest): Promise<void> {
     this.asked.push(command);
@@ -193,6 +203,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
   const audit = {
     record: (outcome: AuditOutcome, entry: AuditRecord) => void rows.push({ outcome, ...entry }),
     outgoing: () => {},
+    arrived: () => {},
     endOutgoing: () => {},
     opened: () => [],
   } as unknown as AuditLog;

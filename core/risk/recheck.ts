@@ -7,7 +7,7 @@ import { orderRiskProblems, positionRiskProblems } from "./change.ts";
 import { EPS, lotProblems, nettingProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
-import { assistantEntries } from "./ownership.ts";
+import { entriesBeforeOrder } from "./ownership.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
@@ -20,7 +20,7 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
   const netting = await nettingProblems(guard);
   if (netting.length > 0) return netting;
-  const { count, positions } = await assistantEntries(guard);
+  const { count, positions } = await entriesBeforeOrder(guard);
   const most = limits.max_assistant_entries;
   if (count >= most) return [because("entries_full_now", { limit: "max_assistant_entries", entries: count, most })];
   const fences = lotProblems(limits, request.volume);

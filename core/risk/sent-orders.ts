@@ -3,7 +3,7 @@ import type { TradeGuard } from "./guard.ts";
 
 const HOUR_MS = 3_600_000;
 
-type Surroundings = Pick<TradeGuard, "audit" | "opts" | "now" | "timeOfDay">;
+type Surroundings = Pick<TradeGuard, "audit" | "opts" | "now" | "timeOfDay" | "unsure">;
 
 /** The new orders of one account that went out, or may have. */
 export class SentOrders {
@@ -46,7 +46,10 @@ function sentBefore(guard: Surroundings): number[] {
     log?.("the orders that were out at the program's end could not be written down:", errorText(error));
   }
   try {
-    return guard.audit.opened(accountKey, HOUR_MS).map((at) => now - Math.max(0, clock - at));
+    const orders = guard.audit.opened(accountKey, HOUR_MS);
+    const lost = orders.flatMap((order) => order.lost ?? []);
+    if (lost.length > 0) guard.unsure.recover(lost, guard.audit.tickets(accountKey), now);
+    return orders.map(({ at }) => now - Math.max(0, clock - at));
   } catch (error) {
     log?.("the orders of the last hour could not be read from the audit log:", errorText(error));
     return [];

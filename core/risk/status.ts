@@ -101,7 +101,6 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
   blockers.push(...(await nettingProblems(guard)).map(toAi));
   if (pause) blockers.push(`trading by AI is paused${pause.reason && `: ${pause.reason}`}`);
   if (limits.unseen) blockers.push("the file of the risk limits was lost, and the user has not saved new ones yet");
-  if (account.broker_connected === false) blockers.push("MT5 is not connected to the broker's server");
   if (entriesLeft === 0) blockers.push("no entries left");
   if (lossLeft !== null && lossLeft <= 0) blockers.push("the daily loss limit is reached");
   if (maxSent !== null && sent >= maxSent) blockers.push("the orders-per-hour limit is reached");

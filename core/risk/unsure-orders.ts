@@ -28,6 +28,15 @@ export class UnsureOrders {
     return order;
   }
 
+  /**
+   * For a start: these answers were lost with the program, or before its end. `tickets` are the orders that were answered:
+   * their entries may look like a lost one's.
+   */
+  recover(lost: readonly OutOrder[], tickets: readonly number[], now: number): void {
+    for (const order of lost) this.leave(order).lostAt = now;
+    for (const ticket of tickets) this.#known.add(ticket);
+  }
+
   end(order: OutOrder, ticket?: unknown): void {
     this.#out.delete(order);
     if (typeof ticket === "number") this.#known.add(ticket);

@@ -1,4 +1,5 @@
-import { sourceOf } from "../call/call.ts";
+import type { OpenRequest } from "../bridge/records.ts";
+import { clientName, sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -27,7 +28,7 @@ const OPENED: ReadonlySet<AuditOutcome> = new Set(["executed", "unknown", "dry_r
 /** How an order that left can end. */
 const ENDED: ReadonlySet<AuditOutcome> = new Set(["executed", "failed", "unknown"]);
 
-const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source";
+const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
 export interface AuditEntry {
   id: number;
@@ -40,6 +41,8 @@ export interface AuditEntry {
   detail: unknown;
   account: string | null;
   source: string | null;
+  /** What an outside client calls itself: several may work at once. */
+  client: string | null;
 }
 
 export interface AuditRecord {
@@ -49,6 +52,27 @@ export interface AuditRecord {
   request: unknown;
   detail?: unknown;
   account?: string | null;
+}
+
+/** What is noted of a grid while its orders go out. */
+export interface GridUnderWay {
+  grid_id: number;
+  orders: number;
+  /** The profit at which the expert is to close the whole grid. */
+  basket?: number;
+}
+
+interface OutgoingGrid {
+  at: string;
+  token: string;
+  symbol: string;
+  request: GridUnderWay;
+}
+
+interface OpenedOrder {
+  at: number;
+  /** The request of an order whose answer was lost. */
+  lost?: OpenRequest;
 }
 
 /** Every preview, refusal and order, with who asked for it. Rows are only ever added. */
@@ -70,8 +94,8 @@ export class AuditLog {
       detail TEXT NOT NULL
     )`);
     addAccountColumn(this.#db, "audit");
-    addColumns(this.#db, "audit", { source: "TEXT" });
-    // The orders that are on their way: each stands here until the log has its outcome.
+    addColumns(this.#db, "audit", { source: "TEXT", client: "TEXT" });
+    // The orders that are on their way: each stands here until the log has its outcome. So does a whole grid, beside them.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
       token TEXT PRIMARY KEY,
@@ -81,6 +105,7 @@ export class AuditLog {
       account TEXT,
       source TEXT
     )`);
+    addColumns(this.#db, "outgoing", { client: "TEXT" });
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
@@ -98,7 +123,8 @@ export class AuditLog {
   outgoing({ token, action, symbol, request, account }: AuditRecord & { token: string }): void {
     sql(
       this.#db,
-      "INSERT INTO outgoing (at, token, action, symbol, request, account, source) VALUES (?, ?, ?, ?, ?, ?, ?)",
+      `INSERT INTO outgoing (at, token, action, symbol, request, account, source, client)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
       new Date().toISOString(),
       token,
@@ -107,29 +133,48 @@ export class AuditLog {
       JSON.stringify(request),
       account ?? this.#scope() ?? null,
       sourceOf() ?? null,
+      clientName() ?? null,
     );
   }
 
-  /** For a start: what was on its way when the program ended becomes a row "unknown", at the time at which it left. */
+  /** What was noted as about to leave has come to its end, and the log has the outcome of each of its orders. */
+  arrived(token: string): void {
+    sql(this.#db, "DELETE FROM outgoing WHERE token = ?").run(token);
+  }
+
+  /** The account's grids that are being sent, or were when the program ended. */
+  grids(account: string): OutgoingGrid[] {
+    return sql<Omit<OutgoingGrid, "request"> & { request: string }>(
+      this.#db,
+      "SELECT at, token, symbol, request FROM outgoing WHERE account = ? AND action = 'grid' ORDER BY at",
+    )
+      .all(account)
+      .map((row) => ({ ...row, request: JSON.parse(row.request) }));
+  }
+
+  /**
+   * For a start: each order that was on its way when the program ended becomes a row "unknown", at the time at which it
+   * left.
+   */
   endOutgoing(account: string): void {
-    if (!sql(this.#db, "SELECT 1 FROM outgoing WHERE account = ?").get(account)) return;
+    if (!sql(this.#db, "SELECT 1 FROM outgoing WHERE account = ? AND action = 'open'").get(account)) return;
     const detail = JSON.stringify({ error: "the program ended before the outcome of this order was written down" });
     tx(this.#db, () => {
       sql(
         this.#db,
-        `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source)
-         SELECT at, 'unknown', token, action, symbol, request, ?, account, source FROM outgoing
-         WHERE account = ? ORDER BY at`,
+        `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
+         SELECT at, 'unknown', token, action, symbol, request, ?, account, source, client FROM outgoing
+         WHERE account = ? AND action = 'open' ORDER BY at`,
       ).run(detail, account);
-      sql(this.#db, "DELETE FROM outgoing WHERE account = ?").run(account);
+      sql(this.#db, "DELETE FROM outgoing WHERE account = ? AND action = 'open'").run(account);
     });
   }
 
   #insert(outcome: AuditOutcome, entry: AuditRecord): void {
     sql(
       this.#db,
-      `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
       new Date().toISOString(),
       outcome,
@@ -140,6 +185,7 @@ export class AuditLog {
       JSON.stringify(entry.detail ?? null),
       entry.account ?? this.#scope() ?? null,
       sourceOf() ?? null,
+      clientName() ?? null,
     );
   }
 
@@ -165,25 +211,40 @@ export class AuditLog {
       .map(entryOf);
   }
 
-  /** When the account's new orders went out, or were validated in DRY_RUN, within the last `ms`; the latest first. */
-  opened(account: string, ms: number): number[] {
+  /** The account's new orders that went out, or were validated in DRY_RUN, within the last `ms`; the latest first. */
+  opened(account: string, ms: number): OpenedOrder[] {
     const since = new Date(Date.now() - ms).toISOString();
     // While the disk is too full to move an order into the log, it stands only here.
-    const times = sql<{ at: string }>(this.#db, "SELECT at FROM outgoing WHERE account = ? AND at > ? ORDER BY at DESC")
+    const orders: OpenedOrder[] = sql<{ at: string; request: string }>(
+      this.#db,
+      "SELECT at, request FROM outgoing WHERE account = ? AND action = 'open' AND at > ? ORDER BY at DESC",
+    )
       .all(account, since)
-      .map(({ at }) => Date.parse(at));
+      .map(({ at, request }) => ({ at: Date.parse(at), lost: JSON.parse(request) }));
     // Only as far back as asked: the log may hold a million rows.
     const rows = sql<AuditRow>(
       this.#db,
-      "SELECT at, outcome, action FROM audit WHERE account = ? ORDER BY id DESC",
+      "SELECT at, outcome, action, request FROM audit WHERE account = ? ORDER BY id DESC",
     ).iterate(account);
-    for (const { at, outcome, action } of rows) {
+    for (const { at, outcome, action, request } of rows) {
       // An order may be logged as "unknown" only at the next start, so that the rows behind it can be newer: read on.
       if (at <= since && outcome === "unknown") continue;
       if (at <= since) break;
-      if (action === "open" && OPENED.has(outcome)) times.push(Date.parse(at));
+      if (action !== "open" || !OPENED.has(outcome)) continue;
+      orders.push({ at: Date.parse(at), ...(outcome === "unknown" && { lost: JSON.parse(request) }) });
     }
-    return times;
+    return orders;
+  }
+
+  /** The tickets of all new orders that the account's broker has taken. This reads the whole log. */
+  tickets(account: string): number[] {
+    return sql<{ ticket: number }>(
+      this.#db,
+      `SELECT json_extract(detail, '$.order') AS ticket FROM audit
+       WHERE account = ? AND action = 'open' AND outcome = 'executed'`,
+    )
+      .all(account)
+      .map(({ ticket }) => ticket);
   }
 
   claimLegacy(account: string): number {

@@ -100,6 +100,12 @@ export class EventStore {
     );
   }
 
+  /** When a stored deal was made, on the broker's clock. */
+  dealTime(ticket: number, account: string): number | undefined {
+    const query = "SELECT event_time FROM events WHERE dedupe = ?";
+    return sql<{ event_time: number | null }>(this.#db, query).get(dealKey(ticket, account))?.event_time ?? undefined;
+  }
+
   /** Newest first by the event's own time, those without one last; of every account when there is none. */
   recent(query: EventQuery = {}): StoredEvent[] {
     const account = query.account === undefined ? this.#scope() : query.account;

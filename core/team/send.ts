@@ -137,7 +137,11 @@ function turnedBack({ code }: OrderVerdict & { ok: false }, plan: TeamPlan, pric
 function takenLegs({ type, legs }: Bracket, quoted: number): Leg[] {
   return legs.flatMap(({ sent, volume, result }) => {
     if (!sent || !result?.order) return [];
-    return { ticket: result.order, volume, price: type === "market" ? result.fill_price || quoted : null };
+    return {
+      ticket: result.order,
+      volume: result.filled_volume ?? volume,
+      price: type === "market" ? result.fill_price || quoted : null,
+    };
   });
 }
 

@@ -162,7 +162,7 @@ test.each<[string, boolean, unknown, string]>([
 
 test("each step is told in the user's language, with what it is about", () => {
   const order = { symbol: "EURUSD", side: "buy", volume: 0.1 };
-  expect(labelOf("preview_order", order)).toBe("Menyiapkan BUY 0.1 EURUSD");
+  expect(labelOf("preview_order", order)).toBe("Menyiapkan BUY 0,1 EURUSD");
   expect(labelOf("get_candles", { symbol: "EURUSD", timeframe: "H1" })).toBe("Membaca candle EURUSD H1");
   expect(labelOf("preview_bulk_action", { action: "clear_sl" })).toBe("Menyiapkan penghapusan SL");
   expect(labelOf("set_chart_view", {})).toBe("Membuka chart");
@@ -171,6 +171,7 @@ test("each step is told in the user's language, with what it is about", () => {
   const indonesian = labels();
   setLang("en");
   expect(labelOf("preview_order", order)).toBe("Preparing BUY 0.1 EURUSD");
+  expect(labelOf("open_screen", { screen: "pengaturan" })).toBe("Opening the Settings screen");
   expect(labels().filter((label, i) => label === indonesian[i])).toEqual([]);
   expect(indonesian).toHaveLength(165);
 });
@@ -195,4 +196,14 @@ test("an AI that confirms what its user has sent already is not told as an order
   call("confirm_trade", START, { ok: false, text: "already used", fate: "refused", spent: true });
   log.end("terminal", START);
   expect(log.list()).toMatchObject([{ state: "done" }]);
+});
+
+test("two outside clients that work at once have a job each", () => {
+  call("get_positions", START, { source: "mcp", client: "manager" });
+  call("get_candles", START, { source: "mcp", client: "analyst" });
+  call("get_positions", START, { source: "mcp", client: "manager" });
+  expect(log.list().map(({ client, steps }) => [client, steps.length])).toEqual([
+    ["analyst", 1],
+    ["manager", 2],
+  ]);
 });

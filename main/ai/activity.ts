@@ -16,6 +16,8 @@ const KEEP_STEPS = 80;
 /** A tool call of an AI that has ended. */
 export interface AiCallRecord extends CallEnd {
   source: string;
+  /** What an outside client calls itself. */
+  client?: string;
   tool: string;
   args: Record<string, unknown>;
   at: number;
@@ -74,13 +76,13 @@ export class AiActivity {
     return quiet.length > 0;
   }
 
-  record({ source, tool, args, at, ...end }: AiCallRecord): void {
-    let run = this.#running(source);
+  record({ source, client, tool, args, at, ...end }: AiCallRecord): void {
+    let run = this.#running(source, client);
     if (run && !run.waiting && at - run.updated > IDLE_MS) {
       finish(run, run.updated);
       run = undefined;
     }
-    run ??= this.#open(source, at);
+    run ??= this.#open(source, at, client);
     delete run.waiting;
     const phase = phaseOf(tool) ?? run.phase;
     run.steps.push({ at, tool, phase, what: labelOf(tool, args), ...outcomeOf(tool, end) });
@@ -91,17 +93,18 @@ export class AiActivity {
     run.updated = at;
   }
 
-  #running(source: string): AiRun | undefined {
-    return this.#runs.find((run) => run.source === source && run.state === "running");
+  #running(source: string, client?: string): AiRun | undefined {
+    return this.#runs.find((run) => run.source === source && run.client === client && run.state === "running");
   }
 
-  #open(source: string, at: number): AiRun {
+  #open(source: string, at: number, client?: string): AiRun {
     const hint = this.#hints.get(source);
     this.#hints.delete(source);
     this.#last += 1;
     const run: AiRun = {
       id: this.#last,
       source,
+      client,
       title: hint && at - hint.at < HINT_MS ? hint.title : "",
       started: at,
       updated: at,

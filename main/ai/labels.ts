@@ -1,4 +1,5 @@
 import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
+import { number } from "../../shared/refusals/wording.ts";
 import { oneLine, textOf } from "./activity-text.ts";
 
 /**
@@ -173,6 +174,18 @@ export const LABELS = {
   ui_key: "Menekan tombol {key}",
 } as const satisfies Record<string, Phrase>;
 
+/** Tools know the screens by names that only Indonesian readers understand. */
+const SCREENS = new Map<string, Phrase>([
+  ["ringkasan", "Ringkasan"],
+  ["pasar", "Pasar"],
+  ["kalender", "Kalender ekonomi"],
+  ["otomasi", "Otomasi"],
+  ["jurnal", "Jurnal"],
+  ["pengaturan", "Pengaturan"],
+  ["bantuan", "Bantuan"],
+  ["semua-akun", "Semua akun"],
+]);
+
 const BULK: Partial<Record<string, Phrase>> = {
   cancel_pending: "Menyiapkan pembatalan order pending",
   clear_sl: "Menyiapkan penghapusan SL",
@@ -181,6 +194,11 @@ const BULK: Partial<Record<string, Phrase>> = {
 function phraseOf(tool: string, args: Record<string, unknown>): Phrase | undefined {
   const bulk = tool === "preview_bulk_action" && BULK[textOf(args.action)];
   return bulk || (Object.hasOwn(LABELS, tool) ? LABELS[tool as keyof typeof LABELS] : undefined);
+}
+
+function screenName(screen: string): string {
+  const name = SCREENS.get(screen.toLowerCase());
+  return name ? t(name) : screen;
 }
 
 const joined = (...parts: unknown[]): string => parts.map(textOf).filter(Boolean).join(" ");
@@ -192,8 +210,12 @@ export function labelOf(tool: string, args: Record<string, unknown>): string {
   const words = {
     symbol: textOf(symbol),
     on: joined(symbol, timeframe),
-    order: joined((textOf(side) || textOf(type)).toUpperCase(), volume, symbol),
-    screen: textOf(screen),
+    order: joined(
+      (textOf(side) || textOf(type)).toUpperCase(),
+      typeof volume === "number" ? number(volume) : volume,
+      symbol,
+    ),
+    screen: screenName(textOf(screen)),
     query: textOf(query),
     value: oneLine(textOf(value), 40),
     key: textOf(key) || textOf(keys),

@@ -3,16 +3,18 @@ import type { Socket } from "node:net";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
-import { begin, type Caller, callerNamed, type Thread } from "../../core/call/call.ts";
+import { begin, type Caller, callerNamed, clientName, type Thread } from "../../core/call/call.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
-import type { TradePreview } from "../../shared/orders.ts";
+import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
 import type { OrderFacts } from "../../shared/result.ts";
+import { oneLine } from "../ai/activity-text.ts";
 import { beatWhileAtWork } from "./heartbeat.ts";
 import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";
 
 const MAX_UNREAD_BYTES = 8 * 1024 * 1024;
+const LONGEST_NAME = 40;
 
 /** What a seat token stands for: the work of one desk on one account. */
 export interface SeatGrant {
@@ -38,6 +40,8 @@ export interface Client {
 /** A call that has ended or was refused. */
 export interface CallReport extends OrderFacts {
   source: string;
+  /** What an outside client calls itself. */
+  client?: string;
   tool: string;
   args: Record<string, unknown>;
   ok: boolean;
@@ -48,7 +52,7 @@ export interface CallReport extends OrderFacts {
 export interface SessionHooks {
   registerTools: (server: ToolRegistry) => void;
   /** Offers a client's preview to the user, who may send it. */
-  onPreview?: (tool: string, preview: TradePreview) => void;
+  onPreview?: (offer: SlipOffer) => void;
   /** Whether the AI in the terminal sends its orders itself: then no slip asks for them. */
   terminalSends?: () => boolean;
   onCall?: (report: CallReport) => void;
@@ -68,7 +72,8 @@ export async function serveClient(
   hooks: SessionHooks,
 ): Promise<void> {
   const named = callerNamed(source);
-  const by: Caller = named.kind === "ai" ? { ...named, session: randomUUID() } : named;
+  const session = randomUUID();
+  let by: Caller = named.kind === "ai" ? { ...named, session } : named;
   const running = new Set<Promise<unknown>>();
   const seatTools = seat && new Set(seat.tools);
   const thread: Thread = { task: () => (source === "terminal" ? hooks.terminalTask?.(terminal) : undefined) };
@@ -84,7 +89,9 @@ export async function serveClient(
 
   function offer(tool: string, text: string): void {
     const preview = JSON.parse(text) as TradePreview;
-    if (typeof preview?.confirm_token === "string") hooks.onPreview?.(tool, preview);
+    if (typeof preview?.confirm_token === "string") {
+      hooks.onPreview?.({ tool, preview, client: session, name: clientName() });
+    }
   }
 
   async function call(tool: string, handler: ToolCall, ...[input, extra]: Parameters<ToolCall>): Promise<ToolResult> {
@@ -95,7 +102,7 @@ export async function serveClient(
     const result = await handler(args, extra);
     const text = resultText(result);
     const facts = result.isError && orderFacts(result, SENDING_TOOLS.has(tool));
-    tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text, ...facts }));
+    tell(() => hooks.onCall?.({ source, client: clientName(), tool, args, ok: !result.isError, text, ...facts }));
     const unattended = seat !== undefined || (source === "terminal" && hooks.terminalSends?.());
     if (!unattended && !result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text));
     return result;
@@ -122,7 +129,11 @@ export async function serveClient(
     }),
   );
 
-  server.server.oninitialized = () => hooks.onName?.(server.server.getClientVersion()?.name ?? "");
+  server.server.oninitialized = () => {
+    const name = server.server.getClientVersion()?.name ?? "";
+    if (by.kind === "ai" && source === "mcp") by = { ...by, name: oneLine(name, LONGEST_NAME) || undefined };
+    hooks.onName?.(name);
+  };
   socket.once("close", () => void server.close().catch(() => {}));
   // The library also closes by itself, on a message beyond all bounds.
   server.server.onclose = () => socket.destroy();

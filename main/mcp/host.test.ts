@@ -253,11 +253,15 @@ describe("with the core behind it", () => {
     expect(tools.map(({ name }) => name)).toEqual((await core.client.listTools()).tools.map(({ name }) => name));
     expect(JSON.parse((await callTool(stranger, "get_account_summary")).text)).toMatchObject({ balance: 5000 });
     const preview = JSON.parse((await callTool(stranger, "preview_order", ORDER)).text);
-    expect(onPreview.mock.calls).toEqual([["preview_order", preview]]);
-    expect(calls.map(({ source, tool, ok }) => [source, tool, ok])).toEqual([
-      ["mcp", "get_account_summary", true],
-      ["mcp", "preview_order", true],
+    expect(onPreview.mock.calls).toEqual([
+      [{ tool: "preview_order", preview, client: expect.any(String), name: "stranger" }],
     ]);
+    expect(calls.map(({ source, client, tool, ok }) => [source, client, tool, ok])).toEqual([
+      ["mcp", "stranger", "get_account_summary", true],
+      ["mcp", "stranger", "preview_order", true],
+    ]);
+    const [noted] = JSON.parse((await callTool(stranger, "get_audit_log")).text);
+    expect(noted).toMatchObject({ source: "mcp", client: "stranger", outcome: "previewed" });
   });
 
   test("orders of the terminal's AI go to the slip, or out, as the user has it at that moment", async () => {
@@ -269,7 +273,7 @@ describe("with the core behind it", () => {
 
     const offered = await preview();
     await callTool(terminal, "preview_order", { ...ORDER, volume: 1000 });
-    expect(onPreview.mock.calls).toEqual([["preview_order", offered]]);
+    expect(onPreview.mock.calls).toMatchObject([[{ tool: "preview_order", preview: offered }]]);
     expect(await callTool(terminal, "confirm_trade", { confirm_token: offered.confirm_token })).toMatchObject({
       failed: true,
       text: expect.stringContaining("are sent by the user, in the slip"),

@@ -26,7 +26,7 @@ beforeEach(() => {
     isOpen: (token) => open.has(token),
     now: () => now,
   });
-  offers.show("preview_order", preview("a"));
+  offers.show({ tool: "preview_order", preview: preview("a") });
 });
 
 test("a page that is loaded anew gets the offer with the time that is left", () => {
@@ -44,7 +44,7 @@ test.each([
 });
 
 test("an offer stays when the one before it is put away", () => {
-  offers.show("preview_order", preview("b"));
+  offers.show({ tool: "preview_order", preview: preview("b") });
   offers.closed("a");
   expect(offers.waiting).toMatchObject({ preview: { confirm_token: "b" } });
 });
@@ -52,7 +52,7 @@ test("an offer stays when the one before it is put away", () => {
 test("the window is told what an AI's own confirmation of the offer came to, unless it still waits", () => {
   pushed = [];
   offers.called({ ...confirmation, tool: "get_positions" });
-  offers.show("preview_order", preview("b"));
+  offers.show({ tool: "preview_order", preview: preview("b") });
   pushed.pop();
   offers.called({ ...confirmation, text: '{"executed":true}' });
   offers.called({ ...confirmation, ok: false, text: "not yours to send", fate: "refused" });

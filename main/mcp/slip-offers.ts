@@ -1,4 +1,4 @@
-import type { ConfirmResult, SlipOffer, TradePreview } from "../../shared/orders.ts";
+import type { ConfirmResult, SlipOffer } from "../../shared/orders.ts";
 import type { Push } from "../page/push.ts";
 import type { CallReport } from "./client-session.ts";
 
@@ -21,9 +21,8 @@ export class SlipOffers {
     this.#hooks = hooks;
   }
 
-  show(tool: string, preview: TradePreview): void {
-    const offer = { tool, preview };
-    this.#last = { offer, until: this.#hooks.now() + preview.expires_in_s * 1000 };
+  show(offer: SlipOffer): void {
+    this.#last = { offer, until: this.#hooks.now() + offer.preview.expires_in_s * 1000 };
     this.#hooks.push("onSlip", offer);
   }
 

@@ -33,7 +33,7 @@ test("a position closed by its stop is told by its own side, in the language's f
   expect(shown).toEqual([
     {
       title: "EURUSD kena stop loss, akun Utama",
-      body: "Buy 0,10 lot ditutup di 1.08523. Hasil −12,50 USD.",
+      body: "Buy 0,10 lot ditutup di 1,08523. Hasil −12,50 USD.",
       route: "ringkasan",
     },
     {

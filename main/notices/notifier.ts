@@ -34,7 +34,7 @@ const CLOSED_BY: Partial<Record<string, Phrase>> = {
   STOP_OUT: "terkena stop out",
 };
 
-function figure(value: unknown, maximumFractionDigits = 2): string {
+export function figure(value: unknown, maximumFractionDigits = 2): string {
   if (typeof value !== "number") return String(value ?? "");
   return value.toLocaleString(locale(), { minimumFractionDigits: 2, maximumFractionDigits });
 }
@@ -59,7 +59,7 @@ function closeNote(deal: EaEvent, reason: Phrase, { label, currency }: NoteAccou
     // A position is closed by a deal of the other side.
     side: deal.type === "BUY" ? "Sell" : "Buy",
     volume: exact(deal.volume),
-    price: String(deal.price ?? ""),
+    price: exact(deal.price),
     sign: profit < 0 ? "−" : "+",
     profit: figure(Math.abs(profit)),
     currency,

@@ -6,7 +6,7 @@ import { TEAM_DEFAULT } from "../../shared/settings.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { toAppConfig } from "./app-config.ts";
 import { loadSettings, saveAiProvider, saveSettings } from "./file.ts";
-import { AI_PROVIDER_DEFAULT, type AppSettings } from "./schema.ts";
+import { AI_PROVIDER_DEFAULT, type AppSettings, languageFor } from "./schema.ts";
 
 let userData: string;
 let file: string;
@@ -24,7 +24,7 @@ test("a first start writes every setting; a lacking key is added, one lacking in
   expect(stored()).toEqual(settings);
   expect(Object.keys(stored()).slice(0, 3)).toEqual(["bridgePort", "bridgeTimeoutMs", "magicNumber"]);
   expect(Object.keys(stored().aiUiPermissions).at(-1)).toBe("stepsPerMinute");
-  expect(settings).toMatchObject({ language: "en", dryRun: true, chatModel: "claude-sonnet-5-5", team: TEAM_DEFAULT });
+  expect(settings).toMatchObject({ dryRun: true, chatModel: "claude-sonnet-5-5", team: TEAM_DEFAULT });
 
   const { trayShowPl: _, ...older } = settings;
   writeFileSync(file, `\uFEFF${JSON.stringify({ ...older, theme: "dark", gone: 1 })}`);
@@ -36,6 +36,10 @@ test("a first start writes every setting; a lacking key is added, one lacking in
   writeFileSync(file, short);
   expect(loadSettings(userData).settings.aiUiPermissions.stepsPerMinute).toBe(0);
   expect(readFileSync(file, "utf8")).toBe(short);
+});
+
+test("a first start speaks the computer's language, where it can", () => {
+  expect(["id-ID", "id", "en-ID", "jv-ID", "de"].map(languageFor)).toEqual(["id", "id", "en", "en", "en"]);
 });
 
 test.each([

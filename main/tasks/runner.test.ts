@@ -185,6 +185,18 @@ test.each<[Schedule["missed"], number, boolean]>([
   expect(get(forced).data).toMatchObject({ runs: 1, forced: false });
 });
 
+test("after days away a task still makes the run whose time has just come, and one note tells of all that were missed", () => {
+  const half = { ...DAILY, times: ["08:00", "08:30"] };
+  const ids = [add({ schedule: DAILY }), add({ schedule: half }), add({ schedule: { ...half, missed: "skip" } })];
+  add({ schedule: { kind: "once", tz: "Asia/Jakarta", date: "2026-03-02", time: "08:00" } });
+  now += 14 * DAY + 40 * MINUTE;
+  runner().run();
+  expect(done).toEqual([`[Tugas terjadwal #${ids[1]}] check gold`]);
+  expect(ids.map((id) => get(id).data.runs)).toEqual([0, 1, 0]);
+  expect(notes).toHaveLength(1);
+  expect(notes[0]).toMatch(/^otomasi \| 3 tugas terjadwal terlewat \| Terlewat: .*#1 check gold; #3 .*; #4 /);
+});
+
 test("a late start still looks for an AI before it gives up", () => {
   const id = add({ schedule: DAILY });
   now += 20 * MINUTE;

@@ -62,6 +62,8 @@ export class TaskRunner {
   /** Since when prompts have been waiting for an AI that starts or is at work. */
   #waitsSince: number | undefined;
   #waits = false;
+  /** Left out at this look since their time is long past. They are told in one note: after a holiday that is every task. */
+  #missed: TaskRow[] = [];
   /** The clock may also have been set back while the program was closed. */
   #lastLook = Infinity;
 
@@ -74,6 +76,7 @@ export class TaskRunner {
     const { store, now, log } = this.#hooks;
     this.#typed = false;
     this.#waits = false;
+    this.#missed = [];
     const pending = { status: "pending" };
     if (now() < this.#lastLook) for (const row of store.list("task", pending)) this.#followClock(row);
     this.#lastLook = now();
@@ -83,19 +86,17 @@ export class TaskRunner {
       this.#due(row).catch((error) => log(`task ${row.id}:`, errorText(error)));
     }
     if (!this.#waits) this.#waitsSince = undefined;
+    this.#tellMissed();
   }
 
   async #due(row: TaskRow): Promise<void> {
     const { data } = row;
     const schedule = taskSchedule(row);
     const late = this.#lateMs(row);
-    if (schedule && !data.forced && late > (schedule.missed === "skip" ? SKIP_GRACE_MS : CATCH_UP_MS)) {
+    if (schedule && !data.forced && late > graceMs(schedule)) {
       this.#finish(row, "missed: the app was not open or not ready at its time", false);
       this.#hooks.log(`task ${row.id}: its time passed ${Math.round(late / 60_000)} min ago, left out`);
-      const body = t("Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}", {
-        prompt: workOf(row),
-      });
-      this.#note(row, body, "otomasi");
+      this.#missed.push(row);
     } else if (row.account && !this.#hooks.accountName(row.account)) {
       this.#finish(row, "skipped: its account was removed", false);
       const body = t("Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}", {
@@ -252,14 +253,39 @@ export class TaskRunner {
     if (next !== undefined && next < Date.parse(row.due_at)) store.patch(row.id, { due: next });
   }
 
-  #lateMs({ due_at: due }: TaskRow): number {
-    return this.#hooks.now() - Date.parse(due);
+  /** How late the run is. Of several that a repeating task has missed the newest counts: it may still be made. */
+  #lateMs(row: TaskRow): number {
+    const now = this.#hooks.now();
+    const late = now - Date.parse(row.due_at);
+    const schedule = taskSchedule(row);
+    if (!schedule || late <= graceMs(schedule)) return late;
+    const newest = nextRun(schedule, now - graceMs(schedule) - 1);
+    return newest !== undefined && newest <= now ? now - newest : late;
+  }
+
+  #tellMissed(): void {
+    const missed = this.#missed;
+    if (missed.length === 0) return;
+    const isOne = missed.length === 1;
+    const prompts = missed.map((row) => (isOne ? workOf(row) : `#${row.id} ${workOf(row)}`));
+    const body = t("Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}", {
+      prompt: prompts.join("; "),
+    });
+    if (isOne) this.#note(missed[0], body, "otomasi");
+    else this.#show(t("{n} tugas terjadwal terlewat", { n: missed.length }), body, "otomasi");
   }
 
   #note(row: TaskRow, body: string, route: string): void {
-    this.#hooks.note({ title: titleOf(row, this.#hooks.noteName(row.account)), body: body.slice(0, MAX_NOTE), route });
+    this.#show(titleOf(row, this.#hooks.noteName(row.account)), body, route);
+  }
+
+  #show(title: string, body: string, route: string): void {
+    this.#hooks.note({ title, body: body.slice(0, MAX_NOTE), route });
   }
 }
+
+/** So late a run may still start. */
+const graceMs = ({ missed }: Schedule): number => (missed === "skip" ? SKIP_GRACE_MS : CATCH_UP_MS);
 
 const earlierFirst = (a: TaskRow, b: TaskRow): number => Date.parse(a.due_at) - Date.parse(b.due_at) || a.id - b.id;
 

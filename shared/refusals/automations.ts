@@ -33,7 +33,14 @@ export const AUTOMATION_REASONS = {
         : `The EA did not take this conditional order, so nothing was set. ${why.map(say).join(" ")}`,
   }),
 
-  // Found out later, of an order that the expert was to send
+  // Found out later
+  conditional_absent: wording({
+    ai: "MT5 did not answer, and the order is not there: it was not sent",
+    id: "MT5 tidak menjawab, dan ordernya tidak ada di MT5. Order ini tidak terkirim.",
+    en: "MT5 did not answer, and the order isn't there. It was not sent.",
+  }),
+
+  // The same, of an order that the expert was to send
   conditional_cut_short: wording({
     ai: "the app ended before the EA had taken the conditional order; it was not sent. Set it again if it is still wanted",
     id: "Aplikasi ditutup sebelum EA menerima order bersyarat ini, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",
@@ -43,6 +50,11 @@ export const AUTOMATION_REASONS = {
     ai: "the EA does not know it any more, and an order like it was opened since: it may have been sent. Check get_positions / get_pending_orders before setting it again",
     id: "EA tidak lagi mengenalnya, dan ada order serupa yang dibuka sesudahnya. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
     en: "The EA doesn't know it any more, and an order like it was opened since. It MAY have been sent: check the positions and pending orders before setting it again.",
+  }),
+  conditional_passed: wording<{ level: number; price: number }>({
+    ai: "the price passed {level} while the app did not watch it, and is {price} now, so the order was not sent. Set it again if the user still wants it",
+    id: "Harga melewati {level} saat tidak dipantau, dan sekarang di {price}. Karena itu order tidak dikirim. Pasang lagi bila masih diinginkan.",
+    en: "The price passed {level} while nobody was watching, and is at {price} now, so the order was not sent. Set it again if you still want it.",
   }),
   conditional_untold: wording({
     ai: "the EA does not know it any more, and MT5 cannot tell now whether it was sent before. Check get_positions / get_pending_orders before setting it again",

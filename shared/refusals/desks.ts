@@ -44,7 +44,7 @@ const TEAM_REASONS = {
   }),
   case_sending: wording<{ number: number }>({
     ai: "team case {number} has already sent its order, and what became of it is not known yet: the app is looking for it in MT5",
-    id: "Order peluang #{number} sudah dikirim, dan nasibnya belum diketahui. Aplikasi sedang mencarinya di MT5.",
+    id: "Order peluang #{number} mungkin sudah terkirim. Aplikasi sedang mencarinya di MT5.",
     en: "Case #{number} has already sent its order, and what became of it isn't known yet. The app is looking for it in MT5.",
   }),
   case_holds_position: wording({

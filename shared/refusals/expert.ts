@@ -4,6 +4,8 @@ import { wording } from "./wording.ts";
 /** What the broker's codes mean to the user. For any other one its own comment is shown. */
 const RETCODES: Record<number, { id: string; en: string } | undefined> = {
   10004: { id: "harga berubah (requote), coba lagi", en: "the price has changed (requote), try again" },
+  10006: { id: "permintaan ditolak", en: "the request was rejected" },
+  10013: { id: "permintaan tidak valid", en: "the request is not valid" },
   10014: { id: "lot tidak valid", en: "the lot is not valid" },
   10015: { id: "harga tidak valid", en: "the price is not valid" },
   10016: {
@@ -13,10 +15,40 @@ const RETCODES: Record<number, { id: string; en: string } | undefined> = {
   10017: { id: "trading dinonaktifkan untuk simbol ini", en: "trading is disabled for this symbol" },
   10018: { id: "pasar sedang tutup", en: "the market is closed" },
   10019: { id: "margin tidak cukup", en: "there is not enough margin" },
+  10020: { id: "harga berubah, coba lagi", en: "the price has changed, try again" },
   10021: { id: "tidak ada harga dari broker saat ini", en: "the broker gives no prices now" },
+  10022: { id: "masa berlaku order tidak valid", en: "the order's expiry is not valid" },
+  10023: { id: "order sudah berubah, periksa lagi", en: "the order has changed meanwhile, look again" },
   10024: { id: "terlalu banyak permintaan, tunggu sebentar", en: "too many requests, wait a moment" },
+  10025: { id: "tidak ada yang berubah", en: "nothing would change" },
   10026: { id: "Algo Trading dimatikan oleh broker", en: "the broker has switched Algo Trading off" },
   10027: { id: "Algo Trading mati", en: "Algo Trading is off" },
+  10028: { id: "order sedang diproses broker", en: "the broker is processing the order" },
+  10029: {
+    id: "harga terlalu dekat, order atau posisi ini sedang dibekukan broker",
+    en: "the price is too close, so the broker has frozen this order or position",
+  },
+  10030: {
+    id: "cara pengisian order tidak didukung broker",
+    en: "the broker doesn't support this way of filling orders",
+  },
+  10031: { id: "MT5 terputus dari server broker", en: "MT5 is not connected to the broker's server" },
+  10032: { id: "hanya boleh di akun real", en: "only real accounts may do this" },
+  10033: { id: "jumlah order pending sudah mencapai batas broker", en: "the broker allows no more pending orders" },
+  10034: {
+    id: "total lot simbol ini sudah mencapai batas broker",
+    en: "the broker allows no more lots of this symbol",
+  },
+  10035: { id: "jenis order ini tidak diizinkan", en: "this type of order is not allowed" },
+  10036: { id: "posisi sudah tertutup", en: "the position is closed already" },
+  10038: { id: "lot lebih besar dari posisinya", en: "the lot is larger than the position" },
+  10039: { id: "posisi ini sudah punya order penutup", en: "this position has an order that closes it already" },
+  10040: { id: "jumlah posisi sudah mencapai batas broker", en: "the broker allows no more positions" },
+  10042: { id: "simbol ini hanya boleh dibeli (BUY)", en: "only BUY is allowed for this symbol" },
+  10043: { id: "simbol ini hanya boleh dijual (SELL)", en: "only SELL is allowed for this symbol" },
+  10044: { id: "simbol ini hanya boleh ditutup", en: "positions of this symbol can only be closed" },
+  10045: { id: "posisi yang lebih lama harus ditutup dulu", en: "older positions must be closed first" },
+  10046: { id: "posisi BUY dan SELL bersamaan tidak diizinkan", en: "BUY and SELL positions together are not allowed" },
 };
 
 export interface BrokersNo {

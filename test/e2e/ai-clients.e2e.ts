@@ -30,7 +30,7 @@ test("an AI client from outside prepares an order for the user, who can put back
     const offers = await page.evaluate(() => offered);
     return offers.length > 0 ? offers : undefined;
   });
-  expect(offer).toEqual({ tool: "preview_order", preview });
+  expect(offer).toMatchObject({ tool: "preview_order", preview, name: "stranger" });
 
   await callTool(ai, "add_journal_note", { note: "the AI's" });
   await page.evaluate(() => zuv.tool("add_journal_note", { note: "mine" }));
@@ -43,7 +43,7 @@ test("an AI client from outside prepares an order for the user, who can put back
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "mine" }] });
   const jobs = await page.evaluate(() => zuv.aiActivity());
   expect(jobs).toMatchObject({
-    data: [{ source: "mcp", steps: [{ what: "Menyiapkan BUY 0.01 XAUUSD" }, { what: "Menulis catatan jurnal" }] }],
+    data: [{ source: "mcp", steps: [{ what: "Menyiapkan BUY 0,01 XAUUSD" }, { what: "Menulis catatan jurnal" }] }],
   });
 });
 

@@ -55,6 +55,8 @@ test("an AI client sets the window up, looks at it, and leaves a routine that pl
   ];
   const routine = { name: "Morning", steps, schedule: { at_wib: "08:30" } };
   const { schedule } = await ask<{ schedule: { task: number } }>(ai, "save_routine", routine);
+  const settings = { screen: "pengaturan", tab: "no such tab" };
+  expect(await ask(ai, "open_screen", settings)).toMatchObject({ settings_category: "akun" });
   await ask(ai, "open_screen", { screen: "ringkasan" });
   await ask(ai, "update_task", { id: schedule.task, run_now: true });
   await until(

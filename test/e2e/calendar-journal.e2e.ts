@@ -40,7 +40,7 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await page.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
 
-  await openTerminal({ port, login: 1002, historyDays: 0 });
+  const second = await openTerminal({ port, login: 1002, historyDays: 0 });
   await go("jurnal");
   const journal = page.locator(".journal");
   const notes = journal.getByRole("listitem");
@@ -75,4 +75,10 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await notes.getByText("Waited for the retest").waitFor();
   await button("Put back").click();
   await notes.getByText("Chased the spike").waitFor();
+
+  // At the weekend its terminal is closed, and the notes are on this computer.
+  await second.stop();
+  await account.locator("option[value=all]").waitFor({ state: "detached" });
+  await account.selectOption({ label: "1002" });
+  await write("Planned the week", "plan");
 });

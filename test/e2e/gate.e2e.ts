@@ -31,16 +31,13 @@ const press = (page: Page, name: string) => page.getByRole("button", { name, exa
 
 test("the user's no holds against an AI: on its slip, and with the emergency stop", async () => {
   const { page, ai, confirm, terminal } = await openGate({});
-  const declined = await prepare(ai);
-  await press(page, "Cancel");
-  await slipOf(page).waitFor({ state: "detached" });
-  await expect(confirm(declined)).rejects.toThrow("the user declined this order");
-
-  const putAway = await prepare(ai);
-  await slipOf(page).waitFor();
-  await page.keyboard.press("Escape");
-  await slipOf(page).waitFor({ state: "detached" });
-  await confirm(putAway);
+  for (const sayNo of [() => press(page, "Cancel"), () => page.keyboard.press("Escape")]) {
+    const declined = await prepare(ai);
+    await slipOf(page).waitFor();
+    await sayNo();
+    await slipOf(page).waitFor({ state: "detached" });
+    await expect(confirm(declined)).rejects.toThrow("the user declined this order");
+  }
 
   await page.locator(".ai-pill").click();
   await page.getByRole("link", { name: "Pause AI orders" }).click();
@@ -51,7 +48,7 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   await expect(ask(ai, "resume_trading")).rejects.toThrow("only the user can resume");
   await press(page, "Resume AI orders");
   await page.getByText("Paused by you").waitFor({ state: "detached" });
-  expect(terminal.sent).toBe(1);
+  expect(terminal.sent).toBe(0);
 
   // A no that comes while the order is out is too late, and the slip says what came of it.
   const late = await prepare(ai);

@@ -31,12 +31,12 @@ const SPOKEN = {
   en: {
     worth: "10,000.00 USD",
     figures: ["2,350.20", "−10.20 USD", "+19.80 USD"],
-    notice: "XAUUSD hit its take profit, account 50012345: Buy 0.01 lot closed at 2370. Result +19.80 USD.",
+    notice: "XAUUSD hit its take profit, account 50012345: Buy 0.01 lot closed at 2,370.00. Result +19.80 USD.",
   },
   id: {
     worth: "10.000,00 USD",
     figures: ["2.350,20", "−10,20 USD", "+19,80 USD"],
-    notice: "XAUUSD kena take profit, akun 50012345: Buy 0,01 lot ditutup di 2370. Hasil +19,80 USD.",
+    notice: "XAUUSD kena take profit, akun 50012345: Buy 0,01 lot ditutup di 2.370,00. Hasil +19,80 USD.",
   },
 };
 

@@ -10,6 +10,7 @@ import {
   toUsdAmount,
 } from "./account.ts";
 import { type HistoryDeal, realizedProfit, wibBounds } from "./closed-profit.ts";
+import { withLiveEquity } from "./live-equity.ts";
 import { nextClockOffset } from "./server-clock.ts";
 import { inOrderOf } from "./steady-accounts.ts";
 
@@ -51,6 +52,12 @@ test("amounts in dollars, and none without a rate", () => {
     account(9000, "USD", { last: null }),
   ];
   expect(sumUsdEquity(accounts)).toEqual({ total: 1500, count: 2 });
+
+  const now = { equity: 800, currency: "USD", usd_per_unit: 1 };
+  const live = (one: AccountView, more = {}) => withLiveEquity(one, { ...now, ...more }).last?.equity;
+  expect([live(accounts[0]), live(accounts[0], { broker_connected: false }), live(accounts[4])]).toEqual([
+    800, 1000, 9000,
+  ]);
 });
 
 test.each([

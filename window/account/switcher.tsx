@@ -10,6 +10,7 @@ import { Popover } from "../base/widgets/popover.tsx";
 import { Tip } from "../base/widgets/tip.tsx";
 import { accountName, maskLogin, sumUsdEquity } from "./account.ts";
 import { setHideAccountNumbers, useHideAccountNumbers } from "./hidden-numbers.ts";
+import { useLiveEquity } from "./live-equity.ts";
 import { useSteadyAccounts } from "./steady-accounts.ts";
 import { AccountChip, AccountKindTag, AccountStateTag, AccountWho } from "./widgets.tsx";
 import "./switcher.css";
@@ -53,7 +54,7 @@ function Option(props: { current: boolean; offline?: boolean; onPick(): void; ch
 }
 
 function AccountList({ current, onPick }: { current: string | undefined; onPick(account: AccountView): void }) {
-  const accounts = useSteadyAccounts();
+  const accounts = useLiveEquity(useSteadyAccounts());
   return (
     <ul className="acct-pop-list">
       {accounts.map((account) => (
@@ -189,7 +190,7 @@ export function AccountSwitcher({ all }: { all: boolean }) {
 }
 
 function AllAccounts({ accounts }: { accounts: AccountView[] }) {
-  const { total, count } = sumUsdEquity(accounts);
+  const { total, count } = sumUsdEquity(useLiveEquity(accounts));
   return (
     <>
       <Sign>Σ</Sign>

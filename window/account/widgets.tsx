@@ -67,12 +67,19 @@ export function AccountWho({ a, lines = "both" }: { a: AccountView; lines?: "bot
   );
 }
 
+/** The accounts that an `AccountSelect` offers, and whether all connected ones can be chosen together. */
+function useOffered(away: boolean) {
+  const { accounts } = useApp();
+  const online = accounts.filter((account) => account.online);
+  return { offered: away ? accounts : online, together: online.length > 1 };
+}
+
 /** The value of an `AccountSelect`. A choice that it no longer offers gives way to the active account. */
-export function useAccountChoice(): [string, (choice: string) => void] {
+export function useAccountChoice(away = false): [string, (choice: string) => void] {
   const [choice, choose] = useState("");
-  const online = useApp().accounts.filter((account) => account.online);
-  const offered = online.length > 1 && (choice === "all" || online.some(({ key }) => key === choice));
-  return [offered ? choice : "", choose];
+  const { offered, together } = useOffered(away);
+  const stands = choice === "all" ? together : offered.length > 1 && offered.some(({ key }) => key === choice);
+  return [stands ? choice : "", choose];
 }
 
 interface AccountSelectProps {
@@ -81,27 +88,29 @@ interface AccountSelectProps {
   onChange(value: string): void;
   /** Offers all accounts together. */
   all?: boolean;
+  /** Also offers those whose terminal is away: what is shown of them lies on this computer. */
+  away?: boolean;
   disabled?: boolean;
 }
 
 /** For screens that can work on another account than the active one. With one account there is nothing to choose. */
-export function AccountSelect({ value, onChange, all = true, disabled = false }: AccountSelectProps) {
-  const { accounts, active } = useApp();
-  const online = accounts.filter((account) => account.online);
-  if (online.length < 2) return null;
+export function AccountSelect({ value, onChange, all = true, away = false, disabled = false }: AccountSelectProps) {
+  const { active } = useApp();
+  const { offered, together } = useOffered(away);
+  if (offered.length < 2) return null;
   return (
     <label className="account-select">
       {t("Akun")}
       <select value={value} disabled={disabled} onChange={(event) => onChange(event.target.value)}>
         <option value="">{active ? t("{label} (aktif)", { label: active.label }) : t("Akun aktif")}</option>
-        {online
+        {offered
           .filter((account) => account.key !== active?.key)
           .map((account) => (
             <option key={account.key} value={account.key}>
               {account.label}
             </option>
           ))}
-        {all && <option value="all">{t("Semua akun")}</option>}
+        {all && together && <option value="all">{t("Semua akun")}</option>}
       </select>
     </label>
   );

@@ -56,5 +56,6 @@ test("whose job it is", () => {
   expect([runTitle(team), sourceName(team.source)]).toEqual(["Penentang, peluang #12", "Tim Trading AI"]);
   expect(runTitle(job(1, { source: "team:scout:3" }))).toBe("scout, peluang #3");
   expect(runTitle(job(1, { title: "Cek XAUUSD" }))).toBe("Cek XAUUSD");
+  expect(runTitle(job(1, { source: "mcp", client: "manager" }))).toMatch(/^manager: Pekerjaan AI/);
   expect(["terminal", "chat", "mcp"].map(sourceName)).toEqual(["AI di Terminal", "AI Chat", "AI dari aplikasi lain"]);
 });

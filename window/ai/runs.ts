@@ -59,7 +59,8 @@ export function phaseMark(run: AiRun, phase: AiPhase): PhaseMark {
 export function runTitle(run: AiRun): string {
   const team = /^team:([a-z]+):(\d+)$/.exec(run.source);
   if (team) return t("{role}, peluang #{id}", { role: teamRoleName(team[1]), id: team[2] });
-  return run.title || t("Pekerjaan AI pukul {time}", { time: localClock(run.started) });
+  const title = run.title || t("Pekerjaan AI pukul {time}", { time: localClock(run.started) });
+  return run.client ? `${run.client}: ${title}` : title;
 }
 
 export function sourceName(source: string): string {

@@ -1,4 +1,4 @@
-import { getLang, type Phrase, t } from "../../shared/i18n/t.ts";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { AlertCondition, AlertExpiry, AlertOp, PriceAlert } from "./records.ts";
 
 /** What alerts are chosen from. The labels are read when asked for: while modules load, the language may be unknown. */
@@ -63,8 +63,7 @@ export const ALERT_STATE_LABELS: Record<PriceAlert["state"], () => string> = {
   active: () => t("Aktif"),
   paused: () => t("Dijeda"),
   fired: () => t("Terpicu"),
-  // The translator knows this word as an order's "Expiry".
-  expired: () => (getLang() === "en" ? "Expired" : "Kedaluwarsa"),
+  expired: () => t("Kedaluwarsa"),
 };
 
 export const lineGoneText = (): string =>

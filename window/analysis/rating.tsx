@@ -1,4 +1,4 @@
-import type { Vote } from "../../core/analysis/oscillators.ts";
+import { type Vote, valueDigits } from "../../core/analysis/oscillators.ts";
 import type { TechnicalRating, VoteTally } from "../../core/analysis/rating.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber } from "../base/format.ts";
@@ -66,7 +66,7 @@ export function Rating({ rating, digits }: { rating: TechnicalRating; digits: nu
           {rating.oscillators.map(({ id, name, value, vote }) => (
             <tr key={id}>
               <td>{name}</td>
-              <td className="num">{formatNumber(value, Math.abs(value ?? 0) >= 1000 ? 0 : 2)}</td>
+              <td className="num">{formatNumber(value, Math.abs(value ?? 0) >= 1000 ? 0 : valueDigits(id, digits))}</td>
               <td className="num">
                 <VoteBadge vote={vote} />
               </td>

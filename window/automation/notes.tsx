@@ -24,7 +24,9 @@ export function AutomationNotes({ tasks, orders }: { tasks: readonly Task[]; ord
       )}
       {tasks.some((task) => task.status === "pending" && asksTerminal(task)) && (
         <p className="automation-warning">
-          {t("Tugas yang meminta AI hanya berjalan bila AI sudah dimulai di Terminal. Jawabannya muncul di sana.")}
+          {t(
+            "Tugas yang meminta AI dikerjakan AI di Terminal. Bila belum ada yang siap, ZUV memulai satu. Jawabannya muncul di sana.",
+          )}
         </p>
       )}
       {waiting.some(({ runs_in }) => runs_in === "mt5") && (

@@ -1,5 +1,16 @@
 import { expect, test } from "vitest";
-import { type Conditional, conditionalReceipt, conditionalStatus, taskSkipNote, taskStatus } from "./texts.ts";
+import { setLang } from "../../shared/i18n/t.ts";
+import {
+  type Conditional,
+  conditionalDetails,
+  conditionalReceipt,
+  conditionalStatus,
+  type Plan,
+  planDetails,
+  planText,
+  taskSkipNote,
+  taskStatus,
+} from "./texts.ts";
 
 test.each<[string, Conditional["fate"], string]>([
   ["triggered", undefined, "Mengirim order"],
@@ -12,8 +23,14 @@ test.each<[string, Conditional["fate"], string]>([
   expect(conditionalStatus({ status, fate }).text).toBe(text);
 });
 
+test("an order whose time is over reads as over in English, too", () => {
+  setLang("en");
+  expect(conditionalStatus({ status: "expired", fate: undefined }).text).toBe("Expired");
+  setLang("id");
+});
+
 test.each([
-  ["sent", { order: 7, fill_price: 2401.2 }, "Tiket 7. Terisi di 2401.2."],
+  ["sent", { order: 7, fill_price: 2401.2 }, "Tiket 7. Terisi di 2401,2."],
   ["sent", { order: 7, fill_price: 0 }, "Tiket 7"],
   ["sent", "not readable", ""],
   ["dry_run", { order: 7, fill_price: 2401.2 }, ""],
@@ -31,4 +48,20 @@ test.each([
 ])("a task that ran before, is %s and last told %j reads %s", (status, last_result, text, note) => {
   const task = { status, runs: 2, last_result };
   expect([taskStatus(task).text, taskSkipNote(task)]).toEqual([text, note]);
+});
+
+test("prices have the reader's decimal sign", () => {
+  const plan = {
+    id: 1,
+    side: "BUY",
+    symbol: "XAUUSD",
+    entry_from: 4810.5,
+    entry_to: 4812,
+    sl: 4800.25,
+    tps: [4850.5, 4900],
+  };
+  expect(planText(plan as Plan)).toBe("#1 BUY XAUUSD 4810,5 – 4812");
+  expect(planDetails(plan as Plan)).toBe("SL 4800,25. TP 4850,5; 4900");
+  const order = { order: { sl: 4800.25 }, status: "sent" };
+  expect(conditionalDetails(order as Conditional)).toBe("SL 4800,25");
 });

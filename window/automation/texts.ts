@@ -40,7 +40,8 @@ export const conditionalOrderText = ({ symbol, order: { side, volume }, conditio
 
 export function conditionalDetails({ order: { sl, tp }, status, runs_in, error, why }: Conditional): string {
   const keeper = runs_in === "mt5" ? t("dijaga EA di MT5") : t("dijaga ZUV");
-  return joined(", ", sl && `SL ${sl}`, tp && `TP ${tp}`, status === "pending" && keeper, problemLine({ error, why }));
+  const levels = [sl && `SL ${number(sl)}`, tp && `TP ${number(tp)}`];
+  return joined(", ", ...levels, status === "pending" && keeper, problemLine({ error, why }));
 }
 
 /** Says "noted", not "triggered": what the expert sent while this program was closed is only noted later. */
@@ -60,7 +61,11 @@ export function conditionalReceipt({ status, result }: Pick<Conditional, "status
   const reply = status === "sent" && replySchema.safeParse(result).data;
   if (!reply) return "";
   const { order: ticket, fill_price: price } = reply;
-  return joined(". ", ticket && t("Tiket {ticket}", { ticket }), price && t("Terisi di {price}.", { price }));
+  return joined(
+    ". ",
+    ticket && t("Tiket {ticket}", { ticket }),
+    price && t("Terisi di {price}.", { price: number(price) }),
+  );
 }
 
 /** Why a run was left out, by how the task runner's result begins. The first match counts. */
@@ -112,13 +117,13 @@ const PLAN_WORDS: Words = {
 export const planStatus = ({ status, expired }: Plan): Status => statusOf(PLAN_WORDS, expired ? "expired" : status);
 
 export const planText = ({ id, side, symbol, entry_from: from, entry_to: to }: Plan): string =>
-  `#${id} ${side} ${symbol} ${from === to ? from : `${from} – ${to}`}`;
+  `#${id} ${side} ${symbol} ${from === to ? number(from) : `${number(from)} – ${number(to)}`}`;
 
 export const planDetails = ({ sl, tps, invalidation, outcome }: Plan): string =>
   joined(
     ". ",
-    `SL ${sl}`,
-    tps.length > 0 && `TP ${tps.join(", ")}`,
+    `SL ${number(sl)}`,
+    tps.length > 0 && `TP ${tps.map(number).join("; ")}`,
     invalidation && t("Batal bila: {text}", { text: invalidation }),
     outcome,
   );

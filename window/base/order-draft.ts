@@ -37,6 +37,7 @@ export interface OrderDraft {
   price?: number;
   sl?: number;
   tp?: number;
+  /** 0: none is right, so its user has to choose. */
   volume?: number;
   /** Opens the form in its grid mode. */
   grid?: GridFormState;

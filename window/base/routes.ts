@@ -54,5 +54,5 @@ export function routeFromHash(hash: string = location.hash): ScreenRoute {
   return isScreen(segment) ? segment : "ringkasan";
 }
 
-/** The tab that the automation screen is to open on; it takes it when it appears, or at once while it is shown. */
+/** The tab that a screen is to open on; it takes it when it appears, or at once while it is shown. */
 export const askedTab = stored("zuv.auto.tab", z.string(), "", { session: true });

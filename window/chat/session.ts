@@ -145,7 +145,7 @@ export class ChatSession {
       const previews = new Map([...this.state.get().previews].filter(([, other]) => other !== kept));
       this.state.patch({ previews });
     };
-    this.#outside.openSlip({ title: t("Preview dari AI Chat"), ...kept, onSpent });
+    this.#outside.openSlip({ title: t("Preview dari AI Chat"), from: "chat", ...kept, onSpent });
   }
 
   async openReport(file: string): Promise<void> {

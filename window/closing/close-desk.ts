@@ -61,7 +61,8 @@ export class CloseDesk {
    */
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;
-    const instant = atOnce && !isPressHeld("account");
+    const held = isPressHeld("account") || (ask.kind === "one" && isPressHeld("row"));
+    const instant = atOnce && !held;
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
     if (instant) void this.run(ask);
   }

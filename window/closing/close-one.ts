@@ -4,6 +4,7 @@ import type { CallTool } from "../base/data/tools.ts";
 import { lotText } from "../base/format.ts";
 import { store } from "../base/state/store.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
+import { noteOwnClose } from "./moved-rows.ts";
 import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
 
@@ -47,6 +48,7 @@ export async function closePositionNow(
   account: string,
   outside = PAGE,
 ): Promise<Closed | { ok: false; text: string }> {
+  noteOwnClose(ticket);
   const preview = await ask(outside.call("preview_close_position", { ticket, account }));
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
   const answer = await confirm<{ price?: number; fill_price?: number; filled_volume?: number }>(outside, preview.data);

@@ -34,6 +34,7 @@ test("losses hang from the zero line, and periods are named back from the newest
 test.each([
   { values: [10_000, 10_400], scale: ["10.000", "10.100", "10.200", "10.300", "10.400"] },
   { values: [10_000, 30_000], scale: ["10 rb", "15 rb", "20 rb", "25 rb", "30 rb"] },
+  { values: [148_000_000, 150_000_000], scale: ["148,0 jt", "148,5 jt", "149,0 jt", "149,5 jt", "150,0 jt"] },
   { values: [0], scale: ["−1,0", "−0,5", "0,0", "0,5", "1,0"] },
 ])("the scale of $values never says the same twice", ({ values, scale }) => {
   const curve = values.map((equity, i) => ({ time: `${2025 + i}-12-30T10:00:00Z`, equity, balance: equity }));

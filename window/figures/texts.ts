@@ -4,12 +4,18 @@ import { formatNumber } from "../base/format.ts";
 export const percentText = (value: number | null | undefined, decimals = 1): string =>
   Number.isFinite(value) ? `${formatNumber(value, decimals)}%` : "–";
 
-export const compactAmount = (value: number): string =>
-  Math.abs(value) >= 10_000 ? t("{n} rb", { n: formatNumber(value / 1000, 0) }) : formatNumber(value, 0);
+/** In millions with the digits that tell apart amounts `step` apart: an account in rupiah has hundreds of them. */
+export function compactAmount(value: number, step = 100_000): string {
+  const size = Math.abs(value);
+  if (size >= 1_000_000) {
+    return t("{n} jt", { n: formatNumber(value / 1_000_000, Math.max(0, 6 - Math.floor(Math.log10(step)))) });
+  }
+  return size >= 10_000 ? t("{n} rb", { n: formatNumber(value / 1000, 0) }) : formatNumber(value, 0);
+}
 
 /** With as few digits as still tell apart two lines that lie `step` apart. */
 export const axisMoneyLabel = (value: number, step: number): string =>
-  step >= 1000 ? compactAmount(value) : formatNumber(value, Math.max(0, -Math.floor(Math.log10(step))));
+  step >= 1000 ? compactAmount(value, step) : formatNumber(value, Math.max(0, -Math.floor(Math.log10(step))));
 
 const MONTH = new Intl.DateTimeFormat(locale(), { month: "short", year: "numeric", timeZone: "UTC" });
 const DAY = new Intl.DateTimeFormat(locale(), { day: "numeric", month: "short", year: "numeric", timeZone: "UTC" });

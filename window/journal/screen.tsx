@@ -23,7 +23,7 @@ const FIRST_NOTES = 100;
 /** The trader's notes. They lie on this computer, so no terminal is needed. */
 export function JournalScreen() {
   const { active } = useApp();
-  const [choice, choose] = useAccountChoice();
+  const [choice, choose] = useAccountChoice(true);
   const [tag, setTag] = useState("");
   const [refusal, setRefusal] = useState<string>();
   const list = useRef<HTMLElement>(null);
@@ -53,7 +53,7 @@ export function JournalScreen() {
   return (
     <Page className="journal">
       <PageHead title={t("Jurnal")}>
-        <AccountSelect value={choice} onChange={choose} />
+        <AccountSelect value={choice} onChange={choose} away />
         <TagFilter tags={tagsOf(notes ?? [])} tag={tag} onChange={setTag} />
       </PageHead>
       <NoteForm key={account} account={account} />

@@ -1,12 +1,13 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { chartSettings } from "../base/chart-settings.ts";
+import { askedTab } from "../base/routes.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
 import { followMainChart } from "./charts/multi-chart.ts";
 import { useMarket, usePositions } from "./context.tsx";
-import { panelTab } from "./state.ts";
+import { isPanelTab, panelTab, showPanelTab } from "./state.ts";
 
 const ANNOUNCED_MINUTES = 30;
 
@@ -29,11 +30,25 @@ function useNewsNotices(): void {
   }, [events, wanted, allowed]);
 }
 
-/** If the user has positions on the symbol when the screen opens, the panel shows the positions first. */
+/**
+ * The panel shows the tab that was asked for. If none was, and the user has positions on the symbol when the screen opens,
+ * it shows the positions first.
+ */
 function useFirstTab(): void {
   const { brokerSymbol } = useMarket();
   const positions = usePositions();
   const decided = useRef(false);
+  useEffect(() => {
+    const follow = () => {
+      const asked = askedTab.get();
+      if (!isPanelTab(asked)) return;
+      askedTab.clear();
+      decided.current = true;
+      showPanelTab(asked);
+    };
+    follow();
+    return askedTab.subscribe(follow);
+  }, []);
   useEffect(() => {
     if (decided.current || !positions || !brokerSymbol) return;
     decided.current = true;

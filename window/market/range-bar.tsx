@@ -56,7 +56,7 @@ function ServerClock() {
   const now = useNow();
   if (offset === undefined) return null;
   return (
-    <Tip side="top" text={t("Waktu server broker. Semua waktu di chart memakai waktu ini.")}>
+    <Tip side="top" text={t("Waktu server broker. Bawaannya waktu di chart mengikuti jam ini.")}>
       <span className="mk-clock">Server {new Date(now + offset).toISOString().slice(11, 19)}</span>
     </Tip>
   );

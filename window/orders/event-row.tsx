@@ -13,10 +13,12 @@ const text = (value: unknown) => String(value ?? "");
 function Deal({ data }: { data: ListedEvent["data"] }) {
   const { entry, type, volume, symbol, price, reason, own, profit } = data;
   const word = entry === "IN" ? t("Buka") : entry === "OUT" ? t("Tutup") : text(entry);
+  // A position is closed by a deal of the other side.
+  const side = entry === "OUT" ? (type === "BUY" ? "SELL" : "BUY") : text(type);
   const why = typeof reason === "string" ? dealCloseReason(reason, entry !== "IN", own) : "";
   return (
     <>
-      {word} <SideLabel side={text(type)} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price)}
+      {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price)}
       {why && `, ${why}`}
       {entry === "OUT" && typeof profit === "number" && (
         <>

@@ -11,7 +11,7 @@ const REASONS: Record<string, readonly [closing: Phrase, opening: Phrase]> = {
   MOBILE: ["ditutup dari HP", "dari HP"],
   WEB: ["ditutup dari web", "dari web"],
 };
-/** By whose position it is. Another's may have been closed by ZUV as well as by that EA, so its close names neither. */
+/** By whose position it is: one of somebody else may have been closed from here as well. */
 const BY_EXPERT = {
   own: ["ditutup ZUV", "lewat ZUV"],
   other: ["ditutup EA", "lewat EA lain"],

@@ -28,6 +28,11 @@ test("a lot below 0.01 keeps its decimals", () => {
   expect(eventText("deal", data)).toContain("0,004 BTCUSD");
 });
 
+test("a close is told by the side of its position", () => {
+  const data = { entry: "OUT", type: "SELL", volume: 0.1, symbol: "XAUUSD", price: 4823.2, profit: -0.8 };
+  expect(eventText("deal", data)).toContain("BUY 0,10 XAUUSD");
+});
+
 test("a grid that reached its target is told in words", () => {
   const told = eventText("basket", { id: 5, target: 80, profit: 81.5 });
   expect(told).toContain("Grid mencapai target total 80 dan ditutup");

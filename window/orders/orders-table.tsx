@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { t } from "../../shared/i18n/t.ts";
+import { getLang, t } from "../../shared/i18n/t.ts";
 import { serverTimeText } from "../base/format.ts";
 import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
@@ -30,7 +30,8 @@ export function PendingOrdersTable({ orders, ...table }: EntryTableProps & { ord
           <th className="num">{t("Harga")}</th>
           <th className="num">SL</th>
           <th className="num">TP</th>
-          <th>{t("Kedaluwarsa")}</th>
+          {/* The translator knows this word as the state "Expired". */}
+          <th>{getLang() === "en" ? "Expires" : "Kedaluwarsa"}</th>
           <th>
             <span className="unseen">{t("Aksi")}</span>
           </th>

@@ -12,6 +12,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { BoltIcon } from "../closing/bolt-icon.tsx";
 import { CloseOneDialog } from "../closing/close-dialog.tsx";
 import { closeWithReceipt, closingKey, closingNow } from "../closing/close-one.ts";
+import { useHeldRows } from "../closing/moved-rows.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { useInstantClose } from "../slip/quick-settings.ts";
 import {
@@ -30,6 +31,7 @@ export function PositionsTable({ positions, ...table }: EntryTableProps & { posi
   const { digits, onChanged } = table;
   const instant = useInstantClose();
   const rowOf = useEditableRows(table, unsentRow);
+  useHeldRows(positions);
   const [asked, setAsked] = useState<number>();
   const endAsking = useCallback(() => setAsked(undefined), []);
   return (
@@ -116,7 +118,7 @@ function InstantClose({
 }: Pick<PositionRowProps, "away" | "account" | "position" | "digits" | "onChanged" | "onAsk">) {
   const [closing, setClosing] = useState(false);
   const close = async () => {
-    if (isPressHeld("account")) return onAsk(position.ticket);
+    if (isPressHeld("account") || isPressHeld("row")) return onAsk(position.ticket);
     setClosing(true);
     const closed = await closeWithReceipt(position, ({ symbol }) => ({ name: symbol, digits }), account);
     // A closed position stays in the list until it is read again. What the broker filled only in part stays longer.

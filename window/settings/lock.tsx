@@ -133,7 +133,7 @@ function WhileLocked({ cfg, change }: { cfg: PinConfig; change: Change }) {
       <SettingRow
         name={orders}
         help={t(
-          "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci.",
+          "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci. Yang ditahan tidak dikirim belakangan.",
         )}
       >
         <Select

@@ -89,8 +89,8 @@ export function QuickOrderSettings() {
       {mode !== "slip" && (
         <p role="status">
           {mode === "beast"
-            ? t('Beast aktif. Tombol Sell dan Buy di layar Pasar bertanda "Beast".')
-            : t('One-click aktif. Tombol Sell dan Buy di layar Pasar bertanda "1 klik".')}
+            ? t("Beast aktif. Tombol Sell dan Buy di layar Pasar bertanda dua petir.")
+            : t("One-click aktif. Tombol Sell dan Buy di layar Pasar bertanda petir.")}
         </p>
       )}
       {error && <ErrorText>{error}</ErrorText>}

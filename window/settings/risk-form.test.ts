@@ -46,4 +46,7 @@ test("a refusal names the fields as the form does", () => {
   ).toBe(
     "Spread maks. (point): nilai tidak valid. Simbol diizinkan: nilai tidak valid. something else: x. Aplikasi mati",
   );
+  expect(riskErrorText("max_daily_loss_usd: too small", ["0,1", "", "1.000"])).toBe(
+    "Rugi harian maks. (USD): nilai tidak valid. Tulis angka tanpa pemisah ribuan, misalnya 1000.",
+  );
 });

@@ -78,12 +78,16 @@ const LABELS: Record<string, Phrase | undefined> = {
   trading_hours_wib: "Jam order baru (WIB)",
 };
 
-/** Names the fields that the main process refused, each with what is wrong on a line or before a semicolon. */
-export const riskErrorText = (error: string): string =>
-  error
-    .split(/; |\n/)
-    .map((item) => {
-      const label = LABELS[/^([a-z_]+)(?:\.\d+)?: /.exec(item)?.[1] ?? ""];
-      return label ? t("{field}: nilai tidak valid", { field: t(label) }) : item;
-    })
-    .join(". ");
+/**
+ * Names the fields that the main process refused, each with what is wrong on a line or before a semicolon. `texts`: what
+ * was typed, of which a "1.000" looks like a good number to who wrote it.
+ */
+export function riskErrorText(error: string, texts: readonly string[] = []): string {
+  const items = error.split(/; |\n/).map((item) => {
+    const label = LABELS[/^([a-z_]+)(?:\.\d+)?: /.exec(item)?.[1] ?? ""];
+    return label ? t("{field}: nilai tidak valid", { field: t(label) }) : item;
+  });
+  const unread = texts.some((text) => Number.isNaN(typedNumber(text)));
+  if (unread) items.push(t("Tulis angka tanpa pemisah ribuan, misalnya 1000."));
+  return items.join(". ");
+}

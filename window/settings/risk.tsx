@@ -55,6 +55,7 @@ export function RiskLimitsSection() {
 
 function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: RiskLimits): void }) {
   const [form, setForm] = useState(() => riskForm(limits));
+  const isChanged = JSON.stringify(form) !== JSON.stringify(riskForm(limits));
   const { limitsSaved } = useSettings();
   const dayLossNote = useDayLossNote();
   const [outcome, setOutcome] = useState<{ error?: string }>();
@@ -71,7 +72,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
       onSaved(answer.data);
       limitsSaved();
     }
-    setOutcome(answer.ok ? {} : { error: riskErrorText(answer.error) });
+    setOutcome(answer.ok ? {} : { error: riskErrorText(answer.error, Object.values(form.numbers)) });
   };
   return (
     <form className="settings-form" onSubmit={(event) => void submit(event)}>
@@ -113,6 +114,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
           {t("Simpan batas risiko")}
         </Button>
         {outcome && !outcome.error && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
+        {!outcome && isChanged && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
       </div>
       {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
     </form>

@@ -4,6 +4,7 @@ import { accountKind } from "../account/account.ts";
 import { useNow } from "../base/clocks.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import type { SlipPreview } from "./preview.ts";
 import { hangs, type SlipPhase, secondsLeft } from "./session.ts";
@@ -32,21 +33,22 @@ export function spokenSeconds(left: number): number {
   return left > 10 ? 30 : 10;
 }
 
-interface CountdownProps {
+interface SlipCountdownProps {
   left: number;
   total: number;
-  sending: boolean;
   expired: boolean;
+  /** It has been confirmed: "0 seconds left" would read as too late. Its place stays, so that no button moves. */
+  over: boolean;
 }
 
 /** How long the preview can still be confirmed. */
-function SlipCountdown({ left, total, sending, expired }: CountdownProps) {
-  const text = (n: number) => {
-    if (sending) return t("Menunggu jawaban MT5");
-    return expired ? t("Preview kedaluwarsa, buat ulang") : t("Berlaku {n} detik lagi", { n });
-  };
+function SlipCountdown({ left, total, expired, over }: SlipCountdownProps) {
+  const text = (n: number) => (expired ? t("Preview kedaluwarsa, buat ulang") : t("Berlaku {n} detik lagi", { n }));
   return (
-    <div className={expired ? "slip-countdown slip-countdown-expired" : "slip-countdown"}>
+    <div
+      className={expired ? "slip-countdown slip-countdown-expired" : "slip-countdown"}
+      style={over ? { visibility: "hidden" } : undefined}
+    >
       <span className="slip-countdown-bar" aria-hidden="true">
         <span style={{ width: `${(left / total) * 100}%` }} />
       </span>
@@ -81,11 +83,12 @@ export function SlipConfirm({ phase, account, label, userOnly, offered, onConfir
   const late = hangs(phase, now);
   return (
     <>
-      <SlipCountdown left={left} total={preview.expires_in_s} sending={sending} expired={expired} />
+      <SlipCountdown left={left} total={preview.expires_in_s} expired={expired} over={sending} />
       <p className={preview.mode === "LIVE" ? "slip-consequence" : "slip-consequence muted"}>
         {consequence(preview, account)}
       </p>
-      <div className="slip-answers">
+      {/* The next question may take this one's place: a double click answers only one. */}
+      <div className="slip-answers" {...SINGLE_PRESS}>
         <Button disabled={sending && !late} onClick={onCancel}>
           {late ? t("Tutup") : t("Batal")}
         </Button>

@@ -7,10 +7,15 @@ import { type SlipOutside, SlipSession, type SlipSurroundings } from "./session.
 /**
  * Shows one slip at a time, the newest. One whose order is just being sent is not lost to the next: it waits behind it
  * and comes back with its outcome.
+ *
+ * What an AI asks by itself never takes the place of another's question, or of the user's own order: the press that was
+ * meant for that one would send the AI's.
  */
 export class SlipDesk {
   /** The last one that isn't away is shown. */
   #slips: readonly SlipSession[] = [];
+  /** The questions of AIs that came while another stood there, the latest of each AI; the oldest is next. */
+  readonly #waiting: SlipSession[] = [];
   #around: SlipSurroundings | undefined;
   #lastId = 0;
   readonly #outside: SlipOutside;
@@ -28,6 +33,12 @@ export class SlipDesk {
     const before = this.shown();
     this.#lastId += 1;
     const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell);
+    const { from } = request;
+    if (from !== undefined) {
+      const older = this.#waiting.findIndex((other) => other.request.from === from);
+      if (older >= 0) this.#waiting.splice(older, 1)[0].request.onClose?.();
+      if (before?.isUnderWay && before.request.from !== from) return void this.#waiting.push(slip);
+    }
     this.#slips = [...this.#slips, slip];
     if (before) this.close(before);
     this.#changed.tell();
@@ -36,26 +47,39 @@ export class SlipDesk {
   /** While orders are being sent the slip stays; if they hang or were stopped, it is hidden until they have ended. */
   close(slip: SlipSession): void {
     if (slip.phase.at === "confirming") slip.putAway();
-    if (slip.phase.at === "confirming" || !this.#slips.includes(slip)) return;
-    this.#slips = this.#slips.filter((other) => other !== slip);
-    this.#changed.tell();
-    if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
-    if (slip.phase.at === "done") slip.request.onDone?.();
-    slip.request.onClose?.();
+    else if (this.#slips.includes(slip)) {
+      this.#slips = this.#slips.filter((other) => other !== slip);
+      this.#changed.tell();
+      if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
+      if (slip.phase.at === "done") slip.request.onDone?.();
+      slip.request.onClose?.();
+    }
+    this.#showNext();
   }
 
-  /** "Batal". Escape and a press beside the slip only put it away. */
+  /** A question that was answered or ran out while it waited isn't asked any more. */
+  #showNext(): void {
+    while (!this.shown() && this.#waiting.length > 0) {
+      const [next] = this.#waiting.splice(0, 1);
+      if (next.isUnderWay) this.#slips = [...this.#slips, next];
+      else next.request.onClose?.();
+    }
+    this.#changed.tell();
+  }
+
+  /** The user's no: "Batal", Escape or a press beside the slip. */
   async decline(slip: SlipSession): Promise<void> {
     if (await slip.decline()) this.close(slip);
   }
 
   /** An AI client confirmed the order that a slip asks about. */
   answered = (token: string, answer: IpcResult<ConfirmResult>): void => {
-    for (const slip of this.#slips) slip.answered(token, answer);
+    for (const slip of [...this.#slips, ...this.#waiting]) slip.answered(token, answer);
   };
 
   follow(around: SlipSurroundings): void {
     this.#around = around;
+    for (const slip of this.#waiting) slip.follow(around);
     for (const slip of this.#slips) {
       if (slip.leftBehind(around)) this.close(slip);
       else slip.follow(around);

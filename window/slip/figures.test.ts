@@ -13,7 +13,12 @@ test.each([
   [{ order: "GRID SELL STOP 5 orders XAUUSD.m" }, "Grid Sell Stop, 5 order, XAUUSD.m"],
   [{ order: "CLOSE 0.05 of BUY 0.1 XAUUSD (ticket 9)" }, "Tutup 0,05 dari BUY 0,10 lot XAUUSD"],
   [{ order: "CLOSE 0.001 of SELL 0.001 BTCUSD (ticket 9)" }, "Tutup SELL 0,001 lot BTCUSD"],
-  [{ order: "CLOSE 3 positions: XAUUSD, EURUSD" }, "CLOSE 3 positions: XAUUSD, EURUSD"],
+  [{ order: "MODIFY BUY 0.1 EURUSD (ticket 9)" }, "Ubah BUY 0,10 lot EURUSD"],
+  [{ order: "MODIFY SELL STOP LIMIT 0.1 EURUSD (order 9)" }, "Ubah SELL STOP LIMIT 0,10 lot EURUSD"],
+  [{ order: "CANCEL BUY_LIMIT 0.05 XAUUSD at 4800.5 (ticket 9)" }, "Batalkan BUY LIMIT 0,05 lot XAUUSD di 4.800,5"],
+  [{ order: "AUTOMATIC STOP for SELL 1 XAUUSD (ticket 9)" }, "Stop otomatis untuk SELL 1,00 lot XAUUSD"],
+  [{ order: "CLOSE 3 positions: XAUUSD, EURUSD" }, "Tutup 3 posisi: XAUUSD, EURUSD"],
+  [{ order: "CLOSE 3 positions (only those in profit): XAUUSD" }, "Tutup yang untung dari 3 posisi: XAUUSD"],
   [{ order: "CLOSE grid 31 XAUUSD", grid_action: "close_all", grid_id: 31 }, "Tutup grid 31, XAUUSD"],
   [
     { bulk_action: "cancel_pending", scope: { symbol: "XAUUSD", side: "BUY" }, positions: 0, orders: 3 },

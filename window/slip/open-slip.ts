@@ -10,6 +10,8 @@ export type SlipOrder = { [Name in PreviewTool]: { tool: Name; args: ToolArgs<Na
 /** With an order to preview, or with the preview that an AI client has made. */
 export type SlipRequest = ((SlipOrder & { preview?: undefined }) | (SlipOffer & { args?: undefined })) & {
   title: string;
+  /** The AI that asks by itself, told apart from every other. None when the user opens the slip. */
+  from?: string;
   /** Decimals of prices; without them, as many as the preview's prices have. */
   digits?: number;
   /**

@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { lotText } from "../base/format.ts";
+import { decimalsOf, formatNumber, lotText } from "../base/format.ts";
 import { typeName } from "../base/type-name.ts";
 import type { SlipPreview } from "./preview.ts";
 
@@ -9,7 +9,10 @@ const inOwnFigures = (order: string): string =>
 
 /** What the slip asks about, in one line. */
 export const orderLine = (preview: SlipPreview): string =>
-  slipOrderTitle(preview) ?? slipCloseTitle(preview.order ?? "") ?? inOwnFigures(preview.order ?? "");
+  slipOrderTitle(preview) ??
+  slipCloseTitle(preview.order ?? "") ??
+  slipChangeTitle(preview.order ?? "") ??
+  inOwnFigures(preview.order ?? "");
 
 function slipOrderTitle(preview: SlipPreview): string | undefined {
   const grid = /^GRID (BUY|SELL) (LIMIT|STOP) (\d+) orders (\S+)$/.exec(preview.order ?? "");
@@ -41,6 +44,13 @@ function gridActionTitle({ grid_action: action, grid_id: id = 0, order }: SlipPr
 }
 
 function slipCloseTitle(order: string): string | undefined {
+  const several = /^CLOSE (\d+) positions( \(only those in profit\))?: (.+)$/.exec(order);
+  if (several) {
+    const [, n, gains, symbols] = several;
+    return gains
+      ? t("Tutup yang untung dari {n} posisi: {symbols}", { n, symbols })
+      : t("Tutup {n} posisi: {symbols}", { n, symbols });
+  }
   const close = /^CLOSE (\S+) of (BUY|SELL) (\S+) (\S+) \(ticket \d+\)$/.exec(order);
   if (!close) return undefined;
   const [, part, side, whole, symbol] = close;
@@ -48,6 +58,26 @@ function slipCloseTitle(order: string): string | undefined {
   return Number(part) < Number(whole)
     ? t("Tutup {part} dari {side} {lot} lot {symbol}", { part: lotText(Number(part)), side, lot, symbol })
     : t("Tutup {side} {lot} lot {symbol}", { side, lot, symbol });
+}
+
+const CHANGE_TITLES = {
+  MODIFY: "Ubah {side} {lot} lot {symbol}",
+  CANCEL: "Batalkan {side} {lot} lot {symbol} di {price}",
+  "AUTOMATIC STOP for": "Stop otomatis untuk {side} {lot} lot {symbol}",
+  "REMOVE automatic stop rule of": "Hapus stop otomatis {side} {lot} lot {symbol}",
+} as const;
+
+/** What is done to one position or pending order; the slip's head names its ticket. */
+function slipChangeTitle(order: string): string | undefined {
+  const line = /^(.+?) ((?:BUY|SELL)[A-Z_ ]*) (\S+) (\S+)(?: at (\S+))? \((?:ticket|order) \d+\)$/.exec(order);
+  if (!line || !Object.hasOwn(CHANGE_TITLES, line[1])) return undefined;
+  const [, change, type, lot, symbol, price] = line;
+  return t(CHANGE_TITLES[change as keyof typeof CHANGE_TITLES], {
+    side: type.replaceAll("_", " "),
+    lot: lotText(Number(lot)),
+    symbol,
+    price: price ? formatNumber(Number(price), decimalsOf(Number(price))) : "",
+  });
 }
 
 /** The symbol of a new order or grid; its news matters. */

@@ -33,6 +33,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   const preview = previewOf(phase);
   const units = useUnits(slip.account, account, slip.request.digits ?? slipDigits(preview));
   const close = () => desk.close(slip);
+  const decline = () => void desk.decline(slip);
   const steps = preview ? bundleStepCount(preview) : 0;
 
   let foot: ReactNode;
@@ -65,7 +66,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
         userOnly={slip.userConfirms}
         offered={slip.request.preview !== undefined}
         onConfirm={() => void slip.confirm()}
-        onCancel={() => void desk.decline(slip)}
+        onCancel={decline}
       />
     );
   } else {
@@ -82,7 +83,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   }
 
   return (
-    <SlipFrame title={slip.request.title} mode={preview?.mode} phase={phase.at} onClose={close} foot={foot}>
+    <SlipFrame title={slip.request.title} mode={preview?.mode} phase={phase.at} onClose={decline} foot={foot}>
       {account && (
         <SlipAccount account={account} caption={phase.at === "done" ? t("Akun") : t("Order untuk akun ini")} />
       )}

@@ -23,10 +23,12 @@ test.each([
   expect(outcomeTitle({ mode, executed, result: { ...result } as object })).toBe(title);
 });
 
-test("a reply names the price of the fill, and the numbers that it has", () => {
-  expect(replyText({ comment: "Done", order: 7, deal: 0, fill_price: 2350.6 })).toBe(
-    "Done. Terisi di 2.350,60. Order #7.",
-  );
+test.each([
+  [{ comment: "Done", order: 7, deal: 0, fill_price: 2350.6 }, "Terisi di 2.350,60. Order #7."],
+  [{ comment: "Done partially", order: 7 }, "Done partially. Order #7."],
+  [{ comment: "Done" }, ""],
+])("the reply %o reads %j", (reply, text) => {
+  expect(replyText(reply)).toBe(text);
 });
 
 test("progress estimates the rest from the third step on, and keeps refused and unanswered apart", () => {

@@ -45,13 +45,17 @@ export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>): 
   return executed ? t("Terkirim ke broker") : t("Divalidasi broker, tidak dikirim");
 }
 
+/** The terminal's comment says in English what the title has said already. A partial fill it says in other words. */
+const SAYS_DONE = /^(\d+ of \d+ )?done$|^request (executed|completed)$/i;
+
 export function replyText({ comment, order, deal, fill_price, filled_volume: lots }: Reply): string {
   const price = fill_price && formatNumber(fill_price, Math.max(2, decimalsOf(fill_price)));
   const filled =
     price &&
     (lots ? t("Terisi {lots} lot di {price}.", { lots: lotText(lots), price }) : t("Terisi di {price}.", { price }));
   const numbers = [order && `Order #${order}.`, deal && `Deal #${deal}.`];
-  return [comment?.replace(/\w$/, "$&."), filled, ...numbers].filter(Boolean).join(" ");
+  const said = comment && !SAYS_DONE.test(comment) && comment.replace(/\w$/, "$&.");
+  return [said, filled, ...numbers].filter(Boolean).join(" ");
 }
 
 /** What the broker made of it. */

@@ -19,9 +19,10 @@ const newDesk = () =>
 /** The orders that AI clients prepare, also one from before the page was loaded. */
 function useOffers(desk: SlipDesk): void {
   useEffect(() => {
-    const show = (offer: SlipOffer) => {
+    const show = ({ client = "", name = "claude", ...offer }: SlipOffer) => {
+      const title = t("Preview dari {name}", { name: /^claude/i.test(name) ? "Claude" : name });
       const onClose = () => windowApi.slipClosed(offer.preview.confirm_token);
-      desk.open({ title: t("Preview dari Claude"), ...offer, onClose });
+      desk.open({ title, from: client, ...offer, onClose });
     };
     const stops = [windowApi.onSlip(show), windowApi.onSlipAnswered(desk.answered)];
     void windowApi.slipWaiting().then((offer) => offer && show(offer));

@@ -37,9 +37,12 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     now: () => clock.now,
   });
   desk.follow({ ...around, ...first });
-  const open = ({ preview, ...rest }: Pick<SlipRequest, "preview" | "keptSince" | "onDone" | "onClose"> = {}) => {
+  const open = ({
+    preview,
+    ...rest
+  }: Pick<SlipRequest, "preview" | "from" | "keptSince" | "onDone" | "onClose"> = {}) => {
     const what = preview ? { preview } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
-    desk.open({ title: "Order", tool: "preview_order", ...what, ...rest });
+    desk.open({ title: "Order", tool: "preview_order" as const, ...what, ...rest });
     return desk.shown()!;
   };
   const tell = (token: string, done: number, fate?: string) => {
@@ -209,6 +212,14 @@ test.each([
   }
 });
 
+test("why an AI's own confirmation was refused is told in the user's words", () => {
+  const { desk: slips, open } = desk();
+  const slip = open({ preview });
+  const why = [{ code: "ai_paused", facts: { by: "user", at: "2026-01-02T03:04:05Z" } }];
+  slips.answered("a", { ok: false, error: "Do not look for another way.", fate: "refused", why } as never);
+  expect(slip.phase).toMatchObject({ at: "failed", error: expect.stringContaining("dijeda") });
+});
+
 test("an AI's order that is out is never told as not sent, though the expert has dropped", () => {
   const { desk: slips, open } = desk();
   const slip = open({ preview });
@@ -262,6 +273,42 @@ test("an order on its way comes back with its outcome after the slip that covere
   expect(onClose).not.toHaveBeenCalled();
   slips.close(first);
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test("what an AI asks waits behind the user's own order and behind another AI's question", async () => {
+  const { desk: slips, open, asked } = desk();
+  const ofAi = (from: string, confirm_token: string) => ({ from, preview: { ...preview, confirm_token } });
+  const shownToken = () => slips.shown()?.request.preview?.confirm_token;
+  const own = open();
+  asked[0].answer({ ok: true, data: preview });
+  await vi.waitFor(() => expect(own.phase.at).toBe("ready"));
+  const onClose = vi.fn();
+  open({ ...ofAi("manager", "m1"), onClose });
+  open(ofAi("analyst", "a1"));
+  open(ofAi("alerter", "l1"));
+  expect(slips.shown()).toBe(own);
+  // An AI's next order takes the place of its earlier one, wherever that stands.
+  open(ofAi("manager", "m2"));
+  expect(onClose).toHaveBeenCalledOnce();
+  slips.close(own);
+  expect(shownToken()).toBe("a1");
+  open(ofAi("analyst", "a2"));
+  expect(shownToken()).toBe("a2");
+  // Its AI sent it meanwhile: nobody has to answer any more.
+  slips.answered("l1", sent as never);
+  await slips.decline(slips.shown()!);
+  expect(shownToken()).toBe("m2");
+  await slips.decline(slips.shown()!);
+  expect(slips.shown()).toBeUndefined();
+});
+
+test("a question that ran out while it waited isn't asked", () => {
+  const { desk: slips, open, clock } = desk();
+  const first = open({ preview, from: "manager" });
+  open({ preview: { ...preview, confirm_token: "b" }, from: "analyst" });
+  clock.now += 300_000;
+  slips.close(first);
+  expect(slips.shown()).toBeUndefined();
 });
 
 test("a no withdraws an AI's token; putting its slip away does not", async () => {

@@ -112,6 +112,12 @@ export class SlipSession {
     return this.#phase;
   }
 
+  /** The user may still say yes or no, or has said yes and waits for what comes of it. */
+  get isUnderWay(): boolean {
+    const { at } = this.#phase;
+    return at === "previewing" || at === "confirming" || secondsLeft(this.#phase, this.#outside.now()) > 0;
+  }
+
   /** The key of the account that the order is for. */
   get account(): string | undefined {
     return previewOf(this.#phase)?.account || this.request.args?.account || this.#openedOn;
@@ -226,9 +232,10 @@ export class SlipSession {
     if (answer.ok) {
       this.#set({ at: "done", preview, answer: answer.data as ConfirmResult });
     } else {
-      const { error, why, fate } = answer;
+      const { why, fate } = answer;
       const unsure = preview.mode === "LIVE" && fate === "unknown";
-      this.#set({ at: "failed", preview, error, why, unsure });
+      // What an AI was told is not in the user's words.
+      this.#set({ at: "failed", preview, error: problemList(answer), why, unsure });
     }
   }
 

@@ -1,6 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep } from "../../shared/orders.ts";
 import { problemLine } from "../base/errors.ts";
+import { lotText } from "../base/format.ts";
 import { failureText } from "./failure.ts";
 
 /** "order 3" is the third of a grid; tickets are longer: "order 5120441", "positions 11, 12". */
@@ -15,13 +16,14 @@ export function stepLabel(step: string): string {
 export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
   return (
     <ol className="slip-steps copyable">
-      {steps.map(({ step, order, error, why, fate }) => {
+      {steps.map(({ step, order, filled_volume: lots, error, why, fate }) => {
         const unsure = fate === "unknown";
         const [mark, tone] = error === undefined ? ["✓", "slip-step-ok"] : unsure ? ["?", "warn"] : ["✕", "loss"];
         return (
           <li key={step}>
             <span className={tone}>{mark}</span> {stepLabel(step)}
             {order !== undefined && <span className="muted"> (#{order})</span>}
+            {lots !== undefined && ` ${t("Terisi {lots} lot.", { lots: lotText(lots) })}`}
             {error !== undefined && `: ${failureText(problemLine({ error, why }), unsure)}`}
           </li>
         );

@@ -1,13 +1,14 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
-import { because, Refusal, reasonsOf, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
 import { steadyNow } from "../../steady-clock.ts";
+import type { GridUnderWay } from "../../store/audit.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -126,12 +127,39 @@ function shortfall(steps: readonly BundleStep[], failed: number): { warning: str
   return { warning: toAi(reason), why: [reason] };
 }
 
+export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
+  refuseStopped(guard, bundle);
+  const isNoted = bundle.kind === "grid" && guard.mode === "LIVE";
+  if (isNoted) announceGrid(guard, bundle);
+  const result = await sendSteps(guard, bundle);
+  if (isNoted) gridArrived(guard, bundle);
+  return result;
+}
+
+/** Notes a grid on disk before it goes: if the program ends meanwhile, the next start tells what went of it. */
+function announceGrid(guard: TradeGuard, bundle: Bundle): void {
+  const request: GridUnderWay = { grid_id: bundle.grid_id, orders: bundle.legs.length, basket: bundle.basket };
+  try {
+    guard.audit.outgoing({ ...bundleRow(bundle), request, account: bundle.account ?? guard.opts.accountKey });
+  } catch (error) {
+    throw refuse("log_unwritten", { cause: errorText(error) });
+  }
+}
+
+function gridArrived({ audit, opts }: TradeGuard, { token, grid_id }: Bundle): void {
+  try {
+    audit.arrived(token);
+  } catch (error) {
+    // The outcome must reach whoever waits for it. At worst the next start tells it again.
+    opts.log?.(`the end of grid ${grid_id} could not be written down:`, errorText(error));
+  }
+}
+
 /**
  * Sends the steps one after another; between two of them other changes may pass. A refused step never stops the ones
  * after it, but a line that stays silent does, and so does the user's no.
  */
-export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
-  refuseStopped(guard, bundle);
+async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   const { mode } = guard;
   bundle.left = mode;
   const dryRun = mode === "DRY_RUN";
@@ -209,7 +237,7 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
     aiStopReason(guard, bundle.kind === "grid") ??
     (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
   if (!reason) return;
-  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: [toAi(reason)] } });
+  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: remarks("reasons", [reason]) });
   throw new Refusal([reason]);
 }
 
@@ -220,8 +248,9 @@ interface Confirmed {
 }
 
 function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
-  guard.auditSafe("failed", { ...previewRow(preview), detail: { error: toAi(reason) } });
-  return { step: { step: label, sent: false, fate: "refused", ...problemOf(new Refusal([reason])) } };
+  const problem = problemOf(new Refusal([reason]));
+  guard.auditSafe("failed", { ...previewRow(preview), detail: problem });
+  return { step: { step: label, sent: false, fate: "refused", ...problem } };
 }
 
 /**
@@ -252,9 +281,10 @@ async function confirmStep(
       await letPass();
       return confirmNow(guard, preview);
     });
-    const order = typeof result.order === "number" && { order: result.order };
+    const { order, deal } = result;
+    const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }) };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
-    return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, unlogged };
+    return { step: { step: label, sent: executed, ...(fate && { fate }), ...numbers }, unlogged };
   } catch (error) {
     const step = { step: label, sent: false, fate: fateOf(error), ...problemOf(error) };
     return { step, lineFailed: isOfLine(error) };
@@ -305,7 +335,7 @@ async function setBasket(
     return { set: true, target, tickets };
   } catch (error) {
     const lost = error instanceof NoAnswerError;
-    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     const reason = because(lost ? "grid_target_unsure" : "grid_target_unset", { why: reasonsOf(error) });
     return { set: false, target, error: toAi(reason), why: [reason] };
   }

@@ -8,7 +8,7 @@ import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { EPS, nettingProblems } from "../checks.ts";
 import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { assistantEntries } from "../ownership.ts";
+import { entriesBeforeOrder } from "../ownership.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
@@ -32,7 +32,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   );
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
-  const [entries, account] = await Promise.all([assistantEntries(guard), broker.checked.getAccount()]);
+  const [entries, account] = await Promise.all([entriesBeforeOrder(guard), broker.checked.getAccount()]);
   const totals = gridTotals(legs, request.side, moneyPerPrice(info, 1));
   const tooMuch = [
     ...countProblems(guard, legs.length, entries.count),

@@ -20,7 +20,7 @@ import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { type DayResult, dailyLossProblems, dayResult, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
-import { assistantEntries } from "../ownership.ts";
+import { entriesBeforeOrder } from "../ownership.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
@@ -67,7 +67,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
 
   const netting = await nettingProblems(guard);
   if (netting.length > 0) throw guard.refusal(asked, symbol, netting);
-  const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), assistantEntries(guard)]);
+  const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), entriesBeforeOrder(guard)]);
   const fences = allowed ? [] : [notAllowed(limits, symbol)];
   fences.push(...lotProblems(limits, volume));
   const most = limits.max_assistant_entries;

@@ -111,7 +111,7 @@ test("the day's loss counts a position by its own deals, also when it was closed
     "the assistant is 50 USD down today (closed -40, floating -10); the daily limit is 50 USD",
   );
   paper.account.broker_connected = false;
-  expect((await guard.budget()).blockers).toContain("MT5 is not connected to the broker's server");
+  expect((await guard.budget()).blockers[0]).toContain("MT5 is not connected to the broker's server");
   paper.account.broker_connected = true;
   expect(await guard.budget()).toMatchObject({
     can_open_now: false,

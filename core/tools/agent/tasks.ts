@@ -98,7 +98,7 @@ export const scheduleTaskTools = [
     name: "schedule_task",
     title: "Run a prompt later, at a set time",
     description:
-      "Schedules a prompt for the AI in the app's terminal: once after in_minutes, or at a clock time in WIB (at_wib, HH:MM) once, every day or on weekdays. At that time the app types the prompt into the terminal session where an AI is running; with none open the user gets a notification and the task waits ten minutes, then counts as missed. The AI that runs it has the same tools and the same limits as always, and a task is skipped while trading by AI is paused. For a morning briefing, a check before a news release, a daily review. At most 20 tasks wait at a time.",
+      "Schedules a prompt for the AI in the app's terminal: once after in_minutes, or at a clock time in WIB (at_wib, HH:MM) once, every day or on weekdays. At that time the app types the prompt for an AI in the terminal whose turn is over, or starts one; with no AI program installed the user gets a notification and the task waits ten minutes, then counts as missed. The AI that runs it has the same tools and the same limits as always, and a task is skipped while trading by AI is paused. For a morning briefing, a check before a news release, a daily review. At most 20 tasks wait at a time.",
     does: "writes",
     accounts: "one",
     permission: "none",
@@ -135,7 +135,7 @@ export const scheduleTaskTools = [
         repeat,
         schedule,
         prompt,
-        note: "Runs only while the app is open with an AI started in the terminal.",
+        note: "Runs only while the app is open. Where no AI is ready in the terminal, the app starts one.",
       };
     },
   }),

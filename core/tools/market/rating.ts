@@ -26,7 +26,11 @@ async function ratingOf(broker: Broker, symbol: string, timeframe: Timeframe, di
     oscillators_rating: RATING[osc.lean],
     moving_averages_rating: RATING[ma.lean],
     counts: { all: countsOf(all), oscillators: countsOf(osc), moving_averages: countsOf(ma) },
-    oscillators: rating.oscillators.map(({ name, value, vote }) => ({ name, value: roundOrNull(value, 4), vote })),
+    oscillators: rating.oscillators.map(({ name, value, vote }) => ({
+      name,
+      value: roundOrNull(value, Math.max(4, digits)),
+      vote,
+    })),
     moving_averages: rating.averages.map(({ period, ema, emaVote, sma, smaVote }) => ({
       period,
       ema: roundOrNull(ema, digits),

@@ -16,7 +16,7 @@ export const pauseTools = [
     name: "pause_trading",
     title: "Pause trading by AI",
     description:
-      "The emergency stop for every AI client (terminal, outside clients, in-app chat) on every account, until it is resumed. Open positions stay, and the user's own clicks still work. Call it when the user says stop, when something looks wrong, or when your own stop rule is reached. The pause survives a restart of the app.",
+      "The emergency stop for every AI client (terminal, outside clients, in-app chat) on every account, until it is resumed. Open positions stay, and until then no AI can close them or move their stops; the user's own clicks still work. Call it when the user says stop, when something looks wrong, or when your own stop rule is reached. The pause survives a restart of the app.",
     does: "writes",
     accounts: "one",
     permission: "none",

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { noteFilled } from "../../risk/filled.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { BUNDLE_LIMIT_MS, lots, side } from "./inputs.ts";
@@ -34,7 +35,12 @@ export const sendingTools = [
       volume: lots.describe("Lots"),
       within_seconds: z.number().min(0).optional().describe("Not sent any more when it can't leave within this time"),
     },
-    run: (order, rt) => rt.account().guard.quickOpen(order),
+    async run(order, rt) {
+      const { guard } = rt.account();
+      const answer = await guard.quickOpen(order);
+      if (answer.executed) await noteFilled(guard, [answer.result]);
+      return answer;
+    },
   }),
 
   defineTool({

@@ -47,6 +47,7 @@ export const chartStudies = {
 
   // Small charts of the account overview and the analytics screen
   "{n} rb": "{n}k",
+  "{n} jt": "{n}M",
   "Profit per periode, {n} batang": "Profit per period, {n} bar{+s}",
 
   // Basic studies: shared input words, descriptions and inputs

@@ -35,6 +35,15 @@ export const main = {
     "If you have a copy, close ZUV, put the file back into {folder}, and open it again.",
   Mengerti: "Got it",
   "Periksa batas risiko": "Check the risk limits",
+  "Pengiriman grid {symbol} terputus": "Sending the grid of {symbol} was cut short",
+  "ZUV tertutup saat mengirim grid ini. Dari {orders} order, {filled} terisi dan {waiting} menunggu.":
+    "ZUV was closed while it sent this grid. Of {orders} orders, {filled} are filled and {waiting} are waiting.",
+  "{n} order lainnya tidak ada di broker, dan ZUV tidak mengirimnya lagi.":
+    "The other {n} aren't at the broker, and ZUV doesn't send them any more.",
+  "Target total {n} {currency} tidak terpasang: EA tidak menutup grid ini saat untungnya tercapai.":
+    "The total target of {n} {currency} isn't set: the EA doesn't close this grid when its profit gets there.",
+  "Di panel Grid Anda bisa memasang SL dan TP untuk semua ordernya, membatalkan yang menunggu, atau menutup grid ini.":
+    "In the Grid panel you can set SL and TP for all of its orders, cancel those that wait, or close the grid.",
   "{text} Akun {label}.": "{text} Account {label}.",
   "Port {port} sedang dipakai program lain, biasanya Claude Desktop atau Claude Code dengan server rizod-ivava. Tutup program itu; aplikasi tersambung sendiri begitu port kosong.":
     "Port {port} is in use by another program, usually Claude Desktop or Claude Code with the rizod-ivava server. Close that program; the app connects by itself as soon as the port is free.",
@@ -193,6 +202,7 @@ export const main = {
     "MetaTrader 5 was not found on this computer. Open MT5 yourself.",
 
   // Scheduled tasks
+  "{n} tugas terjadwal terlewat": "{n} scheduled tasks were missed",
   "Tugas terjadwal #{id}": "Scheduled task #{id}",
   "Tugas terjadwal #{id} untuk akun {account}": "Scheduled task #{id} for account {account}",
   "Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}":

@@ -6,8 +6,8 @@ export const marketChart = {
   "Tanpa garis posisi dan order": "No position and order lines",
   "5 hari": "5 days",
   "3 bulan": "3 months",
-  "Waktu server broker. Semua waktu di chart memakai waktu ini.":
-    "Broker server time. Every time on the chart uses this time.",
+  "Waktu server broker. Bawaannya waktu di chart mengikuti jam ini.":
+    "Broker server time. By default the chart's times follow this clock.",
   tren: "trending",
   sideways: "ranging",
   transisi: "transitional",
@@ -39,6 +39,7 @@ export const marketChart = {
   "{name} {lot} lot terkirim, order #{order}.": "{name} {lot} lot sent, order #{order}.",
   "{name} {lot} lot terkirim.": "{name} {lot} lot sent.",
   "Terisi di {price}.": "Filled at {price}.",
+  "Terisi {lots} lot.": "{lots} lots filled.",
   "Terisi {lots} lot di {price}.": "{lots} lots filled at {price}.",
   "Baru {lots} lot yang terisi.": "Only {lots} lots are filled so far.",
   "Terisi di {price}, sama dengan harga saat klik.": "Filled at {price}, the price at the click.",

@@ -69,8 +69,8 @@ export const marketTrading = {
     "Clicks beyond the queue limit are refused. A click that waits longer than the queue age is cancelled, not sent at a price that has moved on.",
   "Menggeser garis SL, TP, dan pending order di chart selalu lewat slip. AI yang Anda izinkan menekan tombol order bisa mengirim order tanpa persetujuan Anda. Atur di Pengaturan > AI > Kendali aplikasi oleh AI.":
     "Dragging SL, TP and pending order lines on the chart always goes through the slip. An AI that you let press the order buttons can send orders without your approval. Set that in Settings > AI > App control by AI.",
-  'Beast aktif. Tombol Sell dan Buy di layar Pasar bertanda "Beast".':
-    'Beast is on. The Sell and Buy buttons on the Market screen are marked "Beast".',
+  "Beast aktif. Tombol Sell dan Buy di layar Pasar bertanda dua petir.":
+    "Beast is on. The Sell and Buy buttons on the Market screen show two flashes of lightning.",
   "Beast aktif: tiap klik langsung mengirim Sell market, boleh berkali-kali":
     "Beast is on: every click sends a market Sell at once, as often as you like",
   "Beast aktif: tiap klik langsung mengirim Buy market, boleh berkali-kali":
@@ -162,8 +162,8 @@ export const marketTrading = {
   "Tidak ada slip dan tidak ada kesempatan membatalkan. Di mode LIVE itu order sungguhan dengan uang asli; salah klik pun terkirim. Batas risiko (lot, simbol, rugi harian) tetap diperiksa.":
     "There is no slip and no chance to cancel. In LIVE mode that is a real order with real money; a misclick is sent too. The risk limits (lot, symbol, daily loss) are still checked.",
   "Aktifkan One-click": "Turn on One-click",
-  'One-click aktif. Tombol Sell dan Buy di layar Pasar bertanda "1 klik".':
-    'One-click is on. The Sell and Buy buttons on the Market screen are marked "1 click".',
+  "One-click aktif. Tombol Sell dan Buy di layar Pasar bertanda petir.":
+    "One-click is on. The Sell and Buy buttons on the Market screen show a flash of lightning.",
   "Posisi #{ticket} tidak ditutup.": "Position #{ticket} was not closed.",
   "Posisi #{ticket} gagal ditutup.": "Position #{ticket} failed to close.",
   "Posisi #{ticket} mungkin sudah ditutup.": "Position #{ticket} may have been closed.",
@@ -209,7 +209,7 @@ export const marketTrading = {
   // The slip: rows, states and buttons
   "Tidak dipasang": "Not set",
   "{from} menjadi {to}": "{from} changed to {to}",
-  "Preview dari Claude": "Preview from Claude",
+  "Preview dari {name}": "Preview from {name}",
   "EA akun {label} terputus sebelum order dikirim. Tidak ada order yang dikirim; sambungkan lagi lalu buat preview baru.":
     "The EA of account {label} disconnected before the order was sent. No order was sent; reconnect it, then make a new preview.",
   "Mode LIVE": "LIVE mode",

@@ -97,6 +97,8 @@ export const screensFigures = {
   "Entry asisten maksimal": "Maximum assistant entries",
   "Simbol diizinkan": "Allowed symbols",
   "{field}: nilai tidak valid": "{field}: not a valid value",
+  "Tulis angka tanpa pemisah ribuan, misalnya 1000.":
+    "Write numbers without separators for thousands, for example 1000.",
 
   // Settings: default risk limits
   "Batas risiko": "Risk limits",
@@ -113,6 +115,7 @@ export const screensFigures = {
   "Simbol yang boleh ditradingkan asisten": "Symbols the assistant may trade",
   "Hubungkan EA untuk melihat simbol lain dari Market Watch.": "Connect the EA to see more symbols from Market Watch.",
   "Simpan batas risiko": "Save risk limits",
+  "Perubahan ini belum disimpan dan belum berlaku.": "These changes are not saved and not in force yet.",
   "Tersimpan dan langsung berlaku.": "Saved and in effect.",
 
   // Settings: updates
@@ -244,7 +247,7 @@ export const screensFigures = {
   "Ubah order #{ticket}": "Change order #{ticket}",
   Jenis: "Type",
   Harga: "Price",
-  Kedaluwarsa: "Expires",
+  Kedaluwarsa: "Expired",
   "Sampai dibatalkan": "Until cancelled",
   "Batalkan order #{ticket}": "Cancel order #{ticket}",
   Batalkan: "Cancel",

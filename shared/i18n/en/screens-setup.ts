@@ -246,8 +246,8 @@ export const screensSetup = {
   "Ubah jadwal": "Change schedule",
   "Jalankan sekarang": "Run now",
   "tercatat {time}": "recorded {time}",
-  "Tugas yang meminta AI hanya berjalan bila AI sudah dimulai di Terminal. Jawabannya muncul di sana.":
-    "A task that asks the AI only runs while an AI is started in the Terminal. Its answer appears there.",
+  "Tugas yang meminta AI dikerjakan AI di Terminal. Bila belum ada yang siap, ZUV memulai satu. Jawabannya muncul di sana.":
+    "A task that asks the AI is done by an AI in the Terminal. If none is ready, ZUV starts one. Its answer appears there.",
   "Tugas yang dijeda tidak berjalan sampai Anda menekan Lanjutkan.":
     "A paused task does not run until you press Resume.",
   "Peluang {symbol} dijadwalkan: {when}.": "Case on {symbol} scheduled: {when}.",

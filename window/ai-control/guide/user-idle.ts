@@ -6,10 +6,27 @@ import { guideNow, setGuide } from "./state.ts";
 
 const USER_IDLE_MS = 1500;
 const BUSY_WAIT_MS = 8000;
+/** Somebody who fills in a form also stops to think. */
+const FILLING_MS = 30_000;
 
 let userActedAt = Number.NEGATIVE_INFINITY;
 /** Whether the user holds a button down: something dragged may rest for a while before it is dropped. */
 let pressed = false;
+
+/** Where the user entered something last, and when. */
+let entered: { field: Element; at: number } | undefined;
+
+function noteEntry({ isTrusted, target, type }: Event): void {
+  if (!isTrusted || !(target instanceof Element)) return;
+  entered = type === "submit" ? undefined : { field: target, at: Date.now() };
+}
+
+/** The user is in the midst of a form of the shown screen. What it holds would be lost, and the rest typed elsewhere. */
+export function userFillsForm(): boolean {
+  if (!entered || Date.now() - entered.at >= FILLING_MS) return false;
+  const { field } = entered;
+  return field.isConnected && field.closest("#content") !== null && field.closest(".xterm") === null;
+}
 
 function noteAct({ isTrusted, target, type }: Event): void {
   const answersTheAi = target instanceof Element && target.closest("[data-ai-overlay]");
@@ -31,6 +48,7 @@ export function watchUser(): () => void {
   for (const type of ["pointerdown", "keydown", "wheel"]) {
     addEventListener(type, noteAct, { capture: true, passive: true, signal: watching.signal });
   }
+  for (const type of ["input", "submit"]) addEventListener(type, noteEntry, { capture: true, signal: watching.signal });
   for (const type of ["pointermove", "pointerup", "pointercancel"] as const) {
     addEventListener(type, noteRelease, { capture: true, passive: true, signal: watching.signal });
   }

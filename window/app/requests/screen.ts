@@ -6,6 +6,7 @@ import { routeFromHash, type ScreenRoute } from "../../base/routes.ts";
 import { chartView, ensureMarketScreen, marketScreen, requireControl } from "../../market/handles/reach.ts";
 import { chartOnly, type PanelTabId, showPanelTab } from "../../market/state.ts";
 import { terminalOpen } from "../../panels/open-terminal.ts";
+import { categoryFromHash } from "../../settings/categories.ts";
 import { lastCategory } from "../../settings/last-category.ts";
 import { chatWanted } from "../frame/chat-open.ts";
 import { chartViewAnswer } from "./view-answer.ts";
@@ -60,7 +61,7 @@ export function screenState() {
   const screen = routeFromHash();
   return {
     screen,
-    ...(screen === "pengaturan" && { settings_category: location.hash.split("/")[2] || lastCategory.get() }),
+    ...(screen === "pengaturan" && { settings_category: categoryFromHash(location.hash) ?? lastCategory.get() }),
     ai_chat_open: chatWanted.get(),
     dialog_open: openDialog(),
     dark: matchMedia("(prefers-color-scheme: dark)").matches,

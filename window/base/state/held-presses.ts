@@ -2,15 +2,15 @@ import { t } from "../../../shared/i18n/t.ts";
 import { type Failure, failed } from "../../../shared/result.ts";
 
 /** What a press acts on. Right after a change, the user's press may still be meant for the one before. */
-type Place = "account" | "chart";
+type Place = "account" | "chart" | "row";
 
 const NEW_MS = 2500;
 /** The least time in which anybody can read why a press was held. */
 const READ_MS = 1000;
 
-const heldUntil: Record<Place, number> = { account: 0, chart: 0 };
+const heldUntil: Record<Place, number> = { account: 0, chart: 0, row: 0 };
 
-/** Another account or chart has come under the hand. */
+/** Another account, chart or row has come under the hand. */
 export function holdPresses(place: Place): void {
   heldUntil[place] = performance.now() + NEW_MS;
 }
@@ -35,7 +35,7 @@ export function isPressHeld(place: Place): boolean {
 globalThis.document?.addEventListener(
   "pointerdown",
   ({ timeStamp }) => {
-    for (const place of ["account", "chart"] as const) {
+    for (const place of ["account", "chart", "row"] as const) {
       if (timeStamp < heldUntil[place]) heldUntil[place] = Math.max(heldUntil[place], performance.now() + READ_MS);
     }
   },

@@ -158,6 +158,16 @@ test.each<[string, Sketch, string | undefined]>([
   ],
 ])("the line of %s", (_what, drawing, d) => expect(lineOf(drawing)).toBe(d));
 
+test.each([
+  ["in the middle", 20, [200, 400, 400], 206],
+  ["from the newest bar on", 94, [940, 968, 968], 934],
+])("a position %s keeps its grips and its texts in view", (_where, first, grips, textX) => {
+  const points = [150, 142, 166].map((price, i) => [i === 0 ? first : first + 20, price]);
+  const picture = pictureOf(sketch("long", points))!;
+  expect(picture.grips!.map(({ x }) => x)).toEqual(grips);
+  expect(picture.labels!.map(({ x }) => x)).toEqual([textX, textX, textX]);
+});
+
 test("what is out of sight isn't even placed, and a record is built once", () => {
   const blind = { ...testGeometry(), indexOfTime: () => expect.unreachable() };
   for (const points of [

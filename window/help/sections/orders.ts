@@ -65,6 +65,10 @@ export const orderChart: WrittenSection = {
       "The rest of the queue is cancelled after three refusals in a row, when trading is not allowed or the connection is lost, when it is unsure whether an order went out, and when you leave the [Pasar] screen.",
     ],
     [
+      "Tombol [Grid] memasang beberapa order sekaligus: tarik di chart dari harga order pertama ke yang terakhir, isi kartunya, lalu periksa slipnya. Dengan lot berganda, total lot dan ruginya cepat membesar.",
+      "The [Grid] button places several orders at once: drag on the chart from the first order's price to the last one's, fill in its card, then check the slip. With multiplied lots, the total lot and its loss grow fast.",
+    ],
+    [
       "Tarik garis SL, TP, atau order pending ke harga baru. Bila SL atau TP belum ada, tarik pegangannya dari garis posisi. Memindahkan order pending butuh EA 1.12 atau lebih baru.",
       "Drag an SL, TP or pending-order line to a new price. Where there is no SL or TP yet, drag its handle out of the position's line. Moving a pending order needs EA 1.12 or newer.",
     ],
@@ -146,8 +150,8 @@ export const risiko: WrittenSection = {
       "[Rugi harian maks. (USD)], [Risiko per order maks. (USD)] and [Spread maks. (point)] start empty, and empty means no limit. Fill in the first two, and lower the number of entries, before an AI trades in LIVE mode.",
     ],
     [
-      "Batas rugi harian menolak order baru; ia tidak menutup posisi yang sudah terbuka. Begitu risiko per order diisi, setiap order wajib punya SL, jadi tombol Sell dan Buy di chart ikut ditolak.",
-      "The daily loss limit refuses new orders; it does not close positions that are already open. Once a risk per order is set, every order needs an SL, so the chart's Sell and Buy buttons are refused too.",
+      "Batas rugi harian menghitung posisi yang dibuka lewat aplikasi ini, sejak tengah malam menurut jam broker. Ia menolak order baru; ia tidak menutup posisi yang sudah terbuka. Begitu risiko per order diisi, setiap order wajib punya SL, jadi tombol Sell dan Buy di chart ikut ditolak.",
+      "The daily loss limit counts positions opened through this app, since midnight on the broker's clock. It refuses new orders; it does not close positions that are already open. Once a risk per order is set, every order needs an SL, so the chart's Sell and Buy buttons are refused too.",
     ],
     [
       "Anda juga bisa membatasi jam order baru, jumlah order per jam, dan memberi jeda di sekitar berita besar.",

@@ -127,6 +127,12 @@ export const pasangEa: WrittenSection = {
       `For another account, do the same in that account's MT5. Up to ${FIRST_SETTINGS.maxAccounts} accounts can be connected at once.`,
     ],
   ],
+  points: [
+    [
+      "Zuvara dibuat untuk akun hedging. Di akun netting ia tidak mengirim order baru, tetapi tetap bisa membaca, mengubah SL dan TP, dan menutup posisi.",
+      "Zuvara is made for hedging accounts. On a netting account it sends no new orders, but it can still read, change SL and TP, and close positions.",
+    ],
+  ],
   note: [
     "Buka tab Calendar di Toolbox MT5 satu kali, supaya MT5 mengunduh data kalender ekonomi.",
     "Open the Calendar tab in MT5's Toolbox once, so that MT5 downloads the economic calendar.",

@@ -25,7 +25,7 @@ export const pantau: WrittenSection = {
     ],
     [
       "Tentukan [Ukuran tiap entry] dan, sebaiknya, [Batas entry sehari].",
-      "Set the [Ukuran tiap entry] and, better still, a [Batas entry sehari].",
+      "Set the [Ukuran tiap entry] and, better still, [Batas entry sehari].",
     ],
     [
       "Tekan [Mulai pantauan], atau [Simpan dulu] untuk menyimpannya dalam keadaan mati.",

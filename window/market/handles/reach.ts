@@ -1,4 +1,6 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { checkNotStopped, userJustStopped } from "../../ai-control/guide/guide.ts";
+import { userFillsForm } from "../../ai-control/guide/user-idle.ts";
 import type { WindowRequest } from "../../ai-control/op.ts";
 import { redrawn, until } from "../../ai-control/waits.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
@@ -44,10 +46,13 @@ export async function ensureMarketScreen(
 
 /** A routine that the user plays acts for the user. */
 export const mayControl = (request: WindowRequest): boolean =>
-  request.by_user === true || (chartSettings.get().aiView && !userJustStopped());
+  request.by_user === true || (chartSettings.get().aiView && !userJustStopped() && !userFillsForm());
 
 export function requireControl(request: WindowRequest, advice = "Tell them what to change instead of doing it."): void {
-  if (request.by_user !== true) checkNotStopped();
+  if (request.by_user !== true) {
+    checkNotStopped();
+    if (userFillsForm()) throw refuse("user_busy");
+  }
   if (!mayControl(request))
     throw new Error(`the user switched off chart control by AI (chart settings, Canvas). ${advice}`);
 }

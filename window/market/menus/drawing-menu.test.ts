@@ -7,6 +7,9 @@ import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
 import { duplicateDrawing } from "../drawing-copies.ts";
 import { drawingMenu } from "./drawing-menu.ts";
 
+const callTool = vi.hoisted(() => vi.fn());
+vi.mock("../../base/data/call-tool.ts", () => ({ callTool }));
+
 const TREND: DrawingInput = {
   kind: "trend",
   points: [
@@ -82,4 +85,18 @@ test("a locked level above the bid offers a sell limit, and can't be deleted", (
   entry("Buat sell limit").run();
   expect(scope.draftOrder).toHaveBeenCalledWith({ symbol: "XAUUSD", side: "SELL", type: "limit", price: 2320 });
   expect(canRun(entry("Hapus"))).toBe(false);
+});
+
+test.each([
+  [{ ok: true, data: { lots: 0.03 } }, 0.03],
+  [{ ok: false, error: "no answer" }, 0],
+])("a planned position takes its own lot to the order form, or none (%#)", async (sized, volume) => {
+  callTool.mockResolvedValue(sized);
+  const points = [2310, 2300, 2330].map((p) => ({ t: 0, p }));
+  const { scope, entry } = chartWith({ kind: "long", points });
+  entry("Pakai di form order").run();
+  await vi.waitFor(() => expect(scope.draftOrder).toHaveBeenCalled());
+  expect(scope.draftOrder).toHaveBeenCalledWith(expect.objectContaining({ side: "BUY", sl: 2300, tp: 2330, volume }));
+  const asked = { symbol: "XAUUSD", side: "BUY", risk_usd: 10, sl_price: 2300, entry_price: 2310 };
+  expect(callTool).toHaveBeenCalledWith("calc_lot_size", asked);
 });

@@ -10,7 +10,8 @@ import type { DrawingPatch } from "../../drawings/record.ts";
 import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copyDrawing, duplicateDrawing } from "../drawing-copies.ts";
 import { setNote } from "../messages.ts";
-import { type PlannedPosition, plannedPosition, positionDrawingToOrder } from "../trading/position-draft.ts";
+import { draftPlanned } from "../trading/planned-order.ts";
+import { type PlannedPosition, plannedPosition } from "../trading/position-draft.ts";
 import type { MenuScope } from "./scope.ts";
 
 type DrawingScope = Omit<MenuScope, "studies" | "lot" | "orderAtPrice">;
@@ -30,8 +31,7 @@ function levelEntries({ symbol, bid, draftOrder }: DrawingScope, price: number):
 }
 
 function positionEntries({ symbol, point, bid, draftOrder }: DrawingScope, planned: PlannedPosition): MenuItem[] {
-  const run = () =>
-    draftOrder({ symbol, ...positionDrawingToOrder(planned, { quote: quoteStore.get(symbol), point }) });
+  const run = () => void draftPlanned(draftOrder, symbol, planned, { quote: quoteStore.get(symbol), point });
   return [{ icon: "order", label: t("Pakai di form order"), when: bid !== undefined, run }];
 }
 

@@ -41,6 +41,8 @@ export type JobState = keyof typeof JOB_GROUPS;
 export interface Fill {
   order?: number;
   fill?: number;
+  /** The lots that were filled, where these are fewer than were asked for. */
+  part?: number;
   /** The fill less the price at the click. */
   gap?: number;
 }
@@ -67,20 +69,30 @@ export function latestProblem(jobs: readonly BeastJob[]): BeastJob | undefined {
   return last && isProblem(last) ? last : undefined;
 }
 
-export function fillOf({ order, fill_price: fill }: TradeReply, { click, digits }: QuickClick): Fill {
-  if (!fill || fill < 0) return { order };
-  return { order, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
+export function fillOf(reply: TradeReply, { click, digits, lot }: QuickClick): Fill {
+  const { order, fill_price: fill, filled_volume: filled = lot } = reply;
+  const part = filled < lot ? filled : undefined;
+  if (!fill || fill < 0) return { order, part };
+  return { order, part, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
 }
+
+export const partText = ({ part }: Fill): string | undefined =>
+  part === undefined ? undefined : t("Baru {lots} lot yang terisi.", { lots: lotText(part) });
 
 /** "Buy 0,10" */
 export const orderName = ({ side, lot }: QuickClick): string => `${sideName(side)} ${lotText(lot)}`;
 
-function sentText({ fill, gap, digits }: BeastJob): string {
+function fillText({ fill, gap, digits }: BeastJob): string {
   if (fill === undefined) return t("Terkirim");
   const price = formatNumber(fill, digits);
   if (gap === undefined) return t("Terisi di {price}.", { price });
   if (gap === 0) return t("Terisi {price}, sama dengan harga klik", { price });
   return t("Terisi {price}, selisih {gap}", { price, gap: formatSigned(gap, digits) });
+}
+
+function sentText(job: BeastJob): string {
+  const [text, part] = [fillText(job), partText(job)];
+  return part ? `${text.replace(/\.$/, "")}. ${part}` : text;
 }
 
 export function beastJobText(job: BeastJob, limit: number, ageSec: number): string {

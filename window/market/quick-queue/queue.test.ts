@@ -43,14 +43,15 @@ test("clicks go out one at a time, each for the account that it was made on", as
 
 test.each([
   [2350.5, 2350.2, "Terisi 2.350,50, selisih +0,30"],
+  [2350.5, 2350.2, "Terisi 2.350,50, selisih +0,30. Baru 0,05 lot yang terisi.", 0.05],
   [2350.1, 2350.2, "Terisi 2.350,10, selisih −0,10"],
   [2350.2, 2350.2, "Terisi 2.350,20, sama dengan harga klik"],
   [2350.2, undefined, "Terisi di 2.350,20."],
   [0, 2350.2, "Terkirim"],
-])("a fill at %d of a click at %s", async (fill, price, text) => {
+])("a fill at %d of a click at %s reads %s", async (fill, price, text, lots?: number) => {
   const { click, answer, queue } = openQueue();
   click(1, { click: price });
-  await answer(filled(fill));
+  await answer(filled(fill, lots));
   expect(beastJobText(queue.state.get().jobs[0], 1, 1)).toBe(text);
 });
 

@@ -194,7 +194,8 @@ export class BeastQueue {
     this.#state.patch(fields);
     clearTimeout(this.#autoClear);
     const { jobs, earlier, note } = this.#state.get();
-    const allWell = !note && jobs.every(isGood) && earlier.bad + earlier.cancelled === 0;
+    const isWhole = (job: BeastJob) => isGood(job) && job.part === undefined;
+    const allWell = !note && jobs.every(isWhole) && earlier.bad + earlier.cancelled === 0;
     if (jobs.length > 0 && allWell) this.#autoClear = setTimeout(this.clear, AUTO_CLEAR_MS);
   }
 }

@@ -35,6 +35,8 @@ test("a group's line tells its lots, prices and profit", () => {
   });
   const orders = [entry("o1", "BUY LIMIT", 100, { volume: 0.005 }), entry("o2", "BUY LIMIT", 101)];
   expect(arranged("compact", {}, orders)[0].label).toBe("BUY LIMIT ×2 · 0,105 lot · 100,0 – 101,0");
+  const legs = [entry("o1", "BUY LIMIT", 100), entry("o2", "BUY LIMIT", 100)];
+  expect(arranged("compact", {}, legs)[0].label).toMatch(/ lot · 100,0$/);
 });
 
 test("a level that waits for confirmation is seen in full, though its trade is in a group", () => {

@@ -53,7 +53,8 @@ export function withProfit(label: string, members: readonly TradeLine[]): Pick<T
 
 function groupLine({ id, type, price, members }: LineGroup, digits: number): TradeLine {
   const prices = members.map((member) => member.price);
-  const span = [Math.min(...prices), Math.max(...prices)].map((end) => formatNumber(end, digits)).join(" – ");
+  const ends = [Math.min(...prices), Math.max(...prices)].map((end) => formatNumber(end, digits));
+  const span = [...new Set(ends)].join(" – ");
   const tag = `×${members.length}`;
   const label = `${type} ${tag} · ${lotsOf(members)} · ${span}`;
   return { id, kind: "group", type, price, short: true, tag, ...withProfit(label, members) };

@@ -17,7 +17,7 @@ export function plannedPosition({ kind, points }: ChartDrawing): PlannedPosition
   return { side: kind === "long" ? "BUY" : "SELL", entry, stop, target };
 }
 
-interface Market {
+export interface Market {
   quote: LiveQuote | null;
   point: number | undefined;
 }

@@ -11,7 +11,7 @@ import type { SlipRequest } from "../../slip/open-slip.ts";
 import type { QuickMode } from "../../slip/quick-settings.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
-import { type Fill, fillOf, marketOrder, type QuickClick } from "../quick-queue/job.ts";
+import { type Fill, fillOf, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
 
 export interface QuickPress {
   mode: QuickMode;
@@ -118,10 +118,10 @@ export class QuickOrders {
     const gone = order
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
-    const filled = result.filled_volume ?? click.lot;
-    const part = filled < click.lot && t("Baru {lots} lot yang terisi.", { lots: lotText(filled) });
     say(
-      [gone, fillText(fill, click.digits), part, problemLine({ error: audit_error, why })].filter(Boolean).join(" "),
+      [gone, fillText(fill, click.digits), partText(fill), problemLine({ error: audit_error, why })]
+        .filter(Boolean)
+        .join(" "),
       false,
     );
   }

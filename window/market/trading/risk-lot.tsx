@@ -1,32 +1,26 @@
 import { useEffect, useState } from "react";
-import { z } from "zod";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { remarkTexts } from "../../base/errors.ts";
 import { lotText } from "../../base/format.ts";
-import { stored } from "../../base/state/stored.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { NumberInput } from "../../base/widgets/number-input.tsx";
 import { quoteStore } from "../../candles/quote-store.ts";
 import { useMarket } from "../context.tsx";
-import { type PlannedPosition, plannedPosition, positionDrawingToOrder } from "./position-draft.ts";
+import { draftPlanned, keptRisk, lotQuestion } from "./planned-order.ts";
+import { type PlannedPosition, plannedPosition } from "./position-draft.ts";
 import "./risk-lot.css";
 
 /** A drawing that is dragged asks only when it rests. */
 const REST_MS = 300;
 
-const keptRisk = stored("zuv.posRisk", z.number().positive(), 10);
-
 /** None until the answer to exactly this question is there. */
-function useLotForRisk(
-  { side, entry, stop }: PlannedPosition,
-  risk: number,
-): { lots: number; note?: string } | undefined {
+function useLotForRisk(plan: PlannedPosition, risk: number): { lots: number; note?: string } | undefined {
   const { symbol, facts } = useMarket();
-  const args = { symbol, side, risk_usd: risk, sl_price: stop, entry_price: entry };
+  const args = lotQuestion(symbol, plan, risk);
   const key = JSON.stringify(args);
   const [rested, setRested] = useState<string>();
   useEffect(() => {
@@ -35,6 +29,7 @@ function useLotForRisk(
   }, [key]);
   const asked = rested === key && risk > 0 && facts !== undefined;
   const { data, error, stale } = useTool("calc_lot_size", args, 0, asked);
+  if (!(risk > 0)) return { lots: 0 };
   if (!asked) return undefined;
   if (error) return { lots: 0, note: error };
   if (!data || stale) return undefined;
@@ -53,10 +48,9 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
     setRisk(next);
     if (next > 0) keptRisk.set(next);
   };
-  const toOrder = () => {
-    const order = positionDrawingToOrder(plan, { quote: quoteStore.get(symbol), point: facts?.point });
-    draftOrder({ symbol, ...order, volume: result?.lots || undefined });
-  };
+  // Asked anew: what stands beside the field may still be on its way.
+  const toOrder = () =>
+    draftPlanned(draftOrder, symbol, plan, { quote: quoteStore.get(symbol), point: facts?.point }, risk);
   return (
     <div className="risk-lot" {...AI_DENY}>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is inside */}
@@ -64,7 +58,7 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
         {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} empty />
       </label>
       <output title={result?.note}>{!result ? "…" : result.lots > 0 ? `${lotText(result.lots)} lot` : "lot –"}</output>
-      <Button small disabled={!facts} onClick={toOrder}>
+      <Button small disabled={!facts} onClick={() => void toOrder()}>
         {t("Pakai di order")}
       </Button>
     </div>

@@ -61,7 +61,8 @@ export function useTradeLineActions(): TradeLineActions {
 
   async function closePositionFromChart(ticket: number): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    if (!instantClose || !position || !account || isPressHeld("account")) return closeTicket.set(ticket);
+    const isHeld = isPressHeld("account") || isPressHeld("chart");
+    if (!instantClose || !position || !account || isHeld) return closeTicket.set(ticket);
     await closeWithReceipt(position, ({ symbol }) => ({ name: baseName(symbol), digits }), account);
   }
 

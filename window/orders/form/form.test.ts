@@ -1,7 +1,19 @@
 import { expect, test } from "vitest";
 import { eaVersionAtLeast } from "../../../shared/ea-version.ts";
+import { sizingGap } from "./lot-from-risk.tsx";
 import { checkOrderPrice, type OrderKind } from "./order-types.ts";
 import { firstOrder, previewArgs, readOrder, type TypedOrder, withDraft, withSymbol } from "./typed-order.ts";
+
+test.each<[string, number | undefined, object, boolean, string | undefined]>([
+  ["a risk that can't be read", undefined, { sl: 90 }, false, "Angka ini tidak terbaca."],
+  ["a stop that can't be read", 100, { unreadable: ["sl"] }, false, "Angka ini tidak terbaca."],
+  ["no risk", 0, { sl: 90 }, false, "Isi stop loss"],
+  ["a pending order without its price", 100, { sl: 90 }, true, "Isi harga order."],
+  ["all that it takes", 100, { sl: 90 }, false, undefined],
+])("a lot from a risk, with %s", (_, risk, figures, isPending, said) => {
+  const gap = sizingGap(risk, { sl: 0, price: 0, unreadable: [], ...figures }, isPending);
+  expect(gap).toEqual(said && expect.stringContaining(said));
+});
 
 test.each<[OrderKind, number, number, string | undefined]>([
   ["market_buy", 0, 0, undefined],
@@ -42,17 +54,31 @@ test("a stop loss that can't be read is named, a hidden field is not", () => {
   expect(readOrder({ ...filled, sl: "23o0", price: "?" }, 2).unreadable).toEqual(["sl"]);
 });
 
-test("a draft replaces the levels, and keeps the kind and lot that it doesn't name", () => {
-  const before: TypedOrder = { ...filled, kind: "sell_stop", lot: "0,2" };
-  expect(withDraft(before, { symbol: "EURUSD", tp: 1.1 + 0.2 })).toMatchObject({
-    symbol: "EURUSD",
-    kind: "sell_stop",
+test("a level is laid over the order in the fields, so that a stop and a target can come one after the other", () => {
+  const before = withDraft({ ...filled, lot: "0,2" }, { symbol: "XAUUSD", sl: 2330 });
+  expect(withDraft(before, { symbol: "XAUUSD", tp: 2400.1 + 0.2 })).toEqual({
+    ...filled,
     lot: "0,2",
+    sl: "2330",
+    tp: "2400,3",
+  });
+  expect(withDraft(before, { symbol: "EURUSD", tp: 1.3 })).toMatchObject({
+    symbol: "EURUSD",
     price: "",
     sl: "",
     tp: "1,3",
   });
-  expect(withDraft(before, { type: "limit", volume: 1 })).toMatchObject({ kind: "buy_limit", lot: "1" });
+});
+
+test.each([
+  [undefined, "0,01"],
+  [1, "1"],
+  [0, ""],
+])("an entry begins an order of its own: with a volume of %j its lot is '%s'", (volume, lot) => {
+  const before: TypedOrder = { ...filled, lot: "0,77", tp: "2400" };
+  const draft = { side: "SELL", type: "limit", price: 2390, sl: 2395, volume } as const;
+  const kind = "sell_limit";
+  expect(withDraft(before, draft)).toEqual({ ...firstOrder(), kind, price: "2390", sl: "2395", lot });
 });
 
 test("another symbol takes every price away, the same one none", () => {

@@ -17,8 +17,20 @@ interface LotResult {
   lots?: number;
 }
 
+/** What must be typed, or typed otherwise, before a lot can be worked out. */
+export function sizingGap(
+  risk: number | undefined,
+  { sl, price, unreadable }: Pick<OrderFigures, "sl" | "price" | "unreadable">,
+  isPending: boolean,
+): string | undefined {
+  if (risk === undefined || unreadable.includes("sl") || (isPending && unreadable.includes("price")))
+    return t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.");
+  if (!risk || !sl) return t("Isi stop loss dan besar risiko dulu.");
+  // Sized from the market's price, a pending order would risk another amount.
+  return isPending && !price ? t("Isi harga order.") : undefined;
+}
+
 async function lotFromRisk(args: ToolArgs<"calc_lot_size">, currency: string): Promise<LotResult> {
-  if (!args.risk_usd || !args.sl_price) return { text: t("Isi stop loss dan besar risiko dulu.") };
   const answer = await callTool("calc_lot_size", args);
   if (!answer.ok) return { text: answer.error };
   const { lots, loss_at_stop_account_currency: loss, why } = answer.data;
@@ -44,11 +56,12 @@ export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
   const [sized, setSized] = useState<LotResult & { of: string }>();
   const newest = useRef(0);
   const { side, type } = ORDER_TYPES[order.kind];
+  const risked = typedPrice(risk, 2);
   const args = {
     account: active?.key,
     symbol: order.symbol,
     side,
-    risk_usd: typedPrice(risk, 2) ?? 0,
+    risk_usd: risked ?? 0,
     sl_price: figures.sl,
     entry_price: figures.price || undefined,
   };
@@ -57,11 +70,8 @@ export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
   async function calculate(event: FormEvent): Promise<void> {
     event.preventDefault();
     const mine = ++newest.current;
-    // Sized from the market's price, a pending order would risk another amount.
-    const found =
-      type !== "market" && figures.sl && !figures.price
-        ? { text: t("Isi harga order.") }
-        : await lotFromRisk(args, currency);
+    const gap = sizingGap(risked, figures, type !== "market");
+    const found = gap ? { text: gap } : await lotFromRisk(args, currency);
     if (mine === newest.current) setSized({ ...found, of: asked });
   }
 

@@ -41,12 +41,12 @@ function useDraftedOrder() {
   const [stopWanted, setStopWanted] = useState<OrderDraft>();
   useLayoutEffect(() => {
     if (!orderDraft) return;
-    const { grid, side, type, price } = orderDraft;
+    const { grid, side, type } = orderDraft;
     setOrder((before) => withDraft(before, orderDraft));
     if (grid) {
       setGridStart(grid);
       formMode.set("grid");
-    } else if (side || type || price) formMode.set("one");
+    } else if (side || type) formMode.set("one");
     if (orderDraft.refusedAt) setStopWanted(orderDraft);
     clearDraft();
   }, [orderDraft, clearDraft, setOrder]);

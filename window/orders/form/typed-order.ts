@@ -42,19 +42,21 @@ export const withSymbol = (order: TypedOrder, symbol: string): TypedOrder =>
 
 const isOrderForm = (hash: string | undefined) => hash !== undefined && routeFromHash(hash) === "order";
 
+/** An entry begins another order: nothing of the one before belongs to it, and least of all its lot. */
 export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
-  const symbol = draft.symbol ?? order.symbol;
-  if (draft.grid) return { ...order, symbol };
+  const { side, type, price, sl, tp, volume, refusedAt } = draft;
+  const begun = withSymbol(order, draft.symbol ?? order.symbol);
+  if (draft.grid) return begun;
+  if (!side && !type) return { ...begun, ...(sl && { sl: figureField(sl) }), ...(tp && { tp: figureField(tp) }) };
+  // Refused in this form itself, it is the order that stands here, and still came from where it came from.
+  const base = isOrderForm(refusedAt) ? begun : { ...firstOrder(), symbol: begun.symbol, refusedAt };
   return {
-    ...order,
-    symbol,
-    kind: draft.side || draft.type ? orderTypeOf(draft.side ?? "BUY", draft.type ?? "market") : order.kind,
-    price: figureField(draft.price),
-    sl: figureField(draft.sl),
-    tp: figureField(draft.tp),
-    lot: draft.volume ? figureField(draft.volume) : order.lot,
-    // Refused in this form itself, it still came from where it came from.
-    refusedAt: isOrderForm(draft.refusedAt) ? order.refusedAt : draft.refusedAt,
+    ...base,
+    kind: orderTypeOf(side ?? "BUY", type ?? "market"),
+    price: figureField(price),
+    sl: figureField(sl),
+    tp: figureField(tp),
+    lot: volume === undefined ? base.lot : figureField(volume),
   };
 }
 

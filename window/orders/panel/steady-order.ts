@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { useHeldRows } from "../../closing/moved-rows.ts";
 
 interface Listed {
   ticket: number;
@@ -21,8 +22,10 @@ export function inPlaces<Row extends Listed>(rows: readonly Row[], places: Place
  */
 export function useSteadyOrder<Row extends Listed>(rows: readonly Row[]) {
   const [places, setPlaces] = useState<Places>();
+  const steady = useMemo(() => inPlaces(rows, places), [rows, places]);
+  useHeldRows(steady, places !== undefined);
   return {
-    steady: useMemo(() => inPlaces(rows, places), [rows, places]),
+    steady,
     hold: { onPointerEnter: () => setPlaces(placesOf(rows)), onPointerLeave: () => setPlaces(undefined) },
   };
 }

@@ -58,7 +58,7 @@ export function TerminalOrdersSection() {
         checked={view?.keepAwake ?? true}
         disabled={!view}
         onChange={(keepAwake) => void awake.save({ keepAwake })}
-        label={t("Cegah komputer tidur selama ada order bersyarat atau tugas terjadwal yang menunggu")}
+        label={t("Cegah komputer tidur selama order bersyarat atau tugas terjadwal menunggu, atau pantauan menyala")}
         hint={
           <>
             {isMac()

@@ -1,5 +1,6 @@
 import { useId } from "react";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
+import { formatNumber } from "../../base/format.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import {
   coloursInUse,
@@ -81,7 +82,7 @@ export function ColourControls({ prefs, dark }: { prefs: TerminalPrefs; dark: bo
       {ratio < READABLE && (
         <p className="tm-look-warning" role="status">
           {t("Teks dan latar ini terlalu mirip (kontras {n}:1). Pilih warna yang lebih berbeda supaya mudah dibaca.", {
-            n: ratio.toFixed(1),
+            n: formatNumber(ratio, 1),
           })}
         </p>
       )}

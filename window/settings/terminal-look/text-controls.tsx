@@ -81,7 +81,7 @@ export function TextControls({ prefs }: { prefs: TerminalPrefs }) {
       <SliderRow
         name={t("Jarak baris")}
         value={prefs.lineHeight}
-        shown={prefs.lineHeight.toFixed(2)}
+        shown={formatNumber(prefs.lineHeight, 2)}
         min={1}
         max={1.8}
         step={0.05}

@@ -9,6 +9,9 @@ const NEW_BARS = 20;
 /** Of the prices in view. */
 const NEW_RISK = 0.08;
 const NEW_REWARD_TO_RISK = 2;
+/** The plot's right end, where the plus button rides on the crosshair. */
+const END_PX = 32;
+const CHARACTER_PX = 6;
 
 export const signOf = (distance: number): string => (distance >= 0 ? "+" : "−");
 
@@ -24,18 +27,19 @@ function picture({ at, points, geo }: View, side: "Long" | "Short"): Picture {
     const [a, b] = [nearY(geo, entryY), nearY(geo, y)];
     return { look: "outcome", d: rectangle(from, Math.min(a, b), to - from, Math.max(1, Math.abs(a - b))), color };
   };
-  const label = (y: number, below: boolean, text: string): Label => ({
-    x: left + 6,
-    y: below ? y + 13 : y - 6,
-    text,
-    look: "ink",
-  });
+  // Beside the newest bar there is no room for the texts: there they stand before the box.
+  const label = (y: number, below: boolean, text: string): Label => {
+    const cut = left <= geo.plotW && left + 6 + text.length * CHARACTER_PX > geo.plotW;
+    return { x: left + (cut ? -6 : 6), y: below ? y + 13 : y - 6, text, look: "ink", ...(cut && { anchor: "end" }) };
+  };
   const outcome = (name: string, value: number, y: number) => {
     const away = Math.abs(value - entry);
     const gained = side === "Long" ? value - entry : entry - value;
     const distance = `${signOf(gained)}${price(away)} (${formatNumber((away / entry) * 100)}%)`;
     return label(y, y < entryY, `${name} ${price(value)} · ${distance}`);
   };
+  // A box that begins at the newest bar ends out of sight, but its stop and target must be within reach.
+  const gripX = Math.max(left, Math.min(right, geo.plotW - END_PX));
   const ratio = stop === entry ? 0 : Math.abs((target - entry) / (stop - entry));
   return {
     paths: [box(targetY, "var(--up)"), box(stopY, "var(--down)"), { look: "entry", d: across(from, to, entryY) }],
@@ -44,7 +48,7 @@ function picture({ at, points, geo }: View, side: "Long" | "Short"): Picture {
       outcome("SL", stop, stopY),
       label(entryY, targetY >= entryY, `${side} ${price(entry)} · R:R ${formatNumber(ratio)}`),
     ],
-    grips: [at[0], { x: right, y: stopY }, { x: right, y: targetY }],
+    grips: [at[0], { x: gripX, y: stopY }, { x: gripX, y: targetY }],
   };
 }
 

@@ -1,0 +1,45 @@
+import { errorText } from "../../shared/error-text.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import { asProgram } from "../call/call.ts";
+import { findOrder, foundTickets } from "../desks/find-order.ts";
+import type { Runtime } from "../runtime.ts";
+import { ordersOfRows, searchFor } from "./maybe-sent.ts";
+import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
+
+/**
+ * Asks the broker what became of an order whose answer was lost, and tells its user. Answers false while the broker can't
+ * be asked. Runs in the account's context.
+ */
+export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<boolean> {
+  const { left_after, error: _, why: __, fate: ___, ...data } = row.data;
+  if (left_after === undefined) return false;
+  const { broker, guard } = rt.account();
+  const found = await findOrder(broker, { ...searchFor(rt, row, left_after), pauseMs: guard.opts.lostMs });
+  if (!found) return false;
+  const now = rt.automations.get(row.id);
+  if (now?.kind !== "conditional" || now.data.left_after === undefined) return true;
+  // Meanwhile another row may have found the same order.
+  const others = ordersOfRows(rt, row.account);
+  const order = foundTickets(found).find((ticket) => !others.includes(ticket));
+  if (order === undefined) {
+    endUnsent(rt, { ...row, data }, "refused", [because("conditional_absent")]);
+  } else {
+    rt.automations.patch(row.id, { status: "sent", data: { ...data, result: { order } } });
+    noteSent(rt, row, true, {});
+  }
+  return true;
+}
+
+/** Once a terminal is back: the orders whose users were told that nobody knows what became of them. */
+export async function settleLostAnswers(rt: Runtime, account: string): Promise<void> {
+  const known = rt.accounts.get(account);
+  if (!known?.broker.ready) return;
+  const rows = rt.automations.list("conditional", { status: "failed", account });
+  for (const row of rows.filter(({ data }) => data.left_after !== undefined)) {
+    try {
+      await asProgram(() => settleLost(rt, row), known);
+    } catch (error) {
+      rt.log(`conditional ${row.id}: ${errorText(error)}`);
+    }
+  }
+}

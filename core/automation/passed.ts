@@ -1,0 +1,52 @@
+import type { TradingAccount } from "../accounts/trading-account.ts";
+import type { Runtime } from "../runtime.ts";
+import type { ConditionalRow } from "./outcome.ts";
+import type { ConditionalOrder } from "./records.ts";
+
+/**
+ * After so long without a look, an order whose condition holds already isn't sent: the price may have passed the level
+ * days ago and be anywhere by now. Shorter ones are restarts, and an expert that is away while its chart changes.
+ */
+const UNWATCHED_MS = 15 * 60_000;
+
+interface Looks {
+  /** When the account was last connected before this program's first look at it. */
+  before: number;
+  /** The last look at each waiting order's condition, by this program or the expert. */
+  rows: Map<number, number>;
+}
+
+const looks = new WeakMap<TradingAccount, Looks>();
+
+function looksAt({ account, book }: Runtime): Looks {
+  const known = looks.get(account());
+  if (known) return known;
+  const first = { before: Date.parse(book.get(account().key)?.last?.at ?? "") || 0, rows: new Map() };
+  looks.set(account(), first);
+  return first;
+}
+
+/** Notes that somebody has looked whether these orders' conditions hold. */
+export function lookedAt(rt: Runtime, rows: readonly ConditionalRow[], now: number): void {
+  const { rows: last } = looksAt(rt);
+  for (const { id } of rows) last.set(id, now);
+}
+
+/** Whether nobody has looked for so long that a condition which holds now may have come true at any time since. */
+export function isLongUnwatched(rt: Runtime, { id, created_at }: ConditionalRow, now: number): boolean {
+  const { before, rows } = looksAt(rt);
+  return now - Math.max(Date.parse(created_at), rows.get(id) ?? before) > UNWATCHED_MS;
+}
+
+/** The price that meets the condition; nothing while none does. */
+export async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number | undefined> {
+  const { symbol, condition, after_bar } = order;
+  const { type, level, timeframe = "H1" } = condition;
+  if (type === "price_above" || type === "price_below") {
+    const { bid } = await rt.account().broker.getSymbolInfo(symbol);
+    return bid > 0 && (type === "price_above" ? bid >= level : bid <= level) ? bid : undefined;
+  }
+  const closed = (await rt.account().broker.getCandles(symbol, timeframe, 2)).at(-2);
+  if (!closed || !(closed.close > 0 && closed.time > after_bar)) return undefined;
+  return (type === "close_above" ? closed.close > level : closed.close < level) ? closed.close : undefined;
+}

@@ -1,0 +1,35 @@
+import { alertKindPhrase } from "../../shared/alert-kinds.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { StoredEvent } from "../store/events.ts";
+import { ct, figure } from "../text/ct.ts";
+import { joined } from "./page/format.ts";
+
+/** Experts of other versions may leave a field out, or send it as another type. */
+const textOf = (value: unknown): string =>
+  typeof value === "number" ? figure(value) : typeof value === "string" ? value : "";
+
+/** What the expert did or noticed, and on what. A kind that only a newer one knows is named as it came. */
+export function happened({ kind, data }: Pick<StoredEvent, "kind" | "data">): { what: string; on: string } {
+  const symbol = textOf(data.symbol);
+  switch (kind) {
+    case "alert": {
+      const condition = alertKindPhrase(data.kind);
+      const level = textOf(data.threshold ?? data.value);
+      return {
+        what: ct("Alert menyala"),
+        on: joined(" ", symbol, condition ? t(condition) : textOf(data.kind), level),
+      };
+    }
+    case "auto_sl": {
+      const [ticket, level] = [textOf(data.ticket), textOf(data.sl ?? data.new_sl)];
+      const on = joined(", ", symbol, ticket && ct("tiket {ticket}", { ticket }), level && `SL ${level}`);
+      return { what: ct("Stop digeser otomatis"), on };
+    }
+    case "basket":
+      return { what: ct("Grid mencapai target total"), on: textOf(data.target) };
+    case "cond":
+      return { what: ct("Order bersyarat #{id}", { id: textOf(data.id) }), on: "" };
+    default:
+      return { what: kind, on: symbol };
+  }
+}

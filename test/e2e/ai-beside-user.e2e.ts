@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import { callTool } from "../mcp-client.ts";
+import { ask, joinAi, ORDER, openRoad, prepare, slipOf } from "./road.ts";
+
+test("an AI's order waits until the user has answered their own slip, and another AI's", async () => {
+  const { page, dataDir, terminal } = await openRoad({ quickOrderMode: "slip", oneClickOrders: false });
+  const [manager, analyst] = [await joinAi(dataDir), await joinAi(dataDir)];
+  await page.evaluate(`location.hash = "/order"`);
+  await page.getByRole("button", { name: /^Preview Market Buy/ }).click();
+  const slip = slipOf(page);
+  await slip.getByText("BUY MARKET 0.01 XAUUSD").waitFor();
+
+  await prepare(manager, { ...ORDER, side: "SELL", sl: 2360, tp: 2330 });
+  await prepare(analyst, { ...ORDER, sl: 2330 });
+  expect(await slip.locator(".slip-order").textContent()).toBe("BUY MARKET 0.01 XAUUSD");
+  await slip.getByRole("button", { name: "Send order" }).click();
+  await slip.getByRole("button", { name: "Done" }).click();
+  expect([...terminal.account.positions.values()].map(({ type }) => type)).toEqual(["BUY"]);
+
+  await slip.getByText("SELL MARKET 0.01 XAUUSD").waitFor();
+  await slip.getByText("Preview from stranger").waitFor();
+  await slip.getByRole("button", { name: "Cancel" }).click();
+  await slip.getByText("2,330.00").waitFor();
+});
+
+test("an AI doesn't take the user away from a form that they fill in", async () => {
+  const { page, dataDir } = await openRoad();
+  const ai = await joinAi(dataDir);
+  await ask(ai, "open_screen", { screen: "pengaturan", tab: "order" });
+  const limit = page.getByLabel("Max daily loss (USD)");
+  await limit.pressSequentially("10");
+  for (const [tool, args] of [
+    ["open_screen", { screen: "pasar" }],
+    ["set_chart_view", { symbol: "XAUUSD", timeframe: "H4" }],
+  ] as const) {
+    expect(await callTool(ai, tool, args)).toMatchObject({
+      failed: true,
+      text: expect.stringContaining("using the app"),
+    });
+  }
+  await page.keyboard.type("0");
+  expect(await limit.inputValue()).toBe("100");
+  await page.getByText("These changes are not saved and not in force yet.").waitFor();
+  await page.getByRole("button", { name: "Save risk limits" }).click();
+  await page.getByText("Saved and in effect.").waitFor();
+  await ask(ai, "open_screen", { screen: "pasar" });
+});

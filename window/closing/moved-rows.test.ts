@@ -1,0 +1,26 @@
+import { expect, test, vi } from "vitest";
+import { holdPresses } from "../base/state/held-presses.ts";
+import { CloseDesk } from "./close-desk.ts";
+import { hasMoved, noteOwnClose } from "./moved-rows.ts";
+
+const rows = (...tickets: number[]) => tickets.map((ticket) => ({ ticket }));
+
+test.each([
+  ["one above was closed by another", rows(1, 2, 3), rows(2, 3), true],
+  ["the last one was closed", rows(1, 2, 3), rows(1, 2), false],
+  ["one came at the end", rows(1, 2), rows(1, 2, 3), false],
+  ["one came at the top", rows(2, 1), rows(3, 2, 1), true],
+  ["the user closed the one above", rows(9, 2, 3), rows(2, 3), false],
+])("rows have moved under the hand when %s: %o, %o, %s", (_, before, now, moved) => {
+  noteOwnClose(9);
+  expect(hasMoved(before, now)).toBe(moved);
+});
+
+test("a press on a row that has just moved asks instead of closing at once", () => {
+  const call = vi.fn(() => new Promise<never>(() => {}));
+  const host = { account: "Real:1", positions: [], factsOf: vi.fn(), onChanged: vi.fn(), onHold: vi.fn() };
+  const desk = new CloseDesk(() => host, { call, now: Date.now, sleep: async () => {} });
+  holdPresses("row");
+  desk.ask({ kind: "one", ticket: 2 }, true);
+  expect(desk.state.get()).toMatchObject({ ask: { kind: "one", ticket: 2 }, busy: false });
+});

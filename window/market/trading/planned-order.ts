@@ -1,0 +1,34 @@
+import { z } from "zod";
+import { callTool } from "../../base/data/call-tool.ts";
+import type { OrderDraft } from "../../base/order-draft.ts";
+import { currentAccountKey } from "../../base/state/account-key.ts";
+import { stored } from "../../base/state/stored.ts";
+import { type Market, type PlannedPosition, positionDrawingToOrder } from "./position-draft.ts";
+
+/** What the stop of a planned position may cost, in USD. */
+export const keptRisk = stored("zuv.posRisk", z.number().positive(), 10);
+
+export const lotQuestion = (symbol: string, { side, entry, stop }: PlannedPosition, risk: number) => ({
+  symbol,
+  side,
+  risk_usd: risk,
+  sl_price: stop,
+  entry_price: entry,
+});
+
+/**
+ * Fills the order form from a long or short drawing, with the lot at which its stop costs `risk`, and with none where no lot
+ * does. The lot is another one for another account.
+ */
+export async function draftPlanned(
+  draftOrder: (draft: OrderDraft) => void,
+  symbol: string,
+  plan: PlannedPosition,
+  market: Market,
+  risk = keptRisk.get(),
+): Promise<void> {
+  const account = currentAccountKey();
+  const sized = await callTool("calc_lot_size", lotQuestion(symbol, plan, risk));
+  if (currentAccountKey() !== account) return;
+  draftOrder({ symbol, ...positionDrawingToOrder(plan, market), volume: sized.ok ? sized.data.lots : 0 });
+}
