@@ -46,7 +46,7 @@ test("an AI's slip that opens under a clicking hand sends nothing before the han
   await page.mouse.move(x + 20, y + 10);
   const preparing = prepare(outside);
   // Each press is a new one, not the second half of a double click.
-  for (let seen = 0; seen < 12; seen += (await yes.count()) > 0 ? 1 : 0) {
+  for (let since = 0; since < 12; since += since > 0 || (await yes.count()) > 0 ? 1 : 0) {
     await page.mouse.down();
     await page.mouse.up();
     await page.waitForTimeout(200);
