@@ -33,3 +33,27 @@ test("an order that waits for its user's click is sent by that click alone, also
   await expect(send(another, own)).rejects.toThrow("prepared by somebody else");
   expect(await send(outside, own)).toMatchObject({ executed: true });
 });
+
+test("an AI's slip that opens under a clicking hand sends nothing before the hand has rested", async () => {
+  const { page, dataDir, terminal } = await openRoad();
+  const outside = await joinAi(dataDir);
+  const yes = page.getByRole("button", { name: "Send order" });
+  await prepare(outside);
+  const { x, y } = (await yes.boundingBox())!;
+  await page.keyboard.press("Escape");
+  await yes.waitFor({ state: "detached" });
+
+  await page.mouse.move(x + 20, y + 10);
+  const preparing = prepare(outside);
+  // Each press is a new one, not the second half of a double click.
+  for (let since = 0; since < 12; since += since > 0 || (await yes.count()) > 0 ? 1 : 0) {
+    await page.mouse.down();
+    await page.mouse.up();
+    await page.waitForTimeout(200);
+  }
+  await preparing;
+  expect(terminal.sent).toBe(0);
+  await yes.click();
+  await slipOf(page).getByText("Sent to the broker").waitFor();
+  expect(terminal.sent).toBe(1);
+});

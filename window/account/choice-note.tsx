@@ -26,7 +26,7 @@ const whyText = (now: AccountView, chosen: AccountView | undefined): string =>
 /** The note appears by itself, so its buttons stay off for a moment: a click may be meant for what stood there. */
 function Note({ text, answers }: { text: ReactNode; answers: readonly { account: AccountView; name: string }[] }) {
   const { setActive } = useApp();
-  const armed = useArmed();
+  const armed = useArmed("by itself");
   return (
     <section className="account-note" role="alert" {...AI_DENY} {...SINGLE_PRESS}>
       <p>{text}</p>

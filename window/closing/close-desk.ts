@@ -8,9 +8,11 @@ import {
   closeManyTogether,
   closeProfitableOneByOne,
 } from "./close-many.ts";
-import { type CloseOutcome, type CloseOutside, closeOneForReceipt, PAGE } from "./close-one.ts";
-import { closeKindText, type FactsOf, type ListedPosition } from "./position-rules.ts";
-import { type CloseReport, pushCloseReceipt } from "./receipts.ts";
+import { type CloseOutcome, type CloseOutside, closeWithReceipt, PAGE } from "./close-one.ts";
+import type { FactsOf, ListedPosition } from "./position-rules.ts";
+import { pushCloseReceipt } from "./receipts.ts";
+
+type SeveralAsk = Exclude<CloseAsk, { kind: "one" }>;
 
 /** A closed position takes this long to leave its list, which isn't read again before. */
 const LEAVING_MS = 300;
@@ -29,13 +31,17 @@ interface CloseHost {
 interface DeskState {
   /** What the dialog shows. */
   ask?: CloseAsk;
+  /** Several are being closed. */
   busy: boolean;
   progress?: CloseProgress;
   /** Known to be closed, though the list may still hold them. Never one whose fate is unknown. */
   closed: ReadonlySet<number>;
 }
 
-/** The closes of one list of positions, one at a time: the question, the run, and its receipt. */
+/**
+ * The closes of one list of positions: the question, the run, and its receipt. Several are closed by one run at a time. One
+ * whose answer is late holds up no other.
+ */
 export class CloseDesk {
   readonly #state = store<DeskState>({ busy: false, closed: new Set() });
   readonly state: Readable<DeskState> = this.#state;
@@ -69,36 +75,47 @@ export class CloseDesk {
 
   async run(ask: CloseAsk): Promise<void> {
     if (this.#state.get().busy) return;
-    const { account, positions, factsOf, onChanged, onHold } = this.#host();
-    const tickets = ask.kind === "one" ? [ask.ticket] : ask.tickets;
+    if (ask.kind === "one") return this.#runOne(ask.ticket);
+    const { account, positions, factsOf, onHold } = this.#host();
+    const { tickets } = ask;
     const asked = positions.filter(({ ticket }) => tickets.includes(ticket));
-    if (ask.kind === "one" && asked.length === 0) return this.cancel();
-
-    const kind: CloseReport["kind"] =
-      ask.kind === "one" ? closeKindText(asked[0]) : ask.kind === "all" ? "TAKE CUANS" : "TUTUP SEMUA";
+    const kind = ask.kind === "all" ? "TAKE CUANS" : "TUTUP SEMUA";
     const begun = this.#outside.now();
-    const onClosed = (ticket: number) => this.#state.patch({ closed: new Set(this.#state.get().closed).add(ticket) });
-    clearTimeout(this.#unmarking);
     this.#state.patch({ busy: true });
-    if (ask.kind !== "one") onHold(true);
+    onHold(true);
     try {
-      const outcome = await this.#close(ask, asked, { account, factsOf, onClosed });
+      const outcome = await this.#close(ask, asked, { account, factsOf, onClosed: this.#mark });
       pushCloseReceipt({ kind, account, begun, asked: tickets.length, ...outcome });
     } finally {
       this.#state.patch({ busy: false, progress: undefined, ask: undefined });
-      if (ask.kind !== "one") setTimeout(() => onHold(false), LEAVING_MS);
-      else setTimeout(onChanged, this.#state.get().closed.has(ask.ticket) ? LEAVING_MS : 0);
-      this.#unmarking = setTimeout(() => this.#state.patch({ closed: new Set() }), MARKED_MS);
+      setTimeout(() => onHold(false), LEAVING_MS);
+      this.#unmarkLater();
     }
   }
 
-  async #close(ask: CloseAsk, asked: readonly ListedPosition[], run: CloseRun): Promise<CloseOutcome> {
+  /** The question goes with its yes, so that the hand is free for the next while the broker answers. */
+  async #runOne(ticket: number): Promise<void> {
+    const { account, positions, factsOf, onChanged } = this.#host();
+    const position = positions.find((one) => one.ticket === ticket);
+    this.cancel();
+    if (!position) return;
+    const closed = await closeWithReceipt(position, factsOf, account, this.#outside);
+    if (closed) this.#mark(ticket);
+    setTimeout(onChanged, closed ? LEAVING_MS : 0);
+    this.#unmarkLater();
+  }
+
+  readonly #mark = (ticket: number): void =>
+    this.#state.patch({ closed: new Set(this.#state.get().closed).add(ticket) });
+
+  #unmarkLater(): void {
+    clearTimeout(this.#unmarking);
+    // While several are being closed the list isn't read, and still holds what has closed.
+    this.#unmarking = setTimeout(() => this.#state.get().busy || this.#state.patch({ closed: new Set() }), MARKED_MS);
+  }
+
+  async #close(ask: SeveralAsk, asked: readonly ListedPosition[], run: CloseRun): Promise<CloseOutcome> {
     const outside = this.#outside;
-    if (ask.kind === "one") {
-      const { closed, ...outcome } = await closeOneForReceipt(asked[0], run.factsOf, run.account, outside);
-      if (closed) run.onClosed?.(ask.ticket);
-      return outcome;
-    }
     if (ask.kind === "all") {
       return (await closeManyTogether(asked, true, run, outside)) ?? closeProfitableOneByOne(ask.tickets, run, outside);
     }

@@ -38,7 +38,7 @@ interface CloseAllDialogProps {
 /** Stands between a close button and the broker; its owner does the closing. */
 export function CloseAllDialog(props: CloseAllDialogProps) {
   const { ask, list, currency, busy, progress, onStop, onCancel, onConfirm } = props;
-  const armed = useArmed(ask.kind !== "close");
+  const armed = useArmed("by a press", ask.kind !== "close");
   // The press that opened it may have been meant for a position of the account before, as may those that follow.
   const [held, setHeld] = useState(() => isPressHeld("account"));
   const offer = closeOffer(ask, list, progress);
@@ -235,22 +235,23 @@ interface CloseOneDialogProps {
   digits: number;
   /** How the screen names a symbol; the broker's name without it. */
   nameOf?(symbol: string): string;
-  /** True after an attempt to close it, whatever came of it: the receipt tells that. */
-  onClose(tried: boolean): void;
+  onClose(): void;
+  /** After an attempt to close it, whatever came of it: the receipt tells that. */
+  onTried?(): void;
 }
 
-/** Asks, and closes the position itself. */
-export function CloseOneDialog({ ticket, list, digits, nameOf = (symbol) => symbol, onClose }: CloseOneDialogProps) {
+/** Asks, and closes the position itself. It goes with its yes: an answer that is late must not stand before the window. */
+export function CloseOneDialog(props: CloseOneDialogProps) {
+  const { ticket, list, digits, nameOf = (symbol) => symbol, onClose, onTried } = props;
   const { currency, active } = useApp();
   // The positions are this account's, whichever becomes active meanwhile.
   const [account] = useState(active?.key);
-  const [busy, setBusy] = useState(false);
   const position = list.find((one) => one.ticket === ticket);
   const close = async () => {
-    if (busy || !position || !account) return;
-    setBusy(true);
+    onClose();
+    if (!position || !account) return;
     await closeWithReceipt(position, ({ symbol }) => ({ name: nameOf(symbol), digits }), account);
-    onClose(true);
+    onTried?.();
   };
   return (
     <CloseAllDialog
@@ -259,8 +260,8 @@ export function CloseOneDialog({ ticket, list, digits, nameOf = (symbol) => symb
       symbol={position ? nameOf(position.symbol) : ""}
       digits={digits}
       currency={currency}
-      busy={busy}
-      onCancel={() => onClose(false)}
+      busy={false}
+      onCancel={onClose}
       onConfirm={() => void close()}
     />
   );

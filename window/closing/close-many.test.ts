@@ -11,8 +11,9 @@ import {
   closeAllOneByOne,
   closeManyTogether,
   closeProfitableOneByOne,
+  LATE_MS,
 } from "./close-many.ts";
-import { type CloseOutside, closeOneForReceipt, closePositionNow } from "./close-one.ts";
+import { type CloseOutside, closeOneForReceipt, closePositionNow, closingNow } from "./close-one.ts";
 import type { ListedPosition } from "./position-rules.ts";
 import { closeReceipts } from "./receipts.ts";
 
@@ -41,13 +42,19 @@ let asked: [string, Record<string, unknown>][];
 let refuse: Record<string, Reason>;
 let result: Record<string, unknown>;
 let live = true;
+/** The answers to the close of the first position, and to one of several together, wait for these. */
+let late1: Promise<void> | undefined;
+let lateMany: Promise<void> | undefined;
 /** Runs at every look at the list. */
 let onLook: () => void;
 
 const outside: CloseOutside = {
   now: () => time,
-  sleep: async (ms) => {
+  sleep: (ms) => {
+    // Nothing wakes up to look for a late answer where none is late.
+    if (ms === LATE_MS && !lateMany) return new Promise(() => {});
     time += ms;
+    return Promise.resolve();
   },
   call: typedCalls(async (tool, args): Promise<IpcResult> => {
     asked.push([tool, args]);
@@ -59,6 +66,8 @@ const outside: CloseOutside = {
       return { ok: true, data: { positions: [...open] } };
     }
     if (tool !== "confirm_trade") return { ok: true, data: { mode, confirm_token: String(args.ticket ?? "many") } };
+    if (args.confirm_token === "many") await lateMany;
+    if (args.confirm_token === "1") await late1;
     if (live) open = open.filter(({ ticket }) => String(ticket) !== args.confirm_token);
     return { ok: true, data: { mode, executed: live, result } };
   }),
@@ -79,6 +88,7 @@ beforeEach(() => {
   // Whatever an earlier test has paused is over.
   time += 100_000;
   live = true;
+  late1 = lateMany = undefined;
   open = [1, 2, 3, 4, 5].map((ticket) => position(ticket));
   asked = [];
   refuse = {};
@@ -212,6 +222,16 @@ test.each([
   ]);
 });
 
+test("closes whose answer is late are done once nothing is open", async () => {
+  lateMany = new Promise(() => {});
+  let looks = 0;
+  onLook = () => {
+    if (++looks === 3) open = [];
+  };
+  const outcome = await closeManyTogether([...open], false, run, outside);
+  expect(outcome).toMatchObject({ rows: [{}, {}, {}, {}, {}], notes: [] });
+});
+
 test("an expert that can't close several together isn't asked again for a minute", async () => {
   refuse = { preview_close_positions: because("action_unknown", { words: "close_many?" }) };
   expect(await closeManyTogether([...open], false, run, outside)).toBeUndefined();
@@ -271,7 +291,28 @@ test("right after a change of account an instant close asks, for the press may b
   vi.advanceTimersByTime(3000);
   desk.cancel();
   desk.ask({ kind: "one", ticket: 1 }, true);
-  expect(desk.state.get()).toMatchObject({ busy: true, ask: undefined });
+  expect(desk.state.get().ask).toBeUndefined();
+  expect([...closingNow.get()]).toEqual(["A 1"]);
+});
+
+test("a close whose answer is late holds up no other, and isn't sent twice", async () => {
+  open = [position(1), position(2), position(3)];
+  const { desk } = openDesk();
+  let answer = () => {};
+  late1 = new Promise((done) => {
+    answer = done;
+  });
+  desk.ask({ kind: "one", ticket: 1 }, false);
+  const first = desk.run({ kind: "one", ticket: 1 });
+  expect(desk.state.get().ask).toBeUndefined();
+  await desk.run({ kind: "one", ticket: 1 });
+  await desk.run({ kind: "one", ticket: 2 });
+  await desk.run({ kind: "close", tickets: [3], locked: 0 });
+  expect(open.map(({ ticket }) => ticket)).toEqual([1]);
+  answer();
+  await first;
+  expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(3);
+  expect(open).toEqual([]);
 });
 
 test("a list's close without an answer is sent once, stays listed, and is told as unsure", async () => {

@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import type { TradePreview } from "../../shared/orders.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { problemLine } from "../base/errors.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
@@ -6,6 +7,8 @@ import { type CloseOutcome, type CloseOutside, closeOneForReceipt, PAGE } from "
 import { type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 
 const LOOK_MS = 400;
+/** An answer usually comes sooner. */
+export const LATE_MS = 2000;
 const QUIET_MS = 6000;
 const LONGEST_MS = 30_000;
 const PAUSE_MS = 60_000;
@@ -68,7 +71,7 @@ export async function closeManyTogether(
     pausedUntil = outside.now() + PAUSE_MS;
     return undefined;
   }
-  const answer = preview.ok ? await confirm<{ sent?: unknown; skipped?: unknown }>(outside, preview.data) : preview;
+  const answer = preview.ok ? await answerOrGone(preview.data, positions, run, outside) : preview;
   if (!answer.ok) return { rows: [], validated: 0, notes: [answer.reason] };
 
   const { executed, result, audit_error, why } = answer.data;
@@ -82,6 +85,34 @@ export async function closeManyTogether(
     notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
   }
   return { rows, validated: executed ? 0 : sent.length, notes };
+}
+
+type ManyAnswer = Awaited<ReturnType<typeof confirm<{ sent?: unknown; skipped?: unknown }>>>;
+
+/** Sends the closes. When the broker's answer is late, perhaps lost, it is enough that none of the positions is open. */
+async function answerOrGone(
+  preview: TradePreview,
+  positions: readonly ListedPosition[],
+  run: CloseRun,
+  outside: CloseOutside,
+): Promise<ManyAnswer> {
+  let isOut = true;
+  const answered = confirm<{ sent?: unknown; skipped?: unknown }>(outside, preview).finally(() => {
+    isOut = false;
+  });
+  if (preview.mode !== "LIVE") return answered;
+  const gone = async (): Promise<ManyAnswer> => {
+    await outside.sleep(LATE_MS);
+    while (isOut) {
+      const open = await openPositions(run, outside);
+      if (open && !positions.some(({ ticket }) => open.has(ticket))) {
+        return { ok: true, data: { mode: "LIVE", executed: true, result: {} } };
+      }
+      await outside.sleep(LOOK_MS);
+    }
+    return answered;
+  };
+  return Promise.race([answered, gone()]);
 }
 
 /** The positions that the preview left out: closed meanwhile, as by their stop or target, or somebody else's. */

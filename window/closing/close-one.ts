@@ -2,6 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
 import { lotText } from "../base/format.ts";
+import { store } from "../base/state/store.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { noteOwnClose } from "./moved-rows.ts";
 import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
@@ -83,10 +84,27 @@ export async function closeOneForReceipt(
   return { closed, rows: [receiptRowOf(position, factsOf, price, closed ? undefined : lots)], validated: 0, notes };
 }
 
-/** Closes one position and shows its receipt. Answers whether it is closed. */
-export async function closeWithReceipt(position: ListedPosition, factsOf: FactsOf, account: string): Promise<boolean> {
-  const begun = Date.now();
-  const { closed, ...outcome } = await closeOneForReceipt(position, factsOf, account);
-  pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome });
-  return closed;
+/** The positions whose own close is out, wherever it was pressed. Each waits for its answer alone. */
+export const closingNow = store<ReadonlySet<string>>(new Set());
+
+export const closingKey = (account: string | undefined, ticket: number): string => `${account} ${ticket}`;
+
+/** Closes one position and shows its receipt. Answers whether it is closed; not for a press while its close is out. */
+export async function closeWithReceipt(
+  position: ListedPosition,
+  factsOf: FactsOf,
+  account: string,
+  outside = PAGE,
+): Promise<boolean> {
+  const key = closingKey(account, position.ticket);
+  if (closingNow.get().has(key)) return false;
+  closingNow.update((keys) => new Set(keys).add(key));
+  const begun = outside.now();
+  try {
+    const { closed, ...outcome } = await closeOneForReceipt(position, factsOf, account, outside);
+    pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome });
+    return closed;
+  } finally {
+    closingNow.update((keys) => new Set([...keys].filter((one) => one !== key)));
+  }
 }

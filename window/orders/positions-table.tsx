@@ -11,7 +11,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { BoltIcon } from "../closing/bolt-icon.tsx";
 import { CloseOneDialog } from "../closing/close-dialog.tsx";
-import { closeWithReceipt } from "../closing/close-one.ts";
+import { closeWithReceipt, closingKey, closingNow } from "../closing/close-one.ts";
 import { useHeldRows } from "../closing/moved-rows.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { useInstantClose } from "../slip/quick-settings.ts";
@@ -33,10 +33,7 @@ export function PositionsTable({ positions, ...table }: EntryTableProps & { posi
   const rowOf = useEditableRows(table, unsentRow);
   useHeldRows(positions);
   const [asked, setAsked] = useState<number>();
-  const endAsking = useCallback(() => {
-    setAsked(undefined);
-    onChanged();
-  }, [onChanged]);
+  const endAsking = useCallback(() => setAsked(undefined), []);
   return (
     <>
       <table className="entry-table" {...aiConfirm("position")}>
@@ -67,6 +64,7 @@ export function PositionsTable({ positions, ...table }: EntryTableProps & { posi
           list={positions}
           digits={digits.get(positions.find(({ ticket }) => ticket === asked)?.symbol ?? "") ?? 2}
           onClose={endAsking}
+          onTried={onChanged}
         />
       )}
     </>
@@ -85,6 +83,7 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
   const { ticket, price_open, price_current, sl, tp, profit, swap } = position;
   countRender("row");
   const level = levelCellProps(position, row);
+  const closing = closingNow.usePart((keys) => keys.has(closingKey(account, ticket)));
   return (
     <EntryRow entry={position} row={row} columns={9}>
       <td className="num">{formatPrice(price_open, digits)}</td>
@@ -98,7 +97,7 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
       <td className="num" {...SINGLE_PRESS}>
         {managed && instant && <InstantClose {...{ account, position, digits, onChanged, onAsk }} away={row.away} />}
         {managed && !instant && (
-          <Button small disabled={row.away} onClick={() => onAsk(ticket)}>
+          <Button small disabled={row.away || closing} onClick={() => onAsk(ticket)}>
             {t("Tutup")}
           </Button>
         )}

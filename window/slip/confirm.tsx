@@ -7,7 +7,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import type { SlipPreview } from "./preview.ts";
-import { type SlipPhase, secondsLeft } from "./session.ts";
+import { hangs, type SlipPhase, secondsLeft } from "./session.ts";
 
 /** `account` is the name of the account when there are several to confuse. */
 export function confirmLabel({ mode, legs }: SlipPreview, account: string | undefined): string {
@@ -66,17 +66,21 @@ interface SlipConfirmProps {
   label: string;
   /** No AI may press the button that sends. */
   userOnly: boolean;
+  /** An AI prepared it, and its slip opened by itself. */
+  offered: boolean;
   onConfirm(): void;
   onCancel(): void;
 }
 
 /** The question itself: how long it stands, what a yes does, and the two answers. */
-export function SlipConfirm({ phase, account, label, userOnly, onConfirm, onCancel }: SlipConfirmProps) {
-  const left = secondsLeft(phase, useNow(500));
-  const armed = useArmed();
+export function SlipConfirm({ phase, account, label, userOnly, offered, onConfirm, onCancel }: SlipConfirmProps) {
+  const now = useNow(500);
+  const left = secondsLeft(phase, now);
+  const armed = useArmed(offered ? "by itself" : "by a press");
   const { preview } = phase;
   const sending = phase.at === "confirming";
   const expired = !sending && left === 0;
+  const late = hangs(phase, now);
   return (
     <>
       <SlipCountdown left={left} total={preview.expires_in_s} expired={expired} over={sending} />
@@ -85,8 +89,8 @@ export function SlipConfirm({ phase, account, label, userOnly, onConfirm, onCanc
       </p>
       {/* The next question may take this one's place: a double click answers only one. */}
       <div className="slip-answers" {...SINGLE_PRESS}>
-        <Button disabled={sending} onClick={onCancel}>
-          {t("Batal")}
+        <Button disabled={sending && !late} onClick={onCancel}>
+          {late ? t("Tutup") : t("Batal")}
         </Button>
         <Button
           kind="main"

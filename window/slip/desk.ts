@@ -44,7 +44,7 @@ export class SlipDesk {
     this.#changed.tell();
   };
 
-  /** While orders are being sent the slip stays; if they were stopped, it is hidden until they have ended. */
+  /** While orders are being sent the slip stays; if they hang or were stopped, it is hidden until they have ended. */
   close(slip: SlipSession): void {
     if (slip.phase.at === "confirming") slip.putAway();
     else if (this.#slips.includes(slip)) {

@@ -64,6 +64,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
         account={account}
         label={confirmLabel(phase.preview, name)}
         userOnly={slip.userConfirms}
+        offered={slip.request.preview !== undefined}
         onConfirm={() => void slip.confirm()}
         onCancel={decline}
       />

@@ -118,6 +118,21 @@ test("a stopped slip can be put away, and comes back with what came of the order
   expect(slips.shown()).toBeUndefined();
 });
 
+test("the slip of an order that hangs can be put away, and comes back with what came of it", async () => {
+  const { desk: slips, open, asked, clock } = desk();
+  const slip = open({ preview });
+  const pressed = slip.confirm();
+  clock.now += 2999;
+  slips.close(slip);
+  expect(slips.shown()).toBe(slip);
+  clock.now += 1;
+  await slips.decline(slip);
+  expect(slips.shown()).toBeUndefined();
+  asked[0].answer({ ok: false, error: "no answer", fate: "unknown" });
+  await pressed;
+  expect(slips.shown()?.phase).toMatchObject({ at: "failed", unsure: true });
+});
+
 test("a slip whose stop didn't get through doesn't claim that the rest stays unsent", async () => {
   const { open, gate } = desk();
   const slip = open({ preview });

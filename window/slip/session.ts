@@ -7,9 +7,10 @@ import { actorNow } from "../base/data/actor.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
-import type { SlipPreview } from "./preview.ts";
+import { bundleStepCount, type SlipPreview } from "./preview.ts";
 
 const RECENT_STEPS = 4;
+const LATE_MS = 3000;
 
 export interface SlipProgressState {
   since: number;
@@ -49,6 +50,10 @@ export const secondsLeft = (phase: SlipPhase, now: number): number =>
 
 export const previewOf = (phase: SlipPhase): SlipPreview | undefined =>
   "preview" in phase ? phase.preview : undefined;
+
+/** The answer to a single order is longer out than usual. */
+export const hangs = (phase: SlipPhase, now: number): boolean =>
+  phase.at === "confirming" && bundleStepCount(phase.preview) === 0 && now - phase.progress.since >= LATE_MS;
 
 const noProgress = (since: number): SlipProgressState => ({ since, last: undefined, recent: [], unsure: 0 });
 
@@ -183,9 +188,12 @@ export class SlipSession {
     }
   }
 
-  /** An order that hangs must not keep its user from the window, so a stopped slip can go before its outcome is there. */
+  /**
+   * An order that hangs must not keep its user from the window, so the slip of a late one, or of a stopped bundle, can go
+   * before its outcome is there.
+   */
   putAway(): void {
-    this.#isAway = this.#isStopped;
+    this.#isAway = this.#isStopped || hangs(this.#phase, this.#outside.now());
     this.#changed();
   }
 

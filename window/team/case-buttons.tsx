@@ -14,7 +14,7 @@ interface CaseButtonsProps {
 
 /** The button appears by itself where another one stood, and one press sends the order: it stays off for a moment. */
 function ExecuteButton({ one, actions }: CaseButtonsProps) {
-  const armed = useArmed();
+  const armed = useArmed("by itself");
   return (
     <Button
       kind="main"

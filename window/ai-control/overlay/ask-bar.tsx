@@ -31,7 +31,7 @@ async function allowAlways(ask: GuideQuestion, kind: UiPermissionKind): Promise<
 /** The answers to an open question. A key or a click that was meant for something else can refuse, but never allow. */
 export function AiAskBar({ ask }: { ask: GuideQuestion }) {
   const answers = useRef<HTMLElement>(null);
-  const armed = useArmed();
+  const armed = useArmed("by itself");
   const left = useSecondsLeft(ask.until);
   const { kind } = ask;
   useBorrowedFocus(answers, "[data-ask=no]");

@@ -1,13 +1,34 @@
 import { useEffect, useState } from "react";
 
-const ARM_MS = 500;
+const SOON_MS = 500;
+/** The least time in which anybody sees that something has come under the hand. */
+const REST_MS = 1000;
 
-/** False for a moment after the view appears: a press that was meant for what stood there before must send nothing. */
-export function useArmed(atOnce = false): boolean {
+/** What brought the view: the user's own press, or nothing that they did. */
+type Opened = "by a press" | "by itself";
+
+/**
+ * False for a moment after the view appears: a press that was meant for what stood there before must send nothing. One
+ * that opens by itself may come under a hand that is clicking away at something else, so it waits until that rests.
+ */
+export function useArmed(opened: Opened = "by a press", atOnce = false): boolean {
   const [armed, setArmed] = useState(atOnce);
   useEffect(() => {
-    const timer = setTimeout(() => setArmed(true), ARM_MS);
-    return () => clearTimeout(timer);
-  }, []);
+    const arm = () => setArmed(true);
+    if (opened === "by a press") {
+      const timer = setTimeout(arm, SOON_MS);
+      return () => clearTimeout(timer);
+    }
+    let timer = setTimeout(arm, REST_MS);
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(arm, REST_MS);
+    };
+    document.addEventListener("pointerdown", wait, true);
+    return () => {
+      clearTimeout(timer);
+      document.removeEventListener("pointerdown", wait, true);
+    };
+  }, [opened]);
   return armed;
 }

@@ -80,6 +80,17 @@ test("three refusals in a row stop it, and clicks are refused for three seconds"
   expect(states().slice(5)).toEqual(["fail", "cut", "cut", "hold", "fail", "fly"]);
 });
 
+test("three refusals by a limit name that limit, also to whoever clicks on", async () => {
+  const { click, answer, states, summary, queue } = openQueue();
+  const tooWide = because("spread_above_limit", { limit: "max_spread_points", spread: 90, most: 60 });
+  click(3);
+  for (let n = 0; n < 3; n++) await answer(refusal(tooWide));
+  expect(summary().status).toMatch(/^Spread /);
+  click();
+  expect(states().at(-1)).toBe("hold");
+  expect(queue.state.get().jobs.at(-1)?.reasons).toEqual([tooWide]);
+});
+
 test.each([
   [refusal(because("algo_trading_off")), "fail", "cut"],
   [refusal(because("broker_refused", { retcode: 10_018, comment: "Market closed" })), "fail", "cut"],

@@ -32,6 +32,8 @@ const FATAL_RETCODES: readonly unknown[] = [10_017, 10_018, 10_024, 10_026, 10_0
 const isFatal = (why: readonly Reason[] = []): boolean =>
   isFor(why, ...FATAL) || why.some(({ facts }) => "retcode" in facts && FATAL_RETCODES.includes(facts.retcode));
 
+const isByBroker = (why: readonly Reason[] = []): boolean => why.some(({ facts }) => "retcode" in facts);
+
 export type Tally = Record<(typeof JOB_GROUPS)[JobState], number>;
 
 const NO_JOBS: Tally = { waiting: 0, flying: 0, sent: 0, validated: 0, unsure: 0, bad: 0, cancelled: 0 };
@@ -87,6 +89,7 @@ export class BeastQueue {
   #sending = false;
   #refusals = 0;
   #holdUntil = 0;
+  #heldBy: readonly Reason[] | undefined;
   #autoClear: ReturnType<typeof setTimeout> | undefined;
 
   constructor(outside: QueueOutside) {
@@ -98,7 +101,9 @@ export class BeastQueue {
     const t0 = this.#outside.now();
     const st = t0 < this.#holdUntil ? "hold" : this.#waiting() >= this.rules.limit ? "full" : "queue";
     this.#lastId += 1;
-    this.#publish(trimmed({ jobs: [...jobs, { ...click, id: this.#lastId, t0, st, actor: actorNow() }], earlier }));
+    const reasons = st === "hold" ? this.#heldBy : undefined;
+    const job = { ...click, id: this.#lastId, t0, st, reasons, actor: actorNow() } as const;
+    this.#publish(trimmed({ jobs: [...jobs, job], earlier }));
     if (st === "queue") void this.#sendAll();
   }
 
@@ -152,12 +157,15 @@ export class BeastQueue {
     this.#refusals += 1;
     const fatal = unsure || isFatal(reasons);
     if (!fatal && this.#refusals < REFUSALS_THAT_STOP) return;
-    const why = fatal
-      ? reason.replace(/[.\s]*$/, ".")
-      : t("Broker menolak {n} order berturut-turut.", { n: this.#refusals });
+    // What the user's own limits refuse isn't the broker's doing.
+    const why =
+      !fatal && isByBroker(reasons)
+        ? t("Broker menolak {n} order berturut-turut.", { n: this.#refusals })
+        : reason.replace(/[.\s]*$/, ".");
     const n = this.#waiting();
     this.#refusals = 0;
     this.#holdUntil = this.#outside.now() + HOLD_MS;
+    this.#heldBy = reasons;
     this.halt();
     this.#publish({ note: n > 0 ? `${why} ${t("{n} klik dibatalkan.", { n })}` : why });
   }

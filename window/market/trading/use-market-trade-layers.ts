@@ -23,9 +23,6 @@ import { type HeldLine, tradeLines } from "./trade-lines.ts";
 
 const heldLine = screenStore<HeldLine | undefined>(undefined);
 
-/** Accounts and tickets of the positions whose close is out. */
-const closing = new Set<string>();
-
 function useTradeLines(): TradeLine[] {
   const { brokerSymbol: chosen, limits, facts: info, digits } = useMarket();
   // While the candles are still another symbol's, its prices are no place for these lines.
@@ -66,11 +63,7 @@ export function useTradeLineActions(): TradeLineActions {
     const position = positions?.find((one) => one.ticket === ticket);
     const isHeld = isPressHeld("account") || isPressHeld("chart");
     if (!instantClose || !position || !account || isHeld) return closeTicket.set(ticket);
-    const key = `${account} ${ticket}`;
-    if (closing.has(key)) return;
-    closing.add(key);
     await closeWithReceipt(position, ({ symbol }) => ({ name: baseName(symbol), digits }), account);
-    closing.delete(key);
   }
 
   const closePosition = (ticket: number) => void closePositionFromChart(ticket);

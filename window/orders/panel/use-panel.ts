@@ -2,6 +2,7 @@ import { useLayoutEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { CloseDesk } from "../../closing/close-desk.ts";
+import { closingKey, closingNow } from "../../closing/close-one.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
 import { positionsView, toolboxView } from "../list-views.ts";
@@ -37,6 +38,7 @@ export function usePanel(props: PositionsPanelProps) {
 
   const { desk, actions } = useActions({ ...props, digitsOf, instant });
   const { closed, busy } = desk.state.use();
+  const closing = closingNow.use();
   const shown = useMemo(() => shownPositions(positions, view, can), [positions, view, can]);
   const waiting = useMemo(() => shownOrders(orders, view, can, priceOf), [orders, view, can, priceOf]);
   const figures = useMemo(() => listFigures(shown, closed, can), [shown, closed, can]);
@@ -57,7 +59,8 @@ export function usePanel(props: PositionsPanelProps) {
     orderRow: (order: ListedOrder): OrderRowProps => ({ ...row(order), order, now: priceOf(order.symbol) }),
     positionRow: (position: ListedPosition): PositionRowProps => ({
       ...row(position),
-      ...{ position, currency, busy, instant },
+      ...{ position, currency, instant },
+      busy: busy || closing.has(closingKey(props.account, position.ticket)),
       worth: worths[position.symbol],
       closed: closed.has(position.ticket),
     }),
