@@ -2,6 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { remarkTexts } from "../base/errors.ts";
 import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
 import { SlipGridTable } from "./grid-table.tsx";
+import { SlipMovedPrice } from "./moved-price.tsx";
 import { SlipNews } from "./news.tsx";
 import { newOrderSymbol } from "./order-line.ts";
 import type { SlipPreview } from "./preview.ts";
@@ -27,6 +28,7 @@ export function SlipDetails({ preview, units, account }: SlipDetailsProps) {
         {bulk_action === "clear_sl" && (
           <p className="slip-caution">{t("Tanpa SL, rugi posisi dan order ini tidak terbatas.")}</p>
         )}
+        <SlipMovedPrice preview={preview} units={units} account={account} />
         <SlipNews symbol={newOrderSymbol(preview.order)} account={account} />
         {warnings.length > 0 && (
           <ul className="slip-caution">

@@ -233,6 +233,10 @@ export const marketTrading = {
   "Margin dipakai": "Margin used",
   "0 (leverage tak terbatas)": "0 (unlimited leverage)",
   "Entry asisten sesudahnya": "Assistant entries afterwards",
+  "Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.":
+    "The price has moved to {price}. This order will be filled near there.",
+  "Harga sudah bergerak ke {price}. Bila terisi di sana, hasil jika kena SL {result}.":
+    "The price has moved to {price}. Filled there, the result at the SL is {result}.",
   "Berita besar {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat.":
     "High-impact news {currency} {when}: {event}. The spread may widen and the price may move fast.",
   "Preview kedaluwarsa, buat ulang": "Preview expired, make a new one",
