@@ -69,7 +69,7 @@ const TROUBLES: [string, (here: Here) => Promise<unknown>, says: string, sent: n
       await here.page.keyboard.type(PIN);
       await lock.waitFor({ state: "detached" });
     },
-    "No new order is sent now",
+    "AI orders are held while ZUV is locked",
     0,
     ["previewed", "rejected"],
   ],
