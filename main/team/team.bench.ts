@@ -23,7 +23,8 @@ import { teamBoard } from "./board.ts";
 import { TeamCoordinator } from "./coordinator.ts";
 
 const ACCOUNTS = 10;
-const SYMBOLS = ["XAUUSD", "EURUSD", "GBPUSD"];
+/** Their prices are alike, so that one plan fits all. */
+const SYMBOLS = ["EURUSD", "GBPUSD", "USDCAD"];
 const WATCHES_EACH = 5;
 const STORED = 50_000;
 const MB = 1_000_000;
@@ -62,7 +63,7 @@ async function casesAtOnce() {
       const terminals = spawn(process.execPath, args, { stdio: "ignore" });
       const [seats, starts] = [new SeatTokens(), new StartQueue()];
       const host = new McpHost({ userData: folder, registerTools: rt.registerTools, seats, log: nothing });
-      const plan = { ...GOLD_PLAN, order_type: "limit", entry_from: 0.5, entry_to: 0.5, sl: 0.49, tps: [0.6] } as const;
+      const plan = { ...GOLD_PLAN, order_type: "limit", entry_from: 0.9, entry_to: 0.9, sl: 0.85, tps: [1] } as const;
       coordinator = new TeamCoordinator({
         ...{ team: rt.team, desk: rt.teamDesk, now: Date.now },
         ...{ onEvent: nothing, onSessions: nothing, onEnded: nothing, log: nothing },
@@ -70,7 +71,7 @@ async function casesAtOnce() {
         prefs: () => ({ preset: "hemat", models: {}, language: "en" }),
         held: () => undefined,
       });
-      const findings = [{ ...GOLD_LIMIT, symbol: "EURUSD", entry: 0.5, sl: 0.49, tp: 0.6 }];
+      const findings = [{ ...GOLD_LIMIT, symbol: "EURUSD", entry: 0.9, sl: 0.85, tp: 1 }];
       const runner = new WatchRunner({
         ...{ watches: rt.watches, market: marketReads(rt), now: Date.now },
         ...{ onEvent: nothing, onChanged: nothing, log: nothing },
