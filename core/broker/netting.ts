@@ -1,5 +1,4 @@
 import { isRecord } from "../../shared/is-record.ts";
-import { groupBy } from "../analysis/group-by.ts";
 import type { Deal, TradeReply } from "../bridge/records.ts";
 
 /**
@@ -15,21 +14,24 @@ export class NettingSigns {
     if (deal && order) this.#orders.set(deal, order);
   }
 
+  /** One pass without lists by position: the whole history may have a hundred thousand deals. */
   read(list: readonly Deal[]): void {
     if (this.found) return;
-    const deals = list.filter((deal) => isRecord(deal) && deal.position_id > 0);
-    const entries = groupBy(
-      deals.filter(({ entry }) => entry === "IN"),
-      ({ position_id }) => position_id,
-    );
-    const differ = (parts: readonly Deal[], markOf: (deal: Deal) => number | undefined) =>
-      new Set(parts.map(markOf).filter(Number.isFinite)).size > 1;
-    this.found =
-      deals.some(({ entry }) => entry === "INOUT") ||
-      [...entries.values()].some(
-        (parts) =>
-          differ(parts, ({ magic }) => magic) ||
-          differ(parts, ({ order, ticket }) => order || this.#orders.get(ticket)),
-      );
+    const firsts = new Map<number, Deal>();
+    this.found = list.some((deal) => {
+      if (!isRecord(deal) || !(deal.position_id > 0)) return false;
+      if (deal.entry === "INOUT") return true;
+      if (deal.entry !== "IN") return false;
+      const first = firsts.get(deal.position_id);
+      if (!first) firsts.set(deal.position_id, deal);
+      return first !== undefined && this.#isOfAnotherOrder(first, deal);
+    });
+  }
+
+  #isOfAnotherOrder(a: Deal, b: Deal): boolean {
+    const differ = (one: number | undefined, other: number | undefined) =>
+      Number.isFinite(one) && Number.isFinite(other) && one !== other;
+    const orderOf = ({ order, ticket }: Deal) => order || this.#orders.get(ticket);
+    return differ(a.magic, b.magic) || differ(orderOf(a), orderOf(b));
   }
 }
