@@ -5,13 +5,13 @@ import { freshFolder } from "../test/fresh-folder.ts";
 import { setAside } from "./damaged-file.ts";
 import { lostFiles } from "./lost-files.ts";
 
-test("a data file of no length is lost as well", () => {
+test("a data file of no length is damaged, and not lost as well", () => {
   const folder = freshFolder();
   mkdirSync(join(folder, "data"));
   for (const file of ["risk.json", "settings.json", "data/audit.sqlite", "data/chat.sqlite"])
     writeFileSync(join(folder, file), "{}");
   writeFileSync(join(folder, "data", "store.sqlite"), "");
-  expect(lostFiles(folder)).toEqual(["data/store.sqlite"]);
+  expect(lostFiles(folder)).toEqual([]);
 });
 
 test("limits that were set aside count as lost, also where nothing else tells that the folder was in use", () => {

@@ -1,4 +1,4 @@
-import { readdirSync, statSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import { basename, join } from "node:path";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { type Phrase, t } from "../shared/i18n/t.ts";
@@ -30,11 +30,7 @@ export const DAMAGED = ".damaged-";
 
 /** Read before the start makes anew what isn't there. */
 export function lostFiles(userData: string): LostFile[] {
-  const present = (file: string) => {
-    const found = statSync(join(userData, file), { throwIfNoEntry: false });
-    // A broken copy or a power cut can leave a file of no length, which SQLite takes for a new one.
-    return found !== undefined && (found.size > 0 || !file.endsWith(".sqlite"));
-  };
+  const present = (file: string) => existsSync(join(userData, file));
   const used = TRACES.some(present) || readdirSync(userData).some((name) => name.includes(DAMAGED));
   return used ? (Object.keys(FILES) as LostFile[]).filter((file) => !present(file)) : [];
 }

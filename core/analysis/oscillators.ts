@@ -19,6 +19,8 @@ interface Verdict {
 interface Oscillator {
   id: string;
   name: string;
+  /** Its value is a difference of prices, and needs their decimals. The others have scales of their own. */
+  inPrices?: true;
   /** A difference of prices up to `noise` is rounding, and counts as none. */
   read(bars: Bars<Prices>, noise: number): Verdict;
 }
@@ -71,6 +73,7 @@ export const OSCILLATORS = [
   {
     id: "ao",
     name: "Awesome Oscillator",
+    inPrices: true,
     read(bars, noise) {
       const line = awesome(bars);
       const side = voteBySign(newest(line), noise);
@@ -80,6 +83,7 @@ export const OSCILLATORS = [
   {
     id: "mom",
     name: "Momentum (10)",
+    inPrices: true,
     read({ close }, noise) {
       const line = sub(close, later(close, 10));
       return { value: newest(line), vote: voteBySign(change(line), noise) };
@@ -88,6 +92,7 @@ export const OSCILLATORS = [
   {
     id: "macd",
     name: "MACD (12, 26)",
+    inPrices: true,
     read({ close }, noise) {
       const line = sub(ema2(close, 12), ema2(close, 26));
       return { value: newest(line), vote: voteBySign(newest(line) - newest(ema2(line, 9)), noise) };
@@ -105,6 +110,7 @@ export const OSCILLATORS = [
   {
     id: "bbp",
     name: "Bull Bear Power",
+    inPrices: true,
     read({ high, low, close }, noise) {
       const power = ema2(close, 13).map((average, i) => high[i] - average + (low[i] - average));
       return turning(power, 0, 0, noise);
@@ -120,8 +126,6 @@ export const OSCILLATORS = [
   },
 ] as const satisfies readonly Oscillator[];
 
-const PRICE_DIFFERENCES: readonly string[] = ["ao", "mom", "macd", "bbp"];
-
-/** Decimals that tell an oscillator's value: a difference of prices needs theirs, the others have scales of their own. */
+/** Decimals that tell an oscillator's value. */
 export const valueDigits = (id: string, priceDigits: number): number =>
-  PRICE_DIFFERENCES.includes(id) ? Math.max(2, priceDigits) : 2;
+  OSCILLATORS.some((one: Oscillator) => one.id === id && one.inPrices) ? Math.max(2, priceDigits) : 2;

@@ -17,3 +17,13 @@ test.each<[string, Partial<Deal>, boolean]>([
   signs.read([entry, { ...entry, ticket: 2, ...second }]);
   expect(signs.found).toBe(isNetting);
 });
+
+test("an entry whose order isn't told hides nothing of the two after it", () => {
+  const signs = new NettingSigns();
+  signs.read([
+    { ...entry, order: 0 },
+    { ...entry, ticket: 2 },
+    { ...entry, ticket: 3, order: 11 },
+  ]);
+  expect(signs.found).toBe(true);
+});

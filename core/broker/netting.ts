@@ -1,6 +1,12 @@
 import { isRecord } from "../../shared/is-record.ts";
 import type { Deal, TradeReply } from "../bridge/records.ts";
 
+/** Which order a position's entries are known to come from. */
+interface Marks {
+  magic?: number;
+  order?: number;
+}
+
 /**
  * Finds out from its deals that an account is a netting one, where the expert doesn't say so. There several orders build
  * one position, or turn it round. On a hedging account all entries of a position fill one order, maybe in parts.
@@ -17,21 +23,18 @@ export class NettingSigns {
   /** One pass without lists by position: the whole history may have a hundred thousand deals. */
   read(list: readonly Deal[]): void {
     if (this.found) return;
-    const firsts = new Map<number, Deal>();
+    const entries = new Map<number, Marks>();
     this.found = list.some((deal) => {
       if (!isRecord(deal) || !(deal.position_id > 0)) return false;
       if (deal.entry === "INOUT") return true;
       if (deal.entry !== "IN") return false;
-      const first = firsts.get(deal.position_id);
-      if (!first) firsts.set(deal.position_id, deal);
-      return first !== undefined && this.#isOfAnotherOrder(first, deal);
+      const known = entries.get(deal.position_id) ?? {};
+      const marks = { magic: deal.magic, order: deal.order || this.#orders.get(deal.ticket) };
+      entries.set(deal.position_id, { magic: known.magic ?? marks.magic, order: known.order ?? marks.order });
+      return differ(known.magic, marks.magic) || differ(known.order, marks.order);
     });
   }
-
-  #isOfAnotherOrder(a: Deal, b: Deal): boolean {
-    const differ = (one: number | undefined, other: number | undefined) =>
-      Number.isFinite(one) && Number.isFinite(other) && one !== other;
-    const orderOf = ({ order, ticket }: Deal) => order || this.#orders.get(ticket);
-    return differ(a.magic, b.magic) || differ(orderOf(a), orderOf(b));
-  }
 }
+
+const differ = (one: number | undefined, other: number | undefined): boolean =>
+  Number.isFinite(one) && Number.isFinite(other) && one !== other;

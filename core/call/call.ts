@@ -16,8 +16,8 @@ export type Caller =
   | { readonly kind: "program" }
   /**
    * An AI that works for the user: in the chat, in the terminal, or an outside client. `session` tells two of a kind
-   * apart; `name` is what an outside client calls itself. `click` says that it acts through a control of the window, and which kind of permission the user has given for
-   * that one, if any.
+   * apart; `name` is what an outside client calls itself. `click` says that it acts through a control of the window, and
+   * which kind of permission the user has given for that one, if any.
    */
   | {
       readonly kind: "ai";

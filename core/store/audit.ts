@@ -152,23 +152,22 @@ export class AuditLog {
 
   /** The account's grids that are being sent, or were when the program ended. */
   grids(account: string): OutgoingGrid[] {
-    return sql<Omit<OutgoingGrid, "request"> & { request: string }>(
-      this.#db,
-      "SELECT at, token, symbol, request FROM outgoing WHERE account = ? AND action = 'grid' ORDER BY at",
-    )
-      .all(account)
-      .map((row) => ({ ...row, request: JSON.parse(row.request) }));
+    return this.#bundles<OutgoingGrid>(account, ["grid"]);
   }
 
   /** The bundles that close, cancel or change entries of this account, and are under way or were when the program ended. */
   changes(account: string): OutgoingChanges[] {
-    return sql<Omit<OutgoingChanges, "request"> & { request: string }>(
+    return this.#bundles<OutgoingChanges>(account, ["grid_action", "bulk"]);
+  }
+
+  #bundles<Bundle extends { request: unknown }>(account: string, actions: readonly string[]): Bundle[] {
+    return sql<Omit<Bundle, "request"> & { request: string }>(
       this.#db,
-      `SELECT token, action, symbol, request FROM outgoing WHERE account = ? AND action IN ('grid_action', 'bulk')
-       ORDER BY at`,
+      `SELECT at, token, action, symbol, request FROM outgoing
+       WHERE account = ? AND action IN (SELECT value FROM json_each(?)) ORDER BY at`,
     )
-      .all(account)
-      .map((row) => ({ ...row, request: JSON.parse(row.request) }));
+      .all(account, JSON.stringify(actions))
+      .map((row) => ({ ...row, request: JSON.parse(row.request) }) as unknown as Bundle);
   }
 
   /**

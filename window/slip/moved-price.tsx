@@ -9,6 +9,14 @@ import type { SlipPreview } from "./preview.ts";
 /** Prices always move a little; so many spreads away, the figures on the slip are another order's. */
 const MOVED_SPREADS = 5;
 
+const MARKET_ORDER = /^(BUY|SELL) MARKET\b/;
+
+interface SlipMovedPriceProps {
+  preview: SlipPreview;
+  units: SlipUnits;
+  account?: string;
+}
+
 type Quote = Pick<ToolAnswer<"get_symbol_info">, "bid" | "ask">;
 
 /** The price at which an order at the market would go now, and its loss at the stop, once the price has moved on. */
@@ -16,7 +24,7 @@ export function movedPrice(
   { order = "", entry_price: entry, sl, value_per_1_price_move: value }: SlipPreview,
   { bid, ask }: Quote,
 ): { price: number; atStop?: number } | undefined {
-  const [, side] = /^(BUY|SELL) MARKET\b/.exec(order) ?? [];
+  const [, side] = MARKET_ORDER.exec(order) ?? [];
   if (!side || typeof entry !== "number" || !(bid > 0 && ask > 0)) return undefined;
   const price = side === "BUY" ? ask : bid;
   if (!(Math.abs(price - entry) > MOVED_SPREADS * (ask - bid))) return undefined;
@@ -25,16 +33,8 @@ export function movedPrice(
 }
 
 /** Says that an order at the market would no longer go at the price on its slip. */
-export function SlipMovedPrice({
-  preview,
-  units,
-  account,
-}: {
-  preview: SlipPreview;
-  units: SlipUnits;
-  account?: string;
-}) {
-  const symbol = /\bMARKET\b/.test(preview.order ?? "") ? newOrderSymbol(preview.order) : undefined;
+export function SlipMovedPrice({ preview, units, account }: SlipMovedPriceProps) {
+  const symbol = MARKET_ORDER.test(preview.order ?? "") ? newOrderSymbol(preview.order) : undefined;
   const { data, stale } = useTool("get_symbol_info", { symbol: symbol ?? "", account }, 1000, Boolean(symbol));
   const moved = data && !stale ? movedPrice(preview, data) : undefined;
   if (!moved) return null;

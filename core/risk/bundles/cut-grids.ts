@@ -1,4 +1,5 @@
 import { errorText } from "../../../shared/error-text.ts";
+import type { TradingAccount } from "../../accounts/trading-account.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { asProgram } from "../../call/call.ts";
 import { daysSince, findOrder, foundTickets } from "../../desks/find-order.ts";
@@ -30,6 +31,27 @@ export interface CutChanges {
 /** The tokens of bundles that their user is being told of. */
 const telling = new Set<string>();
 
+/** Tells of each bundle that the program's end has cut short, one after another and each only once. */
+async function tellEach<Bundle extends { token: string }>(
+  { log }: Runtime,
+  { key, guard }: TradingAccount,
+  bundles: readonly Bundle[],
+  tell: (bundle: Bundle) => Promise<void>,
+): Promise<void> {
+  // The guard knows the bundles that it sends itself.
+  const cut = bundles.filter(({ token }) => !telling.has(token) && !guard.previews.wasConfirmed(token));
+  for (const { token } of cut) telling.add(token);
+  for (const bundle of cut) {
+    try {
+      await tell(bundle);
+    } catch (error) {
+      log(`could not tell what was cut short (${key}):`, errorText(error));
+    } finally {
+      telling.delete(bundle.token);
+    }
+  }
+}
+
 /**
  * Tells the user of each grid that the program's end has cut short, as soon as the account's terminal can say what went.
  * Nothing more of it is sent: the prices are others by now.
@@ -37,54 +59,37 @@ const telling = new Set<string>();
 export async function tellCutGrids(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  // The guard knows the grids that it sends itself.
-  const isCut = ({ token }: { token: string }) => !telling.has(token) && !known.guard.previews.wasConfirmed(token);
-  for (const { token, at, symbol, request } of rt.audit.grids(account).filter(isCut)) {
-    telling.add(token);
-    try {
-      const { grid_id, orders, basket } = request;
-      const comment = gridComment(grid_id);
-      const days = daysSince(at, Date.now());
-      const found = await findOrder(known.broker, { symbol, comment, days, expected: orders });
-      // The terminal has lost its broker: it is asked again once that is back.
-      if (!found) continue;
-      const sent = foundTickets(found).length;
-      const waiting = found.orders.length;
-      const isOpen = waiting + found.positions.length > 0;
-      const unsetTarget = isOpen && !(await isWatched(known.broker, grid_id)) ? basket : undefined;
-      if (sent === orders && unsetTarget === undefined) {
-        rt.audit.arrived(token);
-        continue;
-      }
-      const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget };
-      await rt.hooks.onGridCut(cut);
-      const detail = { error: "the program ended while it sent this grid", ...cut };
-      asProgram(() => rt.audit.record("failed", { token, action: "grid", symbol, request, detail, account }));
-    } catch (error) {
-      rt.log(`could not tell what went of a grid (${account}):`, errorText(error));
-    } finally {
-      telling.delete(token);
+  await tellEach(rt, known, rt.audit.grids(account), async ({ token, at, symbol, request }) => {
+    const { grid_id, orders, basket } = request;
+    const comment = gridComment(grid_id);
+    const days = daysSince(at, Date.now());
+    const found = await findOrder(known.broker, { symbol, comment, days, expected: orders });
+    // The terminal has lost its broker: it is asked again once that is back.
+    if (!found) return;
+    const sent = foundTickets(found).length;
+    const waiting = found.orders.length;
+    const isOpen = waiting + found.positions.length > 0;
+    const unsetTarget = isOpen && !(await isWatched(known.broker, grid_id)) ? basket : undefined;
+    if (sent === orders && unsetTarget === undefined) {
+      rt.audit.arrived(token);
+      return;
     }
-  }
+    const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget };
+    await rt.hooks.onGridCut(cut);
+    const detail = { error: "the program ended while it sent this grid", ...cut };
+    asProgram(() => rt.audit.record("failed", { token, action: "grid", symbol, request, detail, account }));
+  });
 }
 
 /** Tells the user of each closing or change of several entries that the program's end has cut short. */
 export async function tellCutChanges(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  for (const { token, action, symbol, request } of rt.audit.changes(account)) {
-    if (telling.has(token) || known.guard.previews.wasConfirmed(token)) continue;
-    telling.add(token);
-    try {
-      await rt.hooks.onChangesCut({ account, symbol, ofGrid: action === "grid_action" });
-      const detail = { error: "the program ended while it made these changes" };
-      asProgram(() => rt.audit.record("failed", { token, action, symbol, request, detail, account }));
-    } catch (error) {
-      rt.log(`could not tell of changes that were cut short (${account}):`, errorText(error));
-    } finally {
-      telling.delete(token);
-    }
-  }
+  await tellEach(rt, known, rt.audit.changes(account), async ({ token, action, symbol, request }) => {
+    await rt.hooks.onChangesCut({ account, symbol, ofGrid: action === "grid_action" });
+    const detail = { error: "the program ended while it made these changes" };
+    asProgram(() => rt.audit.record("failed", { token, action, symbol, request, detail, account }));
+  });
 }
 
 const isWatched = async (broker: Broker, gridId: number): Promise<boolean> =>
