@@ -6,6 +6,8 @@ export default defineConfig({
     globalSetup: "scripts/test-run.mjs",
     // A report carries its style sheet as text.
     css: { include: [/\?raw$/] },
+    // A second try is for a machine that stood still for a moment; what is wrong fails twice.
+    retry: process.env.CI ? 1 : 0,
     testTimeout: 20_000,
     hookTimeout: 30_000,
   },

@@ -147,8 +147,9 @@ describe("orders that this program watches", () => {
     ],
     ["a refusal", { refuse: "socket timeout in the EA's own words" }, "failed", " gagal"],
   ] as const)("that meet %s end as what became of them", async (_, fault, status, title) => {
-    await start("1.23");
-    Object.assign(core.rt.accounts.get(ACCOUNT)!.guard.opts, { lostMs: 50 });
+    await start("1.23", { terminal: { reconnectEvery: 20 } });
+    // The search for the order lasts five such pauses; the terminal must be back by then, on a busy computer too.
+    Object.assign(core.rt.accounts.get(ACCOUNT)!.guard.opts, { lostMs: 400 });
     const id = add({ type: "price_above", level: 1 });
     terminal.fault("trade", { ...fault, match: ({ dry }) => dry === "0" });
     await pass();
