@@ -192,7 +192,7 @@ describe("a bracket by risk", () => {
     const idea = { ...IDEA, account: "2", tps: [4010, 4020, 4030], risk_usd: 1000 };
     const { sizing, legs } = await core.call("place_bracket_order", idea);
     expect(sizing).toMatchObject({ risk_money: 100_000, capped: expect.stringContaining("2 USD of risk per order") });
-    expect(sizing.loss_at_stop).toBeLessThanOrEqual(600);
+    expect(sizing.loss_at_stop).toBeLessThanOrEqual(200);
     expect(legs).toMatchObject([{ sent: true }, { sent: true }, { sent: true }]);
   });
 });

@@ -1,9 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
-import type { Side, TradeReply } from "../bridge/records.ts";
+import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
@@ -11,8 +12,10 @@ import { distanceProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
+import { riskProblems } from "./loss.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
+import { entryPrice } from "./previews/new-order.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
 export interface BracketRequest {
@@ -159,7 +162,18 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
     const facts = { limit: "max_orders_per_hour", n, sent, most: maxSent } as const;
     throw guard.refusal(asked, symbol, [because("targets_hour_full", facts)]);
   }
+  const risky = await wholeRiskProblems(guard, request, info);
+  if (risky.length > 0) throw guard.refusal(asked, symbol, risky);
   return splitLot(request.volume, n, volume_step);
+}
+
+/** The targets share one entry and one stop, so the limit on risk holds for all of them together. */
+async function wholeRiskProblems(guard: TradeGuard, request: BracketRequest, info: SymbolInfo): Promise<Reason[]> {
+  const { type = "market", volume, sl } = request;
+  const entry = entryPrice({ ...request, type }, info);
+  if (guard.limits.max_risk_per_trade_usd === null || !entry) return [];
+  const { currency } = await guard.broker.checked.getAccount();
+  return riskProblems(guard.limits, currency, info, { volume, entry, sl });
 }
 
 /** Sets the break-even rule on every opened position, and answers for which ones that failed, and why. */

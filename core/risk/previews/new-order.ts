@@ -125,7 +125,10 @@ async function dayOf(guard: TradeGuard, serverTime: number, positions: Position[
 }
 
 /** Where the order would enter. 0 for a pending order without its price, which is refused anyway. */
-function entryPrice(order: NewOrder, info: SymbolInfo): number {
+export function entryPrice(
+  order: Pick<NewOrder, "type" | "side" | "price" | "limit_price">,
+  info: Pick<SymbolInfo, "bid" | "ask">,
+): number {
   if (order.type === "market") return order.side === "BUY" ? info.ask : info.bid;
   return (order.type === "stop_limit" ? order.limit_price : order.price) ?? 0;
 }
