@@ -265,7 +265,10 @@ describe("conditional orders", () => {
     [{ tp: 4010 }, "needs its tp above that level"],
     [{ type: "limit", price: 3990 }, "a BUY at 3990 needs its sl below that price"],
     [{ volume: 2 }, "above the limit of 1 lot"],
+    [{ sl: 3990 }, "loss at the stop is 200 USD; the limit is 150 USD per order"],
+    [{ sl: 3990, type: "limit", price: 4006 }, "loss at the stop is 160 USD"],
   ])("%j is refused", async (given, text) => {
+    core.rt.resolve("1").guard.limits.max_risk_per_trade_usd = 150;
     await expect(core.call("set_conditional_order", { ...BREAKOUT, ...given })).rejects.toThrow(text);
     expect(await orders()).toEqual([]);
   });
