@@ -18,7 +18,7 @@ import {
 } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { type DayResult, dailyLossProblems, dayResult, riskProblems } from "../loss.ts";
+import { type DayResult, dailyLossProblems, dayLossAtStop, dayResult, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { timing } from "../timing.ts";
@@ -99,14 +99,19 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
 
   const request = openRequest(guard, order, symbol, account.server_time);
   if (quick) await refuseUnmarked(guard, request, symbol);
+  const ofOrder = orderFigures(order, entry, info);
+  const warnings = order.sl ? [] : [because("no_stop_loss")];
+  if (day && ofOrder.loss_if_sl !== null) {
+    warnings.push(...dayLossAtStop(limits, account.currency, day, -ofOrder.loss_if_sl));
+  }
   const broker_check: BrokerCheck = quick ? "skipped" : await brokerCheck(guard, request, symbol);
   const figures = {
     order: `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`,
     ...(type === "stop_limit" && { trigger_price: order.price }),
     ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
-    ...orderFigures(order, entry, info),
-    ...remarks("warnings", [...(order.sl ? [] : [because("no_stop_loss")]), ...when.warnings]),
+    ...ofOrder,
+    ...remarks("warnings", [...warnings, ...when.warnings]),
     entries_after: `${entries.count + 1} of ${most}`,
     broker_check,
   };
