@@ -314,7 +314,6 @@ export const marketTrading = {
   Hitung: "Work out",
   "Pakai {lot} lot": "Use {lot} lot",
   "Rugi harian maks.": "Max daily loss",
-  "Sisa rugi harian": "Daily loss left",
   "Tidak dibatasi": "Not limited",
   "Risiko per order maks.": "Max risk per order",
   "Trading di EA": "Trading in the EA",
