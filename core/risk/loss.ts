@@ -95,6 +95,12 @@ export function dailyLossProblems(limits: RiskLimits, currency: string, day: Day
   return [because("day_loss_reached", { ...reached, closed: usd(day.realized), floating: usd(day.floating) })];
 }
 
+/** How many orders that each lose so much at once, in the account's currency, go out before the day's limit is reached. */
+export function ordersInDay({ max_daily_loss_usd: most }: RiskLimits, currency: string, day: DayResult, each: number) {
+  if (most === null) return Number.POSITIVE_INFINITY;
+  return Math.ceil((most * (unitsPerUsd(currency) ?? Number.NaN) + day.total) / each);
+}
+
 /** Told of an order that the day still has room for, though not for the loss at its stop. In the account's currency. */
 export function dayLossAtStop(
   { max_daily_loss_usd: most }: RiskLimits,

@@ -18,7 +18,7 @@ import {
 } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { type DayResult, dailyLossProblems, dayLossAtStop, dayResult, riskProblems } from "../loss.ts";
+import { type DayResult, dailyLossProblems, dayLossAtStop, dayResult, ordersInDay, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { timing } from "../timing.ts";
@@ -46,8 +46,10 @@ const DEFAULT_COMMENT = "zuvara-test";
 /** What a full check of a quick order found; it also covers the orders that follow within a moment. */
 export interface QuickCheck {
   info: SymbolInfo;
-  /** Entries that were free. */
-  free: number;
+  /** The most lots of an order that it covers. */
+  volume: number;
+  /** How many orders it covers: the entries that were free, and no more than the day bears of their spreads. */
+  covers: number;
   /** How many orders the guard had sent when the check began. */
   opens: number;
 }
@@ -115,7 +117,8 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     entries_after: `${entries.count + 1} of ${most}`,
     broker_check,
   };
-  const check: QuickCheck = { info, free: most - entries.count, opens };
+  const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
+  const check: QuickCheck = { info, volume, covers: Math.min(most - entries.count, inDay), opens };
   return { request, symbol, figures, check };
 }
 
