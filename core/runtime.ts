@@ -12,6 +12,7 @@ import type { Question, Rules } from "./call/may.ts";
 import type { AppConfig } from "./config.ts";
 import type { CutChanges, CutGrid } from "./risk/bundles/cut-grids.ts";
 import type { ConfirmResult } from "./risk/confirm.ts";
+import type { CutBracket } from "./risk/cut-brackets.ts";
 import type { TradeGuard } from "./risk/guard.ts";
 import type { RiskFile } from "./risk/limits.ts";
 import type { OrderMagic } from "./risk/magic.ts";
@@ -61,6 +62,8 @@ export interface RuntimeHooks {
   onBundleProgress: (progress: BundleProgress) => void;
   /** The program ended while it sent this grid. Answers once its user has been told. */
   onGridCut: (grid: CutGrid) => Promise<void>;
+  /** The same for an entry with several targets. */
+  onBracketCut: (bracket: CutBracket) => Promise<void>;
   /** The same for changes to several entries at once. */
   onChangesCut: (changes: CutChanges) => Promise<void>;
   /** Asks the user, and notes what is about to change. Fails when the user says no. */
