@@ -5,9 +5,6 @@ import { foundTickets, lookOnce, type Search } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
-/** When the broker's clock moves to summer time, earlier deals keep their old hour and look this much older. */
-const CLOCK_CHANGE_S = 3600;
-
 /** The tickets of the conditional orders that are known to have been sent. */
 export const ordersOfRows = (rt: Runtime, account: string | null): number[] =>
   rt.automations
@@ -29,7 +26,7 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
   // These reads fail on an impossible figure; the order is then not armed again.
   const broker = rt.account().broker.checked;
   const { server_time } = await broker.getAccount();
-  const since = server_time - (now - Date.parse(row.created_at)) / 1000 - CLOCK_CHANGE_S;
+  const since = server_time - (now - Date.parse(row.created_at)) / 1000;
   const found = await lookOnce(broker, searchFor(rt, row, since));
   if (!(await hasItsBroker(broker))) throw new LineError();
   return foundTickets(found).length > 0;
