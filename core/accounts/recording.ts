@@ -5,8 +5,6 @@ import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
 
 const TOLD_ALERTS = 200;
-/** How far the time of an alert and that of its event may lie apart. */
-const SAME_ALERT_S = 60;
 
 /** Gives this account the rows that were stored before accounts were told apart. */
 export function claimOldRows(rt: Runtime, account: string): void {
@@ -46,13 +44,11 @@ export async function recoverAlerts(rt: Runtime, account: string, heard: number 
   try {
     const fired = (await broker.listAlerts()).filter(({ state, changed }) => state === "fired" && changed >= since);
     if (fired.length === 0) return;
-    const sinceUnix = Math.min(...fired.map(({ changed }) => changed)) - SAME_ALERT_S;
+    // Leave out earlier alerts: an expert may number its alerts anew, and an older one then had the same number.
+    const sinceUnix = Math.min(...fired.map(({ changed }) => changed)) - CLOCK_CHANGE_S;
     const known = rt.events.recent({ kind: "alert", account, sinceUnix, limit: TOLD_ALERTS }).map(({ data }) => data);
     for (const { id, kind, symbol, threshold, current: value, changed: time } of fired) {
-      // An expert may number its alerts anew, and an older one then had the same number.
-      const isSame = (event: (typeof known)[number]) =>
-        event.id === id && event.threshold === threshold && Math.abs(Number(event.time) - time) <= SAME_ALERT_S;
-      if (known.some(isSame)) continue;
+      if (known.some((event) => event.id === id && event.threshold === threshold)) continue;
       const event = { event: "alert", time, id, kind, symbol, threshold, value };
       if (heard === null) rt.events.addPushed(event, account);
       else rt.bridge.tellEvent(account, event);
