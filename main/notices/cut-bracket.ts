@@ -18,7 +18,7 @@ function question({ symbol, targets, rule }: CutBracket, whose: string | undefin
   const detail = [
     t("ZUV tertutup saat mengirim entry ini."),
     targets.map(targetText).join("\n"),
-    rule === "set" && t("Aturan break-even yang diminta belum sempat terpasang. ZUV memasangnya sekarang."),
+    rule === "set" && t("Aturan break-even yang diminta belum sempat terpasang. ZUV baru saja memasangnya."),
     rule === "missing" && t("Aturan break-even yang diminta tidak terpasang: SL tidak pindah sendiri ke harga entry."),
   ];
   return {

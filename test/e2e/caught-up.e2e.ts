@@ -80,7 +80,7 @@ test("an entry with several targets that was cut short by a kill is told, and ge
   const { page: next } = await openProgram(dataDir);
   const told = next.getByRole("alertdialog", { name: "Pengiriman entry XAUUSD terputus" });
   await told.getByText(/(posisinya terbuka\.\s+Target .*){2}tidak terkirim/).waitFor();
-  await told.getByText("ZUV memasangnya sekarang").waitFor();
+  await told.getByText("ZUV baru saja memasangnya").waitFor();
   expect([...terminal.expert.autos.keys()]).toEqual([...positions.keys()]);
   await told.getByRole("button", { name: "Lihat posisi" }).click();
   expect(positions.size).toBe(2);

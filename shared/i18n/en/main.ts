@@ -55,8 +55,8 @@ export const main = {
   "Target {tp}: sudah ditutup atau dibatalkan.": "Target {tp}: closed or cancelled by now.",
   "Target {tp}: tidak terkirim, dan ZUV tidak mengirimnya lagi.":
     "Target {tp}: not sent, and ZUV doesn't send it any more.",
-  "Aturan break-even yang diminta belum sempat terpasang. ZUV memasangnya sekarang.":
-    "The break-even rule that was asked for hadn't been set yet. ZUV has set it now.",
+  "Aturan break-even yang diminta belum sempat terpasang. ZUV baru saja memasangnya.":
+    "The break-even rule that was asked for hadn't been set yet. ZUV has just set it.",
   "Aturan break-even yang diminta tidak terpasang: SL tidak pindah sendiri ke harga entry.":
     "The break-even rule that was asked for isn't set: the SL doesn't move to the entry price by itself.",
   "{text} Akun {label}.": "{text} Account {label}.",
