@@ -213,7 +213,7 @@ test("after a kill the broker says what became of what was being sent", async ()
   }
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
   const { ticket } = terminal.open({ ...order, comment: "pantau#1:1" });
-  terminal.open({ ...order, comment: "pantau#1:2", time: serverTime - 7200 });
+  terminal.open({ ...order, comment: "pantau#1:2", time: serverTime - 3600 });
   await desk.tick();
   expect(watches.findings.ofRound(actions[0].round_id)).toMatchObject([
     { status: "sent", ticket, lot: 0.01 },

@@ -8,7 +8,6 @@ const DOWN = null;
 test.each([
   ["shows at the sixth look", [[], [], [], [], [], [position(1)]], [1]],
   ["is absent at all six", [[], [], [], [], [], [], [position(1)]], []],
-  ["filled just after the broker's clock had gone back", [[position(1, 5000 - 3590)]], [1]],
   ["has an older namesake", Array(6).fill([position(1, 1000)]), []],
   ["was not there yet when the line went", [[], DOWN, DOWN, DOWN, DOWN, DOWN], undefined],
   ["lacked its second leg when the line went", [[position(1)], DOWN, DOWN, DOWN, DOWN, DOWN], undefined, 2],

@@ -1,11 +1,10 @@
 import type { Deal, PendingOrder, Position, Side } from "../bridge/records.ts";
 import type { AccountReads } from "../broker/broker.ts";
 import { hasItsBroker } from "../broker/line.ts";
-import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { lookUntil } from "./looks.ts";
 
-/** How far times may be off: a terminal only estimates its broker's clock, and that may have changed since. */
-const CLOCK_SLACK_SEC = CLOCK_CHANGE_S + 120;
+/** How far times may be off: a terminal only estimates its broker's clock. */
+const CLOCK_SLACK_SEC = 120;
 
 export interface FoundOrder {
   orders: PendingOrder[];
