@@ -458,6 +458,7 @@ export const screensFrame = {
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih bisa terkirim: matikan Algo Trading di MT5 itu.":
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there may still be sent: switch Algo Trading off in that MT5.",
   "Dijeda oleh AI": "Paused by an AI",
+  "Dijeda oleh {ai}": "Paused by {ai}",
   "Dijeda oleh Anda": "Paused by you",
   "AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.":
     "The AI in the Terminal, Claude and AI Chat cannot make or send orders until they are resumed. Your own clicks still work.",
