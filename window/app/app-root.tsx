@@ -27,8 +27,9 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
-import { LanguageBanner, RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
+import { RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
+import { NewLanguage } from "./frame/new-language.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
 import { TopBar } from "./frame/top-bar.tsx";
@@ -131,6 +132,7 @@ export function AppRoot() {
           <AlertMonitor />
           <AlertToasts />
           <TakeBack />
+          <NewLanguage />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
             <button
@@ -165,7 +167,6 @@ export function AppRoot() {
                   className={screen.fills ? "screen screen-fill" : "screen"}
                   {...screen.ai}
                 >
-                  <LanguageBanner />
                   <StorageBanner />
                   <RefusedTerminalBanner />
                   <UpdateBanner />

@@ -26,7 +26,7 @@ export function ThemeSetting() {
   );
 }
 
-/** The window loads anew in the new language; see `LanguageBanner`. */
+/** The window loads anew in the new language; see `NewLanguage`. */
 export function LanguageSetting() {
   const { view, save } = useSettings();
   const language = view?.language ?? "id";

@@ -1,20 +1,17 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { z } from "zod";
-import { getLang, t } from "../../../shared/i18n/t.ts";
+import { t } from "../../../shared/i18n/t.ts";
 import { MAX_ACCOUNTS } from "../../../shared/settings.ts";
 import { maskLogin } from "../../account/account.ts";
 import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
-import { isWriting } from "../../base/data/call-tool.ts";
 import { useUpdateState } from "../../base/data/use-main-data.ts";
-import { useSetting } from "../../base/state/settings.ts";
 import { keepingTrouble } from "../../base/state/storage.ts";
 import { stored } from "../../base/state/stored.ts";
 import { AI_ALLOW, AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
-import { isUserBusy } from "../../base/widgets/layers.ts";
 import "./banners.css";
 
 const putOffVersion = stored("zuv.update.dismissed", z.string().optional(), undefined, { form: "word" });
@@ -72,35 +69,6 @@ export function StorageBanner() {
               "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.",
             )}
       </p>
-    </section>
-  );
-}
-
-const LANGUAGE_LOOK_MS = 200;
-
-/**
- * A page speaks the language that it was loaded in, so it loads anew for another one: an AI may have changed it while the
- * user reads an order's slip. It waits until nothing is taken out of their hands.
- */
-export function LanguageBanner() {
-  const chosen = useSetting("language", getLang());
-  const [waits, setWaits] = useState(false);
-  useEffect(() => {
-    if (chosen === getLang()) return;
-    const look = setInterval(() => {
-      if (isUserBusy() || isWriting()) return setWaits(true);
-      clearInterval(look);
-      windowApi.loadAnew();
-    }, LANGUAGE_LOOK_MS);
-    return () => {
-      clearInterval(look);
-      setWaits(false);
-    };
-  }, [chosen]);
-  if (!waits) return null;
-  return (
-    <section className="banner" role="status" {...AI_ALLOW}>
-      <p className="banner-text">{t("Bahasa berganti setelah yang sedang terbuka atau diketik selesai.")}</p>
     </section>
   );
 }
