@@ -1,4 +1,4 @@
-import type { MouseEvent } from "react";
+import type { KeyboardEvent, MouseEvent } from "react";
 import { pressOnce } from "./keys.ts";
 
 /** Whether the latest press fell on a disabled button, and how many did right before it. */
@@ -13,14 +13,35 @@ globalThis.document?.addEventListener(
   true,
 );
 
+/** As long as two clicks count as a double one. */
+const DOUBLE_MS = 500;
+const PRESSES = ["Enter", " "];
+
+/** Whether the latest key was the same Enter or Space again, with no other key between: a double click's like. */
+let keyDoubled = false;
+let lastKey = { key: "", at: 0 };
+globalThis.document?.addEventListener(
+  "keydown",
+  ({ key, repeat, timeStamp: at }) => {
+    if (repeat) return;
+    keyDoubled = PRESSES.includes(key) && key === lastKey.key && at - lastKey.at < DOUBLE_MS;
+    lastKey = { key, at };
+  },
+  true,
+);
+
 /**
  * Spread it on a button, or on a row of them, whose press puts another button in its place: the next row's, or the yes to
- * its own question. Neither the second half of a double click nor an Enter that is held down presses that one.
+ * its own question. Neither the second half of a double click or of a key pressed twice, nor an Enter that is held down,
+ * presses that one.
  */
 export const SINGLE_PRESS = {
   onClickCapture(event: MouseEvent): void {
     // Presses while the button was still disabled did nothing, so they don't count as the first of a double click.
     if (event.detail > 1 + idlePresses) event.stopPropagation();
   },
-  onKeyDown: pressOnce,
+  onKeyDown(event: KeyboardEvent): void {
+    pressOnce(event);
+    if (keyDoubled && event.target instanceof HTMLButtonElement) event.preventDefault();
+  },
 };
