@@ -44,7 +44,7 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await rest();
   await keyboard.press("Enter");
   await said("Sending…").waitFor();
-  await expect.poll(() => slipOf(page).evaluate((slip) => slip === document.activeElement)).toBe(true);
+  await page.locator(".slip:focus").waitFor();
   await said(/Sent to the broker.*0\.01 lots filled at 2,350\.20/).waitFor();
   answer();
   await keyboard.press("Escape");
@@ -57,7 +57,7 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await keyboard.press("Control+l");
   await page.getByRole("dialog", { name: "ZUV is locked" }).waitFor();
   await keyboard.type("482915");
-  await expect.poll(() => slipOf(page).evaluate((slip) => slip === document.activeElement)).toBe(true);
+  await page.locator(".slip:focus").waitFor();
   await keyboard.press("Enter");
   await keyboard.press("Escape");
   expect(terminal.sent).toBe(sent);
@@ -70,15 +70,18 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await said("MT5 has lost its broker's server").waitFor();
 });
 
+const LOOK = `(({ borderStyle, backgroundColor }) => [borderStyle, backgroundColor])(
+  getComputedStyle(document.querySelector("[role=switch]")))`;
+
 test("in high contrast a switch is still there, and shows whether it is on", async () => {
   const { page } = await openRoad();
   await page.emulateMedia({ forcedColors: "active" });
   await page.evaluate('location.hash = "/pengaturan/notifikasi"');
-  const on = page.getByRole("switch").first();
-  const look = () => on.evaluate((it) => [getComputedStyle(it).borderStyle, getComputedStyle(it).backgroundColor]);
-  await on.check();
-  const checked = await look();
-  await on.uncheck();
-  expect(checked[0]).toBe("solid");
-  expect(await look()).not.toEqual(checked);
+  const toggle = page.getByRole("switch").first();
+  const look = () => page.evaluate<string[]>(LOOK);
+  await toggle.check();
+  const on = await look();
+  await toggle.uncheck();
+  expect(on[0]).toBe("solid");
+  expect(await look()).not.toEqual(on);
 });

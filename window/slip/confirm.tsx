@@ -17,6 +17,10 @@ export function confirmLabel({ mode, legs }: SlipPreview, account: string | unde
   return live ? t("Kirim order") : t("Validasi order");
 }
 
+/** "Cancel" beside an order that is to be cancelled could be taken for the yes. */
+const declineLabel = ({ order }: SlipPreview): string =>
+  order?.startsWith("CANCEL ") ? t("Jangan batalkan") : t("Batal");
+
 function consequence({ mode }: SlipPreview, account: AccountView | undefined): string {
   if (mode !== "LIVE") return t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.");
   // On a demo account nothing warns of real money: users would learn to overlook the warning where it is true.
@@ -93,7 +97,7 @@ export function SlipConfirm({ phase, account, label, userOnly, offered, onConfir
       {/* The next question may take this one's place: a double click answers only one. */}
       <div className="slip-answers" {...SINGLE_PRESS}>
         <Button disabled={sending && !late} onClick={onCancel}>
-          {late ? t("Tutup") : t("Batal")}
+          {late ? t("Tutup") : declineLabel(preview)}
         </Button>
         <Button
           kind="main"

@@ -249,6 +249,7 @@ export const marketTrading = {
   "Kirim ke {account}": "Send to {account}",
   "Validasi di {account}": "Validate on {account}",
   "Kirim order": "Send order",
+  "Jangan batalkan": "Do not cancel",
   "Validasi order": "Validate order",
   "Terkirim ke broker": "Sent to the broker",
   "Divalidasi broker, tidak dikirim": "Validated by the broker, not sent",
