@@ -32,7 +32,6 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await said("nothing is sent").waitFor();
   await rest();
   await keyboard.press("Enter");
-  await rest();
   await page.getByRole("alert").getByRole("button", { name: "Enable LIVE" }).press("Enter");
   await said("every order really goes to the broker").waitFor();
   expect(await focused.textContent()).toBe("Back to simulation");
@@ -40,9 +39,7 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await page.evaluate('location.hash = "/order"');
   await page.getByLabel("Lot", { exact: true }).press("Enter");
   const answer = terminal.fault("trade", { delay: 1000, match: ({ dry }) => dry === "0" });
-  await slipOf(page).locator(".slip-send:enabled").focus();
-  await rest();
-  await keyboard.press("Enter");
+  await slipOf(page).locator(".slip-send:enabled").press("Enter");
   await said("Sending…").waitFor();
   await page.locator(".slip:focus").waitFor();
   await said(/Sent to the broker.*0\.01 lots filled at 2,350\.20/).waitFor();

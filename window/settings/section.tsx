@@ -72,7 +72,9 @@ interface SettingsAnswersProps {
 export function SettingsAnswers({ yes, className, disabled, onYes, onCancel }: SettingsAnswersProps) {
   return (
     <div className="settings-actions" {...SINGLE_PRESS}>
-      <Button onClick={onCancel}>{t("Batal")}</Button>
+      <Button data-autofocus onClick={onCancel}>
+        {t("Batal")}
+      </Button>
       <Button kind="main" className={className} disabled={disabled} onClick={onYes}>
         {yes}
       </Button>
@@ -83,7 +85,7 @@ export function SettingsAnswers({ yes, className, disabled, onYes, onCancel }: S
 /** A question under the control that raised it. The keyboard goes to its no, and back to that control at the end. */
 export function SettingsQuestion({ children, ...answers }: SettingsAnswersProps & { children: ReactNode }) {
   const box = useRef<HTMLDivElement>(null);
-  useBorrowedFocus(box, "button");
+  useBorrowedFocus(box, "[data-autofocus]");
   return (
     <div ref={box} role="alert" className="settings-question">
       <p>{children}</p>

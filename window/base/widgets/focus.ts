@@ -30,16 +30,21 @@ export function pathOf(element: Element | null): Element[] {
   return path;
 }
 
+function takesFocus(element: Element, options?: FocusOptions): boolean {
+  if (element.isConnected && (element instanceof HTMLElement || element instanceof SVGElement)) element.focus(options);
+  return document.activeElement === element;
+}
+
 /**
  * Gives the focus back to the first on the path that can take it. A row closes with its position, and a button may be off
  * until the broker answers: from what stands around them the next Tab goes on, not from the top of the page.
  */
-export function focusAlong(path: readonly Element[]): void {
-  for (const [at, element] of path.entries()) {
-    if (!(element instanceof HTMLElement && element.isConnected)) continue;
-    element.focus({ preventScroll: at > 0 });
-    if (document.activeElement === element) return;
-  }
+export function focusAlong([element, ...around]: readonly Element[]): void {
+  if (!element || takesFocus(element)) return;
+  // A form that closes at the same time may know a better place.
+  setTimeout(() => {
+    if (document.activeElement === document.body) around.some((place) => takesFocus(place, { preventScroll: true }));
+  });
 }
 
 /**

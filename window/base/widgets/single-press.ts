@@ -1,6 +1,17 @@
 import type { KeyboardEvent, MouseEvent } from "react";
 import { pressOnce } from "./keys.ts";
 
+/** As long as two clicks count as a double one. */
+const DOUBLE_MS = 500;
+const PRESSES = ["Enter", " "];
+
+/**
+ * Whether the latest key was the same Enter or Space again, as the second half of a double click is, on the same button or
+ * on one that took the focus by itself.
+ */
+let keyDoubled = false;
+let lastKey: Pick<globalThis.KeyboardEvent, "key" | "target" | "timeStamp"> | undefined;
+
 /** Whether the latest press fell on a disabled button, and how many did right before it. */
 let onDisabled = false;
 let idlePresses = 0;
@@ -9,23 +20,19 @@ globalThis.document?.addEventListener(
   ({ target }) => {
     idlePresses = onDisabled ? idlePresses + 1 : 0;
     onDisabled = target instanceof Element && target.closest(":disabled") !== null;
+    lastKey = undefined;
   },
   true,
 );
 
-/** As long as two clicks count as a double one. */
-const DOUBLE_MS = 500;
-const PRESSES = ["Enter", " "];
-
-/** Whether the latest key was the same Enter or Space again, with no other key between: a double click's like. */
-let keyDoubled = false;
-let lastKey = { key: "", at: 0 };
 globalThis.document?.addEventListener(
   "keydown",
-  ({ key, repeat, timeStamp: at }) => {
+  ({ key, target, timeStamp, repeat }) => {
     if (repeat) return;
-    keyDoubled = PRESSES.includes(key) && key === lastKey.key && at - lastKey.at < DOUBLE_MS;
-    lastKey = { key, at };
+    const again = PRESSES.includes(key) && key === lastKey?.key && timeStamp - lastKey.timeStamp < DOUBLE_MS;
+    const unmoved = target === lastKey?.target || (target instanceof Element && target.matches("[data-autofocus]"));
+    keyDoubled = again && unmoved;
+    lastKey = { key, target, timeStamp };
   },
   true,
 );
