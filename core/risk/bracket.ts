@@ -2,12 +2,13 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
+import { directionOf } from "../analysis/positions.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
-import { distanceProblems } from "./distances.ts";
+import { distanceProblems, unreachedProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
@@ -141,7 +142,13 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
   const { volume_step, volume_min } = info;
   // Check the break-even distances before any order leaves: positions would be open without their rule otherwise.
   const { be_trigger, be_offset } = request;
-  const problems = distanceProblems(info, { be_trigger, be_offset });
+  const { side, type = "market", price, tps } = request;
+  const entry = (type === "market" ? undefined : price) ?? (side === "BUY" ? info.ask : info.bid);
+  const away = Math.max(...tps.map((tp) => directionOf(side) * (tp - entry)));
+  const problems = [
+    ...distanceProblems(info, { be_trigger, be_offset }),
+    ...unreachedProblems(info, away, { be_trigger }),
+  ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
   const share = floorToStep(request.volume / n, volume_step);
   if (!(share >= volume_min - EPS)) {

@@ -1,10 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
-import { because, Refusal, toAi } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
-import type { TradeReply, TradeRequest } from "../bridge/records.ts";
+import type { TradeReply } from "../bridge/records.ts";
 import { sleptSince } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -12,7 +12,10 @@ import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
-import { recheckChange, recheckOpen } from "./recheck.ts";
+import { recheckAgreed, recheckChange, recheckOpen } from "./recheck.ts";
+
+/** The broker's codes for a volume, a price and a stop that are not valid. */
+const OVERTAKEN = [10014, 10015, 10016];
 
 export type ConfirmResult = Confirmed<TradeReply>;
 
@@ -52,7 +55,7 @@ export async function confirmNow(
   refuseStopped();
   if (guard.now() > preview.expiresAt) refuseFor([guard.expired()], ["token expired"]);
   refuseFor(accountProblems(guard, preview.account));
-  const problems = await recheck(guard, request, checked).catch((error) => {
+  const problems = await recheck(guard, preview, checked).catch((error) => {
     guard.auditSafe("failed", { ...row, detail: problemOf(error) });
     throw error;
   });
@@ -73,11 +76,14 @@ function accountProblems(guard: TradeGuard, previewed: string | undefined): Reas
   ];
 }
 
-async function recheck(guard: TradeGuard, request: TradeRequest, checked: QuickCheck | undefined): Promise<Reason[]> {
+async function recheck(guard: TradeGuard, preview: StoredPreview, checked: QuickCheck | undefined): Promise<Reason[]> {
+  const { request } = preview;
   // The check of a quick order covers as many orders as there were free entries. Every order sent since then counts.
   const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.free;
   let problems: Reason[] = [];
-  if (request.action === "open" && !isCovered) problems = await recheckOpen(guard, request);
+  if (request.action === "open" && !isCovered) {
+    problems = [...(await recheckOpen(guard, request)), ...(await recheckAgreed(guard, preview))];
+  }
   if (request.action === "modify" || request.action === "modify_order") problems = await recheckChange(guard, request);
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);
@@ -99,6 +105,13 @@ function withoutLog(cause: string): Pick<ConfirmResult, "audit_error" | "why"> {
   return { audit_error: toAi(reason), why: [reason] };
 }
 
+/** What passed at the preview and is no more valid was overtaken: by the price, or by another change of the position. */
+function outdated(error: unknown): unknown {
+  const why = reasonsOf(error);
+  const isOvertaken = why.some(({ facts }) => "retcode" in facts && OVERTAKEN.includes(Number(facts.retcode)));
+  return isOvertaken ? new Refusal([...why, because("preview_overtaken")]) : error;
+}
+
 async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
@@ -114,7 +127,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);
-    if (!lost) throw error;
+    if (!lost) throw outdated(error);
     if (opens) guard.sent.add();
     throw answerLost(error);
   }

@@ -91,6 +91,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(type === "stop_limit" ? limitPriceProblems(order) : []),
     ...levelProblems(info, { price: order.price, limit_price: order.limit_price, sl: order.sl, tp: order.tp }),
     ...(entry ? stopProblems(side, entry, order.sl, order.tp, info) : []),
+    ...(type === "market" ? insideSpreadProblems(order, info) : []),
     ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
     ...when.problems,
@@ -111,7 +112,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     broker_check,
   };
   const check: QuickCheck = { info, free: most - entries.count, opens };
-  return { request, symbol, figures, check };
+  return { request, symbol, figures, check, ...(type === "market" && { entry }) };
 }
 
 /** Without a daily limit the day's result is only shown, and a deal that can't be read stops nothing. */
@@ -142,6 +143,13 @@ function shapeProblems({ type, price, limit_price, expires_in_minutes }: NewOrde
 function elsewhereProblems({ type, price }: NewOrder, now: number, { point }: SymbolInfo, slippage: number): Reason[] {
   if (type !== "market" || !price || Math.abs(price - now) <= slippage * point + EPS) return [];
   return [because("market_order_elsewhere", { price, now })];
+}
+
+/** A stop between bid and ask would close the order as it opens; brokers call it an invalid one. */
+function insideSpreadProblems({ side, sl }: NewOrder, { bid, ask }: SymbolInfo): Reason[] {
+  if (!sl || sl < bid || sl > ask) return [];
+  if (side === "BUY") return sl < ask ? [because("level_above_price", { level: "SL", at: sl, price: bid, side })] : [];
+  return sl > bid ? [because("level_below_price", { level: "SL", at: sl, price: ask, side })] : [];
 }
 
 function limitPriceProblems({ side, price, limit_price }: NewOrder): Reason[] {

@@ -6,8 +6,8 @@ import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { positionRiskProblems } from "../change.ts";
-import { EPS, minimumProblems, stopProblems } from "../checks.ts";
-import { distanceProblems, levelProblems } from "../distances.ts";
+import { EPS, minimumProblems, stepProblems, stopProblems } from "../checks.ts";
+import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
@@ -23,6 +23,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   // Skip the check if the terminal gives no volume or minimum: the position must close, and the expert checks it.
   const isKnown = part !== undefined || volume > 0;
   const problems = isKnown && info.volume_min > 0 ? minimumProblems(info, volume) : [];
+  if (part !== undefined && part < position.volume - EPS) problems.push(...stepProblems(info, part));
   if (volume > position.volume + EPS) {
     problems.unshift(because("volume_above_position", { volume, held: position.volume }));
   }
@@ -130,7 +131,11 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
   const position = await ownPosition(guard, ticket, asked);
   const { symbol, type, volume, price_open } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
-  const problems = autoProblems(info, be_trigger, be_offset, trail);
+  const away = position.tp ? directionOf(type) * (position.tp - price_open) : 0;
+  const problems = [
+    ...autoProblems(info, be_trigger, be_offset, trail),
+    ...unreachedProblems(info, away, { be_trigger, trail }),
+  ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const request: TradeRequest = {

@@ -62,7 +62,11 @@ export const lotSizeTools = [
       const most = Math.min(max_lot_per_order, expert.max_lot > 0 ? expert.max_lot : Infinity);
       // If the limit is below the smallest order, that is answered: the gate then refuses it in its own words.
       const lots = Math.min(wanted, Math.max(info.volume_min, floorToStep(most, info.volume_step)));
+      const stop = round(entry - directionOf(side) * distance, info.digits);
       const notes: Reason[] = [];
+      if (sl_price !== undefined && Math.abs(sl_price - stop) > info.point) {
+        notes.push(because("stop_price_unused", { given: sl_price, stop }));
+      }
       if (risk < risk_usd) notes.push(because("risk_cut_to_limit", { asked: risk_usd, most: risk }));
       if (lots === 0) {
         const least = info.volume_min;
@@ -73,7 +77,7 @@ export const lotSizeTools = [
         symbol,
         side,
         entry_price: entry,
-        stop_price: round(entry - directionOf(side) * distance, info.digits),
+        stop_price: stop,
         stop_distance: round(distance, info.digits),
         lots,
         loss_at_stop_usd: usd(lots),
