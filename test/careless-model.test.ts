@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { recordEquity } from "../core/accounts/recording.ts";
 import { McpHost } from "../main/mcp/host.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -116,6 +117,20 @@ test("one whose user said yes to a loss doesn't send the order at a price where 
   demo.setPrice("XAUUSD", 4005, 20);
   expect(await say("confirm_trade", { confirm_token })).toMatchObject({ failed: false });
   expect(demo.sent - sent).toBe(2);
+});
+
+test("one that reads amounts and times can tell cents from dollars, and the broker's clock from UTC", async () => {
+  const cents = await core.terminal({ login: 3, server: "Cent", currency: "USC", utcOffset: 2 });
+  const account = "Cent:3";
+  const { ticket } = cents.open({ ...EURUSD, side: "BUY", volume: 0.1 });
+  await recordEquity(core.rt, account);
+  const read = async (tool: string, input: object) => JSON.parse((await say(tool, { ...input, account })).text);
+  const clock = { currency: "USC", server_utc_offset_hours: 2 };
+  for (const tool of ["get_account_summary", "get_positions", "get_pending_orders", "get_trade_history"]) {
+    expect([tool, await read(tool, {})]).toMatchObject([tool, clock]);
+  }
+  expect(await read("preview_order", BUY)).toMatchObject({ currency: "USC" });
+  expect(await read("preview_close_position", { ticket })).toMatchObject({ currency: "USC" });
 });
 
 test("one that asks for gold by a name of its own isn't told that there is no position", async () => {

@@ -166,7 +166,7 @@ export class Mt5BridgeBroker implements Broker {
     // opened it, but may be closed by many.
     const isOfOrder = ({ order, position_id, entry, time }: Deal) =>
       named.order
-        ? order === false
+        ? order === named.order
         : position_id === named.position_id && entry === named.entry && (entry === "IN" || time === named.time);
     const volume = sum(deals.filter(isOfOrder), (deal) => deal.volume);
     return volume > 0 ? round(volume, 8) : undefined;

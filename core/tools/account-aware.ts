@@ -6,10 +6,12 @@ import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
+import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { byAi, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
 import { shortText } from "./symbol-text.ts";
+import { readByAi } from "./tables.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
 
 /** What the input means is told once, by the server's instructions. */
@@ -47,6 +49,18 @@ export function inputOf({ input, accounts }: AnyTool): z.ZodObject {
   return z.strictObject(accounts === "none" ? { ...input } : { ...input, account });
 }
 
+/**
+ * In what an AI reads the figures of an account: cents look like dollars, and the broker's times end in Z like those in
+ * UTC. The currency is known a moment after the account's first connection.
+ */
+function unitsOf(account: string, { book, bridge }: Runtime) {
+  const clock = bridge.brokerTime(account);
+  return {
+    currency: book.get(account)?.last?.currency,
+    ...(clock !== null && { server_utc_offset_hours: serverUtcOffsetHours(clock) }),
+  };
+}
+
 /** A tool as its callers get it: it passes the gate, and runs in the context of the account that it is about. */
 export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: ToolExtra) => unknown {
   if (tool.accounts === "none") {
@@ -73,7 +87,8 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     await admit(tool, account.key, args, rt);
     try {
       const answer = await onAccount(account, () => tool.run(args, rt, call));
-      return namesAccount && isRecord(answer) ? { account: account.key, ...answer } : answer;
+      if (!namesAccount || !isRecord(answer)) return answer;
+      return { account: account.key, ...(readByAi() && unitsOf(account.key, rt)), ...answer };
     } catch (error) {
       const isSafe = tool.does === "reads" || tool.does === "previews";
       if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;
