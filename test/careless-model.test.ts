@@ -134,10 +134,50 @@ test("one that reads amounts and times can tell cents from dollars, and the brok
 });
 
 test("one that asks for gold by a name of its own isn't told that there is no position", async () => {
-  for (const tool of ["get_positions", "get_pending_orders", "get_trade_history", "wait_for_event"]) {
-    const answer = await say(tool, { symbol: "gold" });
+  const plan = { side: "BUY", entry_from: 4000, sl: 3990, reasoning: "none" };
+  for (const [tool, input] of [
+    ["get_positions", {}],
+    ["get_pending_orders", {}],
+    ["get_trade_history", {}],
+    ["wait_for_event", {}],
+    ["get_performance_breakdown", {}],
+    ["preview_bulk_action", { action: "cancel_pending" }],
+    ["save_trade_plan", plan],
+    ["save_chart_drawing", { kind: "hline", points: [{ t: 0, p: 4000 }] }],
+    ["highlight_on_chart", { price: 4000 }],
+  ] as const) {
+    const answer = await say(tool, { ...input, symbol: "gold", account: "Demo:1" });
     expect([tool, answer]).toEqual([tool, { failed: true, text: expect.stringContaining("list_symbols") }]);
   }
+});
+
+test("one that mixes up units gets no figures, alerts or drawings that mean nothing", async () => {
+  const account = "Demo:1";
+  const grid = { ...EURUSD, side: "BUY", upper: 1.1, lower: 1.05, step: 20, volume: 0.01 };
+  const plan = { side: "BUY", entry_from: 4000, reasoning: "none" };
+  const at = (...prices: number[]) => prices.map((p) => ({ t: 1_790_000_000, p }));
+  appAlerts.mockClear();
+  for (const [tool, input, refusal] of [
+    ["analyze_grid", { target_price: 50 }, "target_price takes a price"],
+    ["run_grid_backtest", grid, "20 pips 0.002"],
+    ["run_grid_backtest", { ...grid, step: 0.002, spread: 10 }, "spread is a distance in price"],
+    ["wait_for_event", { price_below: 50 }, "price_below takes a price"],
+    ["save_trade_plan", { ...plan, sl: 30 }, "sl takes a price"],
+    ["get_indicators", { studies: [{ type: "rsi", inputs: { period: 7 } }] }, 'no input "period"; its inputs: n'],
+    ["save_chart_drawing", { kind: "long", points: at(4000, 4020, 3990) }, "the stop below the entry"],
+    // What the expert's alerts can't do would be dropped, and its user count on it.
+    [
+      "set_alert",
+      { kind: "price_above", value: 4100, trigger: "every", expiry: "day" },
+      "trigger, expiry only go with",
+    ],
+    ["set_alert", { kind: "margin_level_below", value: 1.5 }, "150 means 150%"],
+  ] as const) {
+    const { failed, text } = await say(tool, { symbol: "XAUUSD", ...input, account });
+    expect([tool, failed, text]).toEqual([tool, true, expect.stringContaining(refusal)]);
+  }
+  expect(appAlerts).not.toHaveBeenCalled();
+  expect(demo.commands("alert_set")).toEqual([]);
 });
 
 test("one that asks for alerts and takes no for an answer hears where others are", async () => {

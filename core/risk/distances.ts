@@ -1,4 +1,4 @@
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { midPrice } from "../analysis/positions.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
@@ -36,6 +36,12 @@ export function levelProblems(info: SymbolInfo, levels: Given): Reason[] {
     const times = field.startsWith("sl") ? FARTHEST_STOP : FARTHEST;
     return given > times * price || given * times < price;
   });
+}
+
+/** For tools that send nothing, and would answer with figures that mean nothing. */
+export function refuseStray(info: SymbolInfo, levels: Given, distances: Given = {}): void {
+  const problems = [...levelProblems(info, levels), ...distanceProblems(info, distances)];
+  if (problems.length > 0) throw new Refusal(problems);
 }
 
 /**

@@ -8,7 +8,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import { minimumProblems, stepProblems } from "../../risk/checks.ts";
-import { levelProblems } from "../../risk/distances.ts";
+import { refuseStray } from "../../risk/distances.ts";
 import { riskProblems } from "../../risk/loss.ts";
 import { fixed } from "../../risk/volume.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -112,8 +112,7 @@ export const conditionalTools = [
         broker.checked.getAccount(),
       ]);
       const { bid, digits } = info;
-      const stray = levelProblems(info, { level: asked, price: order.price, sl: order.sl, tp: order.tp });
-      if (stray.length > 0) throw new Refusal(stray);
+      refuseStray(info, { level: asked, price: order.price, sl: order.sl, tp: order.tp });
       const level = fixed(asked, Math.min(8, Math.max(0, digits)));
       const problem = senseless(type, level, order, bid);
       if (problem) throw problem;

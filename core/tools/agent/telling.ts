@@ -5,7 +5,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
 import { secondsOf } from "../chart/server-seconds.ts";
-import { ownName, symbolText } from "../symbol-text.ts";
+import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 
@@ -100,6 +100,7 @@ export const tellingTools = [
     async run({ symbol: text, price, to_price, timeframe, label, seconds, color, ...times }, rt) {
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
+      await refuseUnknown(rt, symbol);
       const [from, to] = (["from_time", "to_time"] as const).map((name) => {
         const given = times[name];
         return given === undefined ? undefined : secondsOf(name, given);

@@ -1,12 +1,12 @@
 import { z } from "zod";
-import { because, Refusal, refuse, remarks } from "../../../shared/refusals/refusals.ts";
+import { because, refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
-import { distanceProblems, levelProblems } from "../../risk/distances.ts";
+import { refuseStray } from "../../risk/distances.ts";
 import { floorToStep } from "../../risk/volume.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -43,8 +43,7 @@ export const lotSizeTools = [
       ]);
       const units = unitsPerUsdWith(info, currency);
       if (!units) throw refuse("not_convertible", { currency });
-      const problems = [...distanceProblems(info, { sl_distance }), ...levelProblems(info, { sl_price, entry_price })];
-      if (problems.length > 0) throw new Refusal(problems);
+      refuseStray(info, { sl_price, entry_price }, { sl_distance });
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
       const distance = stopDistance(side, entry, sl_price, sl_distance);
       const lossPerLot = moveValue(info) * distance;

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/bundles/grid-legs.ts";
-import { symbolText } from "../symbol-text.ts";
+import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { APPROVAL, BUNDLE_LIMIT_MS, expiresInMinutes, level, lots, price, side } from "./inputs.ts";
 
@@ -127,7 +127,7 @@ export const bundleTools = [
         .default("all")
         .describe("clear_sl and clear_tp: open positions, pending orders, or both"),
     },
-    run(request, rt) {
+    async run(request, rt) {
       const { action, order_types, include } = request;
       // Ignored, either would widen the action: "clear the stops of my BUY LIMITs" would clear every position's, too.
       if (order_types && action !== "cancel_pending") {
@@ -136,6 +136,8 @@ export const bundleTools = [
       if (include === "positions" && action === "cancel_pending") {
         throw unfit("cancel_pending cancels orders; to close positions use preview_close_positions");
       }
+      const symbol = await ownName(rt, request.symbol);
+      if (symbol) await refuseUnknown(rt, symbol);
       return rt.account().guard.previewBulkAction(request);
     },
   }),

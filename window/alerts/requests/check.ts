@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { round } from "../../../core/analysis/round.ts";
 import { cleanInputs } from "../../../core/studies/inputs.ts";
+import { refuseStrangers } from "../../../core/studies/strange-inputs.ts";
 import { ALERT_OPS, alertConditionInput } from "../../../shared/app-alerts.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
@@ -45,10 +46,7 @@ function checkIndicator({ type, plot: asked, inputs = {} }: NonNullable<Asked["i
   const keysOf = (list: readonly { key: string }[]) => list.map(({ key }) => key).join(", ") || "none";
   const plot = def.plots.find(({ key }) => asked === undefined || key === asked);
   if (!plot) throw unfit(`indicator ${def.id} has no line "${asked ?? ""}"; its lines: ${keysOf(def.plots)}`);
-  const stranger = Object.keys(inputs).find((given) => !def.inputs.some(({ key }) => key === given));
-  if (stranger !== undefined) {
-    throw unfit(`indicator ${def.id} has no input "${stranger}"; its inputs: ${keysOf(def.inputs)}`);
-  }
+  refuseStrangers(def, inputs);
   return plotSource(def, cleanInputs(def, inputs), plot);
 }
 
