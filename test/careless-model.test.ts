@@ -159,6 +159,7 @@ test("one that mixes up units gets no figures, alerts or drawings that mean noth
   appAlerts.mockClear();
   for (const [tool, input, refusal] of [
     ["analyze_grid", { target_price: 50 }, "target_price takes a price"],
+    ["get_stress_test", { ...EURUSD, moves: [-50] }, "moves are distances in price"],
     ["run_grid_backtest", grid, "20 pips 0.002"],
     ["run_grid_backtest", { ...grid, step: 0.002, spread: 10 }, "spread is a distance in price"],
     ["wait_for_event", { price_below: 50 }, "price_below takes a price"],

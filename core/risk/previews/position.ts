@@ -1,4 +1,4 @@
-import { because } from "../../../shared/refusals/refusals.ts";
+import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
@@ -48,7 +48,8 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   return { request, symbol, figures };
 }
 
-export async function prepareCloseMany(guard: TradeGuard, tickets: readonly number[], onlyProfit: boolean) {
+export async function prepareCloseMany(guard: TradeGuard, given: readonly number[], onlyProfit: boolean) {
+  const tickets = [...new Set(given)];
   const asked: Asked = { action: "close_many", tickets, ...(onlyProfit && { only_profit: 1 }) };
   await guard.broker.prime({});
   const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
@@ -73,11 +74,13 @@ export async function prepareCloseMany(guard: TradeGuard, tickets: readonly numb
   };
   const broker_check = await brokerCheck(guard, request, symbol);
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
+  const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
   const figures = {
     order: `CLOSE ${allowed.length} positions${note}: ${symbols.join(", ")}`,
     positions: allowed.length,
-    left_out: tickets.length - allowed.length,
+    left_out: leftOut.length,
+    ...(leftOut.length > 0 && { left_out_tickets: leftOut }),
     estimated_result: fixed(
       sum(counted, ({ profit }) => profit),
       2,
@@ -112,6 +115,7 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
     price_now: priceNow,
     result_at_sl: at(sl ?? position.sl),
     result_at_tp: at(tp ?? position.tp),
+    ...(sl === 0 && remarks("warnings", [because("no_stop_loss")])),
     broker_check,
   };
   return { request, symbol, figures };
