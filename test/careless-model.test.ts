@@ -167,11 +167,7 @@ test("one that mixes up units gets no figures, alerts or drawings that mean noth
     ["get_indicators", { studies: [{ type: "rsi", inputs: { period: 7 } }] }, 'no input "period"; its inputs: n'],
     ["save_chart_drawing", { kind: "long", points: at(4000, 4020, 3990) }, "the stop below the entry"],
     // What the expert's alerts can't do would be dropped, and its user count on it.
-    [
-      "set_alert",
-      { kind: "price_above", value: 4100, trigger: "every", expiry: "day" },
-      "trigger, expiry only go with",
-    ],
+    ["set_alert", { kind: "price_above", value: 4100, trigger: "every", expiry: "day" }, "takes trigger, expiry"],
     ["set_alert", { kind: "margin_level_below", value: 1.5 }, "150 means 150%"],
   ] as const) {
     const { failed, text } = await say(tool, { symbol: "XAUUSD", ...input, account });

@@ -6,6 +6,7 @@ import { directionOf } from "../analysis/positions.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { going } from "../call/call.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems, unreachedProblems } from "./distances.ts";
@@ -86,7 +87,9 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   async function confirmLeg(i: number): Promise<ConfirmResult> {
     if (!guard.has(tokens[i])) await previewLeg(i);
     guard.assertEra(era);
-    return guard.confirm(tokens[i]);
+    const confirm = () => guard.confirm(tokens[i]);
+    // A caller that gives up after the first leg has left doesn't want half a bracket.
+    return i === 0 ? confirm() : going({ signal: undefined }, confirm);
   }
 
   // A terminal that is gone for some seconds must not leave half a bracket.

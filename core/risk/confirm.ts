@@ -5,7 +5,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
-import { sleptSince } from "../call/call.ts";
+import { sleptSince, theCall } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
@@ -49,6 +49,8 @@ export async function confirmNow(
     if (preview.era !== guard.era) refuseFor([because("preview_spent")]);
     if (guard.now() > (preview.leavesBy ?? Number.POSITIVE_INFINITY)) refuseFor([because("click_too_old")]);
     if (opens && sleptSince()) refuseFor([because("computer_slept")]);
+    // A client that gave up waiting asks again, and would have two orders.
+    if (opens && theCall().signal?.aborted) refuseFor([because("caller_gone")]);
     refuseFor(haltReasons(guard, opens));
   };
 

@@ -48,7 +48,7 @@ function refuseAppOptions({ trigger, expiry, ...options }: Partial<AlertPatch> &
   const ignored = names.filter((name) => given[name]);
   if (ignored.length === 0) return;
   throw unfit(
-    `an EA alert fires once, stays until then and has no text of its own: ${ignored.join(", ")} only go with a condition (an app alert)`,
+    `an EA alert fires once, stays until then and has no text of its own; an app alert (condition) takes ${ignored.join(", ")}`,
   );
 }
 

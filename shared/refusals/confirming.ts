@@ -52,6 +52,11 @@ export const CONFIRMING_REASONS = {
     id: "Komputer tidur saat order ini diproses, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",
     en: "The computer slept while this order was under way, so it was not sent. Make it again if you still want it.",
   }),
+  caller_gone: wording({
+    ai: "whoever asked for this order gave up waiting before it had left, so it was not sent",
+    id: "Order tidak dikirim: yang memintanya sudah berhenti menunggu.",
+    en: "No order was sent: whoever asked for it had stopped waiting.",
+  }),
   click_too_old: wording({
     ai: "the order waited longer than within_seconds, so it was not sent",
     id: "Klik ini menunggu terlalu lama, jadi order tidak dikirim.",

@@ -7,6 +7,7 @@ import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
+import { going, theCall } from "../../call/call.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { GridUnderWay } from "../../store/audit.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
@@ -145,7 +146,8 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   await refuseMovedPrice(guard, bundle);
   const isNoted = guard.mode === "LIVE";
   if (isNoted) announce(guard, bundle);
-  const result = await sendSteps(guard, bundle);
+  // What has begun to leave goes as a whole, also when its caller gives up meanwhile.
+  const result = await going({ signal: undefined }, () => sendSteps(guard, bundle));
   if (isNoted) arrived(guard, bundle);
   return result;
 }
@@ -251,6 +253,7 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   const reason =
     bundle.declined ??
     aiStopReason(guard, bundle.kind === "grid") ??
+    (bundle.kind === "grid" && theCall().signal?.aborted ? because("caller_gone") : undefined) ??
     (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
   if (reason) throw rejected(guard, bundle, [reason]);
 }
