@@ -2,7 +2,7 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
-import type { OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import type { AccountInfo, OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
@@ -101,18 +101,25 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const request = openRequest(guard, order, symbol, account.server_time);
   if (quick) await refuseUnmarked(guard, request, symbol);
   const broker_check: BrokerCheck = quick ? "skipped" : await brokerCheck(guard, request, symbol);
+  const money = orderFigures(order, entry, info);
   const figures = {
     order: `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`,
     ...(type === "stop_limit" && { trigger_price: order.price }),
     ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
-    ...orderFigures(order, entry, info),
-    ...remarks("warnings", [...(order.sl ? [] : [because("no_stop_loss")]), ...when.warnings]),
+    ...money,
+    ...remarks("warnings", [...stopWarnings(money.loss_if_sl, account), ...when.warnings]),
     entries_after: `${entries.count + 1} of ${most}`,
     broker_check,
   };
   const check: QuickCheck = { info, free: most - entries.count, opens };
   return { request, symbol, figures, check, ...(type === "market" && { entry }) };
+}
+
+function stopWarnings(lossAtStop: number | null, { equity, currency }: AccountInfo): Reason[] {
+  if (lossAtStop === null) return [because("no_stop_loss")];
+  const loss = -lossAtStop;
+  return equity > 0 && loss > equity ? [because("stop_beyond_equity", { loss, equity, currency })] : [];
 }
 
 /** Without a daily limit the day's result is only shown, and a deal that can't be read stops nothing. */

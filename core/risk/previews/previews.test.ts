@@ -74,6 +74,15 @@ test.each<[string, NewOrder, Partial<RiskLimits>, string | undefined]>([
   expect(paper.asked).not.toContain("validate");
 });
 
+test("a lot whose stop costs more than there is on the account is warned of", async () => {
+  const { guard, paper } = paperGuard();
+  const order = { ...buy, volume: 1, sl: 1900.5 };
+  paper.account.equity = 10_000;
+  expect((await guard.previewOpen(order)).warnings).toEqual([]);
+  paper.account.equity = 9999;
+  expect((await guard.previewOpen(order)).warnings).toEqual([expect.stringContaining("more than the whole equity")]);
+});
+
 test("a pending order keeps its price, its lifetime and its stop on the broker's clock", async () => {
   const { guard, paper } = paperGuard();
   const preview = await guard.previewOpen({
