@@ -129,6 +129,7 @@ test("one that reads amounts and times can tell cents from dollars, and the brok
   for (const tool of ["get_account_summary", "get_positions", "get_pending_orders", "get_trade_history"]) {
     expect([tool, await read(tool, {})]).toMatchObject([tool, clock]);
   }
+  expect(await read("get_economic_calendar", {})).toMatchObject({ server_utc_offset_hours: 2 });
   expect(await read("preview_order", BUY)).toMatchObject({ currency: "USC" });
   expect(await read("preview_close_position", { ticket })).toMatchObject({ currency: "USC" });
 });
@@ -145,6 +146,7 @@ test("one that asks for gold by a name of its own isn't told that there is no po
     ["save_trade_plan", plan],
     ["save_chart_drawing", { kind: "hline", points: [{ t: 0, p: 4000 }] }],
     ["highlight_on_chart", { price: 4000 }],
+    ["list_chart_drawings", {}],
   ] as const) {
     const answer = await say(tool, { ...input, symbol: "gold", account: "Demo:1" });
     expect([tool, answer]).toEqual([tool, { failed: true, text: expect.stringContaining("list_symbols") }]);

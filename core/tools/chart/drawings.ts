@@ -63,6 +63,7 @@ export const drawingTools = [
       const drawings = rt.drawings
         .list(symbol)
         .filter((drawing) => !source || (source === "ai" ? isAiSource(drawing.source) : drawing.source === source));
+      if (symbol && drawings.length === 0) await refuseUnknown(rt, symbol);
       return { symbol: symbol ?? null, count: drawings.length, drawings };
     },
   }),
@@ -150,6 +151,7 @@ export const drawingTools = [
       const sources = whose === "ai" || whose === "user" ? [...AI_SOURCES] : [whose];
       const filter = { symbol, sources, timeframe: timeframe?.trim().toUpperCase() };
       const { removed, kept_locked } = rt.drawings.removeWhere(filter);
+      if (removed.length + kept_locked === 0) await refuseUnknown(rt, symbol);
       return { symbol, sources, removed: removed.length, removed_ids: removed.map(({ id }) => id), kept_locked };
     },
   }),

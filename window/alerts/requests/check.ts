@@ -64,6 +64,13 @@ export async function checkLine(
   return { op, price: 0, line: { drawing: id, name: drawing.text || kindName(drawing.kind) } };
 }
 
+/** An RSI of 150, or a Williams %R of 20, would be waited for in vain. */
+function checkReached(type: string, { value, value2 }: Pick<Asked, "value" | "value2">): void {
+  const [least, most] = findStudy(type)?.range ?? [-Infinity, Infinity];
+  const beyond = [value, value2].find((level) => level !== undefined && (level < least || level > most));
+  if (beyond !== undefined) throw unfit(`${type} stays between ${least} and ${most}, and never comes to ${beyond}`);
+}
+
 /** The values are judged as they will be stored, rounded: a distance that becomes 0 would fire at once. */
 export function checkLevels(
   op: AlertOp,
@@ -99,7 +106,11 @@ export async function checkAlertCondition(
   if (extra && !STATE_ALERT_OPS.includes(op)) {
     throw unfit(`an extra condition describes a state: use one of ${STATE_ALERT_OPS.join(", ")}`);
   }
-  if (drawing === undefined) return checkLevels(op, asked, indicator && checkIndicator(indicator), on.digits);
+  if (drawing === undefined) {
+    const source = indicator && checkIndicator(indicator);
+    if (indicator && !isMoveOp(op)) checkReached(indicator.type, asked);
+    return checkLevels(op, asked, source, on.digits);
+  }
   if (indicator) throw unfit("a condition watches an indicator or compares the price with a drawn line, not both");
   return checkLine(op, drawing, on);
 }
