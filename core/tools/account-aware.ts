@@ -23,8 +23,8 @@ type Args = Record<string, unknown>;
 /**
  * A client that names no account means the one on which it last worked. If its user has made another one active since,
  * its order, or what may lead to one, is refused until it names an account: a model that is refused often just says the
- * same again. If the program has made it active, the user must accept that too. Within a
- * scheduled task of another account even reads are refused: "no position there" would be taken for the truth.
+ * same again. If the program has made it active, the user must accept that too. Within a scheduled task of another
+ * account even reads are refused: "no position there" would be taken for the truth.
  */
 function checkUnnamed(thread: Thread, active: TradingAccount, mayTrade: boolean, rt: Runtime): void {
   const { book, chosen } = rt;

@@ -16,7 +16,7 @@ import { FROM_WINDOW } from "../listing.ts";
 import { refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { drawingSource } from "./drawing-source.ts";
-import { secondsOf } from "./server-seconds.ts";
+import { inSeconds, secondsOf } from "./server-seconds.ts";
 
 const AI_SOURCES = ["ai-terminal", "ai-chat", "ai-mcp"] as const;
 
@@ -99,7 +99,7 @@ export const drawingTools = [
       dim: z.boolean().optional().meta(FROM_WINDOW),
     },
     async run({ id, symbol: text, kind, source, set, layer, dim, points: given, ...look }, rt) {
-      const points = given?.map(({ t, p }) => ({ t: t === 0 ? 0 : secondsOf("t", t), p }));
+      const points = given?.map(({ t, p }) => ({ t: typeof t === "string" ? secondsOf("t", t) : inSeconds(t), p }));
       const shape = { ...look, ...(points && { points }) };
       if (id !== undefined) return rt.drawings.update(id, shape);
       if (!text || !kind || !points) throw unfit("a new drawing needs symbol, kind and points");

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { unfit } from "../../../shared/refusals/refusals.ts";
+import { refusedFor, unfit } from "../../../shared/refusals/refusals.ts";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/bundles/grid-legs.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
@@ -136,9 +136,13 @@ export const bundleTools = [
       if (include === "positions" && action === "cancel_pending") {
         throw unfit("cancel_pending cancels orders; to close positions use preview_close_positions");
       }
-      const symbol = await ownName(rt, request.symbol);
-      if (symbol) await refuseUnknown(rt, symbol);
-      return rt.account().guard.previewBulkAction(request);
+      try {
+        return await rt.account().guard.previewBulkAction(request);
+      } catch (error) {
+        const symbol = refusedFor(error, "nothing_to_change") && (await ownName(rt, request.symbol));
+        if (symbol) await refuseUnknown(rt, symbol);
+        throw error;
+      }
     },
   }),
 ];
