@@ -30,13 +30,20 @@ function checkRoom(rt: Runtime, account: string): void {
   throw refuse("conditional_orders_full", { most: MAX_WAITING });
 }
 
+type Order = Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number };
+
+/**
+ * The price at which the order opens, or a better one than it can have. Nothing for a market order against the move that
+ * sets it off: it may fill far from the level, where its stop costs less.
+ */
+function bestEntry(condition: ConditionType, level: number, { side, type, price }: Order): number | undefined {
+  if (type !== "market") return price;
+  return condition.endsWith("above") === (side === "BUY") ? level : undefined;
+}
+
 /** The first thing that makes no sense in the order, whatever the limits are. */
-function senseless(
-  condition: ConditionType,
-  level: number,
-  { side, type, price = 0, sl, tp }: Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number },
-  bid: number,
-): Refusal | undefined {
+function senseless(condition: ConditionType, level: number, order: Order, bid: number): Refusal | undefined {
+  const { side, type, price = 0, sl, tp } = order;
   if (!(level > 0)) return unfit("level must be a price above 0");
   if (type !== "market" && !price) return unfit("price is required for a limit / stop order");
   if ((condition === "price_above" && bid >= level) || (condition === "price_below" && bid <= level)) {
@@ -116,13 +123,14 @@ export const conditionalTools = [
       const level = fixed(asked, Math.min(8, Math.max(0, digits)));
       const problem = senseless(type, level, order, bid);
       if (problem) throw problem;
-      const { volume, sl, price: entry = level } = order;
+      const { volume, sl } = order;
       const refused = [
         ...(await guard.condProblems(symbol, volume)),
         ...minimumProblems(info, volume),
         ...stepProblems(info, volume),
-        ...riskProblems(guard.limits, currency, info, { volume, entry, sl }),
       ];
+      const entry = bestEntry(type, level, order);
+      if (entry !== undefined) refused.push(...riskProblems(guard.limits, currency, info, { volume, entry, sl }));
       if (refused.length > 0) throw new Refusal(refused);
 
       const onClose = type.startsWith("close");
