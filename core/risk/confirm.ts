@@ -5,7 +5,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
-import { sleptSince, theCall } from "../call/call.ts";
+import { byAi, sleptSince, theCall } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
@@ -107,7 +107,10 @@ function withoutLog(cause: string): Pick<ConfirmResult, "audit_error" | "why"> {
   return { audit_error: toAi(reason), why: [reason] };
 }
 
-/** What passed at the preview and is no more valid was overtaken: by the price, or by another change of the position. */
+/**
+ * For an AI, which knows its order only by the preview. What passed there and is no more valid was overtaken: by the
+ * price, or by another change of the position.
+ */
 function outdated(error: unknown): unknown {
   const why = reasonsOf(error);
   const isOvertaken = why.some(({ facts }) => "retcode" in facts && OVERTAKEN.includes(Number(facts.retcode)));
@@ -129,7 +132,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);
-    if (!lost) throw outdated(error);
+    if (!lost) throw byAi() ? outdated(error) : error;
     if (opens) guard.sent.add();
     throw answerLost(error);
   }
