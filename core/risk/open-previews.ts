@@ -24,6 +24,8 @@ export interface Confirmable {
 
 export interface StoredPreview extends Confirmable {
   request: TradeRequest;
+  /** The stop loss that the user was shown as the one to be changed. */
+  stopThen?: number;
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
 }

@@ -113,7 +113,7 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
     result_at_tp: at(tp ?? position.tp),
     broker_check,
   };
-  return { request, symbol, figures };
+  return { request, symbol, figures, ...(sl && { stopThen: position.sl }) };
 }
 
 /** Price distances that the expert keeps by itself; all 0 removes the rule. */

@@ -19,6 +19,8 @@ export interface Prepared<F extends Figures = Figures> {
   request: TradeRequest;
   symbol: string;
   figures: F;
+  /** The stop loss that a position had, where the request sets another. */
+  stopThen?: number;
   /** When it is too old to leave, by the guard's clock. */
   leavesBy?: number;
 }
