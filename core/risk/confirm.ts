@@ -50,7 +50,8 @@ export async function confirmNow(
   };
 
   refuseStopped();
-  if (guard.now() > preview.expiresAt) refuseFor([guard.expired()], ["token expired"]);
+  const expired = guard.expired(preview);
+  if (expired) refuseFor([expired], ["token expired"]);
   refuseFor(accountProblems(guard, preview.account));
   const problems = await recheck(guard, preview, checked).catch((error) => {
     guard.auditSafe("failed", { ...row, detail: problemOf(error) });

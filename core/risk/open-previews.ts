@@ -10,6 +10,8 @@ export interface Confirmable {
   token: string;
   /** Who prepared it. */
   by: Caller;
+  /** Seconds from the preview on. */
+  standsFor: number;
   expiresAt: number;
   account: string | undefined;
   /** The guard's era when the checks had passed. */

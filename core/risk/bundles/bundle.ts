@@ -248,10 +248,7 @@ export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {
 }
 
 function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
-  const reason =
-    bundle.declined ??
-    aiStopReason(guard, bundle.kind === "grid") ??
-    (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
+  const reason = bundle.declined ?? aiStopReason(guard, bundle.kind === "grid") ?? guard.expired(bundle);
   if (reason) throw rejected(guard, bundle, [reason]);
 }
 

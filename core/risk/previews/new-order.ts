@@ -111,7 +111,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     broker_check,
   };
   const check: QuickCheck = { info, free: most - entries.count, opens };
-  return { request, symbol, figures, check };
+  return { request, symbol, figures, removedAfter: order.expires_in_minutes, check };
 }
 
 /** Without a daily limit the day's result is only shown, and a deal that can't be read stops nothing. */

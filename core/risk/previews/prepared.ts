@@ -21,6 +21,8 @@ export interface Prepared<F extends Figures = Figures> {
   figures: F;
   /** The stop loss that a position had, where the request sets another. */
   stopThen?: number;
+  /** The minutes after which the broker removes the order, counted from now. */
+  removedAfter?: number;
   /** When it is too old to leave, by the guard's clock. */
   leavesBy?: number;
 }
