@@ -96,7 +96,7 @@ export function SlipConfirm({ phase, account, label, userOnly, offered, onConfir
       </p>
       {/* The next question may take this one's place: a double click answers only one. */}
       <div className="slip-answers" {...SINGLE_PRESS}>
-        <Button disabled={sending && !late} onClick={onCancel}>
+        <Button disabled={sending ? !late : offered && !armed} onClick={onCancel}>
           {late ? t("Tutup") : no}
         </Button>
         <Button
