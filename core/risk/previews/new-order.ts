@@ -41,7 +41,7 @@ export interface NewOrder {
   comment?: string;
 }
 
-const DEFAULT_COMMENT = "zuvara-test";
+export const DEFAULT_COMMENT = "zuvara-test";
 
 /** What a full check of a quick order found; it also covers the orders that follow within a moment. */
 export interface QuickCheck {
