@@ -34,6 +34,7 @@ export interface EditedLevels extends LevelsTarget {
 
 /** What the levels dialog is open for. It is still open after a look at another screen, whoever opened that one. */
 export const editedLevels = store<EditedLevels | null>(null);
+
 /**
  * An order that has filled since the dialog was opened is a position now, of the same ticket. What was typed for its stops
  * still counts; its price can't be moved any more.
