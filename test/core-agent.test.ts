@@ -374,6 +374,18 @@ describe("conditional orders", () => {
     expect(await orders()).toMatchObject([{ status: "failed", fate: "unknown" }]);
   });
 
+  test.each(["before", "after"] as const)(
+    "one is not set again when the answer to its cancel got lost %s",
+    async (drop) => {
+      const { id } = await core.call("set_conditional_order", BREAKOUT);
+      terminal.fault("cond_del", { drop, times: 1 });
+      await expect(core.call("cancel_automation", { id })).rejects.toThrow("counts as cancelled");
+      await expect.poll(() => core.rt.accounts.get(ACCOUNT)?.broker.ready).toBe(true);
+      await look(60_000);
+      expect([terminal.expert.conditions.size, await orders()]).toMatchObject([0, [{ id, status: "cancelled" }]]);
+    },
+  );
+
   test("the expert's refusal is tried once more, and leaves nothing", async () => {
     terminal.fault("cond_add", { answer: { status: "expired" } });
     await expect(core.call("set_conditional_order", BREAKOUT)).rejects.toThrow(

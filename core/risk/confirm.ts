@@ -55,7 +55,8 @@ export async function confirmNow(
   };
 
   refuseStopped();
-  if (guard.now() > preview.expiresAt) refuseFor([guard.expired()], ["token expired"]);
+  const expired = guard.expired(preview);
+  if (expired) refuseFor([expired], ["token expired"]);
   refuseFor(accountProblems(guard, preview.account));
   const problems = await recheck(guard, preview, checked).catch((error) => {
     guard.auditSafe("failed", { ...row, detail: problemOf(error) });
@@ -86,7 +87,9 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
   if (request.action === "open" && !isCovered) {
     problems = [...(await recheckOpen(guard, request)), ...(await recheckAgreed(guard, preview))];
   }
-  if (request.action === "modify" || request.action === "modify_order") problems = await recheckChange(guard, request);
+  if (request.action === "modify" || request.action === "modify_order") {
+    problems = await recheckChange(guard, request, preview.stopThen);
+  }
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);
   return unmarked ? [unmarked] : [];

@@ -96,6 +96,24 @@ test("who confirms an order again that was sent, or just is, is told to look bef
   await expect(guard.confirm(validated.confirm_token)).rejects.toMatchObject({ message: UNKNOWN });
 });
 
+test("a preview stands no longer than the order that it would send", async () => {
+  const { guard } = paperGuard({ confirm_ttl_seconds: 300 });
+  const stop = { symbol: "XAUUSD", side: "BUY", type: "stop", volume: 0.01, price: 2010 } as const;
+  const standsFor = async (expires_in_minutes?: number) =>
+    (await guard.previewOpen({ ...stop, expires_in_minutes })).expires_in_s;
+  expect([await standsFor(), await standsFor(60), await standsFor(2)]).toEqual([300, 300, 120]);
+  const grid = {
+    symbol: "XAUUSD",
+    side: "BUY",
+    kind: "stop",
+    orders: 2,
+    step: 1,
+    first_price: 2010,
+    volume: 0.01,
+  } as const;
+  expect((await guard.previewGrid({ ...grid, expires_in_minutes: 2 })).expires_in_s).toBe(120);
+});
+
 test("a token expires a moment after its time, and the refused attempt spends it", async () => {
   const { guard, clock, paper } = paperGuard({ confirm_ttl_seconds: 60 });
   const inTime = await guard.previewOpen(buy);

@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { sum } from "../analysis/sum.ts";
-import type { AccountInfo, OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import type { AccountInfo, OpenRequest, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi } from "../call/call.ts";
 import { orderRiskProblems, positionRiskProblems } from "./change.ts";
@@ -77,15 +77,22 @@ export async function recheckGrid({ limits, broker }: TradeGuard, orders: readon
   return movedPriceProblems(limits, orders, info, account);
 }
 
-/** Checks a change again: the entry may have changed since the preview, by another request or by the user in MT5. */
-export async function recheckChange(guard: TradeGuard, request: ChangeRequest): Promise<Reason[]> {
+/**
+ * Checks a change again: the entry may have changed since the preview, by another request, by the expert's trailing stop or
+ * by the user in MT5.
+ */
+export async function recheckChange(guard: TradeGuard, request: ChangeRequest, stopThen?: number): Promise<Reason[]> {
   const { limits, broker } = guard;
   const { ticket } = request;
-  if (limits.max_risk_per_trade_usd === null || (request.action === "modify" && request.sl === undefined)) return [];
+  if (limits.max_risk_per_trade_usd === null && stopThen === undefined) return [];
+  if (request.action === "modify" && request.sl === undefined) return [];
   await broker.prime({ ticket });
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
-    if (position) return positionRiskProblems(guard, position, request.sl);
+    if (position) {
+      const problems = await positionRiskProblems(guard, position, request.sl);
+      return problems.length > 0 ? problems : movedStopProblem(position, request.sl, stopThen);
+    }
     await assertGone(broker);
     return [because("position_gone", { ticket })];
   }
@@ -93,6 +100,12 @@ export async function recheckChange(guard: TradeGuard, request: ChangeRequest): 
   if (order) return orderRiskProblems(guard, order, request);
   await assertGone(broker);
   return [because("order_gone", { ticket })];
+}
+
+/** A stop that has moved towards the price since the preview isn't put back by a yes that was meant for the older one. */
+function movedStopProblem({ type, sl: now }: Position, to = 0, then = now): Reason[] {
+  const isLooser = to > 0 && now > 0 && (type === "BUY" ? to < now - EPS : to > now + EPS);
+  return isLooser && Math.abs(now - then) > EPS ? [because("stop_moved_since", { now, to })] : [];
 }
 
 /** The loss at the stops of the orders that are one trade. Those at the market would open at the price of this moment. */

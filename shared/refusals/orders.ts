@@ -183,6 +183,11 @@ export const ORDER_REASONS = {
     id: "Posisi #{ticket} tidak ditemukan (mungkin sudah tertutup).",
     en: "Position #{ticket} was not found (it may be closed already).",
   }),
+  stop_moved_since: wording<{ now: number; to: number }>({
+    ai: "the stop loss has moved to {now} since the preview; {to} would loosen it again, so nothing was sent. Preview it anew if the user still wants it",
+    id: "Stop loss posisi ini sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
+    en: "This position's stop loss has moved to {now} since the preview was made, and {to} would loosen it again. Nothing was sent; change it again if you still want that.",
+  }),
   order_gone: wording<{ ticket: number }>({
     ai: "pending order {ticket} not found on this account: it may be filled (get_positions), cancelled, or on another account",
     id: "Order pending #{ticket} tidak ditemukan (mungkin sudah terpicu atau dibatalkan).",

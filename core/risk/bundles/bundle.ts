@@ -257,7 +257,7 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
     bundle.declined ??
     aiStopReason(guard, bundle.kind === "grid") ??
     (bundle.kind === "grid" && theCall().signal?.aborted ? because("caller_gone") : undefined) ??
-    (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
+    guard.expired(bundle);
   if (reason) throw rejected(guard, bundle, [reason]);
 }
 

@@ -120,7 +120,8 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   };
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
   const check: QuickCheck = { info, volume, covers: Math.min(most - entries.count, inDay), opens };
-  return { request, symbol, figures, check, ...(type === "market" && { entry }) };
+  const atMarket = type === "market" && { entry };
+  return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...atMarket };
 }
 
 function stopWarnings(lossAtStop: number | null, { equity, currency }: AccountInfo): Reason[] {

@@ -118,7 +118,7 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
     ...(sl === 0 && remarks("warnings", [because("no_stop_loss")])),
     broker_check,
   };
-  return { request, symbol, figures };
+  return { request, symbol, figures, ...(sl && { stopThen: position.sl }) };
 }
 
 /** Price distances that the expert keeps by itself; all 0 removes the rule. */
