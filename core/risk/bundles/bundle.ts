@@ -9,6 +9,7 @@ import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { GridUnderWay } from "../../store/audit.ts";
+import { durably } from "../../store/db.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -155,7 +156,7 @@ function announce(guard: TradeGuard, bundle: Bundle): void {
   const row = { ...bundleRow(bundle), account: bundle.account ?? guard.opts.accountKey };
   const grid: GridUnderWay = { grid_id: bundle.grid_id, orders: bundle.legs.length, basket: bundle.basket };
   try {
-    guard.audit.outgoing(bundle.kind === "grid" ? { ...row, request: grid } : row);
+    durably(() => guard.audit.outgoing(bundle.kind === "grid" ? { ...row, request: grid } : row));
   } catch (error) {
     // Closing and changing go on without the log, as they do one by one.
     if (bundle.kind === "grid") throw refuse("log_unwritten", { cause: errorText(error) });
