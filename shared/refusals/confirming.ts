@@ -42,6 +42,11 @@ export const CONFIRMING_REASONS = {
     id: "Komputer tidur saat order ini diproses, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",
     en: "The computer slept while this order was under way, so it was not sent. Make it again if you still want it.",
   }),
+  slept_since_asked: wording({
+    ai: "the computer has slept since the user asked for this, so it was not done. Tell them, and do it only when they ask again.",
+    id: "Komputer tidur setelah Anda memintanya, jadi ini tidak dilakukan. Minta lagi kalau masih diinginkan.",
+    en: "The computer slept after you asked for this, so it was not done. Ask again if you still want it.",
+  }),
   click_too_old: wording({
     ai: "the order waited longer than within_seconds, so it was not sent",
     id: "Klik ini menunggu terlalu lama, jadi order tidak dikirim.",
