@@ -1,18 +1,26 @@
+import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
+import { directionOf } from "../analysis/positions.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
-import type { Side, TradeReply } from "../bridge/records.ts";
+import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { going } from "../call/call.ts";
+import type { BracketUnderWay } from "../store/audit.ts";
+import { announce, arrived } from "./bundles/bundle.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
-import { distanceProblems } from "./distances.ts";
+import { distanceProblems, unreachedProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
+import { riskProblems } from "./loss.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
+import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
 export interface BracketRequest {
@@ -30,6 +38,8 @@ export interface BracketRequest {
   expires_in_minutes?: number;
   be_trigger?: number;
   be_offset?: number;
+  /** Its caller notes on disk what it sends, and finds out by itself what a kill has cut short. */
+  noted?: true;
 }
 
 interface BracketLeg extends Partial<Problem> {
@@ -65,6 +75,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const { side, type = "market", price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
   const volumes = await legVolumes(guard, request, symbol);
+  const { server_time } = await guard.broker.getAccount();
 
   const tokens: string[] = [];
   let { expires_in_minutes } = request;
@@ -81,11 +92,22 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   for (const i of tps.keys()) await previewLeg(i);
   guard.assertEra(era);
 
+  const row = { token: randomBytes(8).toString("hex"), action: "bracket", symbol, account: guard.opts.account() };
+  const isNoted = mode === "LIVE" && !request.noted;
+  const note = () => isNoted && announce(guard, { ...row, request: underWay(request, server_time, tokens) }, true);
+  guard.previews.sending(row.token);
+  note();
+
   /** The first attempt spends the token, so another one needs a new preview. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
-    if (!guard.has(tokens[i])) await previewLeg(i);
+    if (!guard.has(tokens[i])) {
+      await previewLeg(i);
+      note();
+    }
     guard.assertEra(era);
-    return guard.confirm(tokens[i]);
+    const confirm = () => guard.confirm(tokens[i]);
+    // A caller that gives up after the first leg has left doesn't want half a bracket.
+    return i === 0 ? confirm() : going({ signal: undefined }, confirm);
   }
 
   // A terminal that is gone for some seconds must not leave half a bracket.
@@ -109,6 +131,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   if (failure !== undefined) guard.previews.discard(tokens);
 
   const notes = await setBreakEven(guard, request, mode, legs);
+  if (isNoted) arrived(guard, row.token);
   const live = mode === "LIVE";
   const replies = legs.flatMap(({ result }) => (result ? [result] : []));
   if (live) await noteFilled(guard, replies);
@@ -133,6 +156,15 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   };
 }
 
+function underWay(request: BracketRequest, server_time: number, tokens: readonly string[]): BracketUnderWay {
+  const { side, type = "market", tps, comment = DEFAULT_COMMENT, be_trigger = 0, be_offset = 0 } = request;
+  return {
+    ...{ side, comment, server_time, waits: type !== "market" },
+    legs: tps.map((tp, i) => ({ token: tokens[i], tp })),
+    ...(be_trigger > 0 && { break_even: { be_trigger, be_offset } }),
+  };
+}
+
 /** The volume of each order. Throws if the limits don't allow that many orders. */
 async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: string): Promise<number[]> {
   const asked: Asked = { action: "bracket", ...request };
@@ -141,7 +173,12 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
   const { volume_step, volume_min } = info;
   // Check the break-even distances before any order leaves: positions would be open without their rule otherwise.
   const { be_trigger, be_offset } = request;
-  const problems = distanceProblems(info, { be_trigger, be_offset });
+  const entry = entryPrice({ ...request, type: request.type ?? "market" }, info);
+  const away = Math.max(...request.tps.map((tp) => directionOf(request.side) * (tp - entry)));
+  const problems = [
+    ...distanceProblems(info, { be_trigger, be_offset }),
+    ...unreachedProblems(info, away, { be_trigger }),
+  ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
   const share = floorToStep(request.volume / n, volume_step);
   if (!(share >= volume_min - EPS)) {
@@ -159,7 +196,18 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
     const facts = { limit: "max_orders_per_hour", n, sent, most: maxSent } as const;
     throw guard.refusal(asked, symbol, [because("targets_hour_full", facts)]);
   }
+  const risky = await wholeRiskProblems(guard, request, info);
+  if (risky.length > 0) throw guard.refusal(asked, symbol, risky);
   return splitLot(request.volume, n, volume_step);
+}
+
+/** The targets share one entry and one stop, so the limit on risk holds for all of them together. */
+async function wholeRiskProblems(guard: TradeGuard, request: BracketRequest, info: SymbolInfo): Promise<Reason[]> {
+  const { type = "market", volume, sl } = request;
+  const entry = entryPrice({ ...request, type }, info);
+  if (guard.limits.max_risk_per_trade_usd === null || !entry) return [];
+  const { currency } = await guard.broker.checked.getAccount();
+  return riskProblems(guard.limits, currency, info, { volume, entry, sl });
 }
 
 /** Sets the break-even rule on every opened position, and answers for which ones that failed, and why. */

@@ -24,6 +24,8 @@ export interface Confirmable {
 
 export interface StoredPreview extends Confirmable {
   request: TradeRequest;
+  /** The price at which a market order would have been filled. */
+  entry?: number;
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
 }
@@ -89,6 +91,11 @@ export class OpenPreviews {
       if (preview.left === "LIVE") this.#sent.add(token);
       this.#underWay.delete(token);
     }
+  }
+
+  /** For what goes in several steps without a preview of its own. */
+  sending(token: string): void {
+    this.#sent.add(token);
   }
 
   discard(tokens: Iterable<string>): void {

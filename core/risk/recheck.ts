@@ -4,13 +4,18 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
+import { byAi } from "../call/call.ts";
 import { orderRiskProblems, positionRiskProblems } from "./change.ts";
 import { EPS, lotProblems, nettingProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
+import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
+
+/** How many times the agreed loss is another trade. */
+const MOST_TIMES = 2;
 
 type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
 
@@ -45,6 +50,19 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
     problems.push(...dailyLossProblems(limits, account.currency, day, true));
   }
   return [...problems, ...(await timing(guard, info, account.server_time)).problems];
+}
+
+/**
+ * An AI's user has agreed to the loss that the preview showed, maybe minutes ago. When the price has run away from the
+ * stop, they are asked again; who presses the button in the slip sees for themselves.
+ */
+export async function recheckAgreed({ broker }: TradeGuard, { request, entry }: StoredPreview): Promise<Reason[]> {
+  if (!byAi() || request.action !== "open" || !request.sl || !entry) return [];
+  const { symbol, side, sl } = request;
+  const info = await broker.checked.getSymbolInfo(symbol);
+  const now = side === "BUY" ? info.ask : info.bid;
+  const times = fixed((now - sl) / (entry - sl), 1);
+  return times >= MOST_TIMES ? [because("loss_grown", { before: entry, now, times })] : [];
 }
 
 /**

@@ -19,6 +19,8 @@ export interface Prepared<F extends Figures = Figures> {
   request: TradeRequest;
   symbol: string;
   figures: F;
+  /** The price at which a market order would be filled now. */
+  entry?: number;
   /** When it is too old to leave, by the guard's clock. */
   leavesBy?: number;
 }
