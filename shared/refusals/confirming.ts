@@ -52,6 +52,11 @@ export const CONFIRMING_REASONS = {
     id: "Komputer tidur saat order ini diproses, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",
     en: "The computer slept while this order was under way, so it was not sent. Make it again if you still want it.",
   }),
+  slept_since_asked: wording({
+    ai: "the computer has slept since the user asked for this, so it was not done. Tell them, and do it only when they ask again.",
+    id: "Komputer tidur setelah Anda memintanya, jadi ini tidak dilakukan. Minta lagi kalau masih diinginkan.",
+    en: "The computer slept after you asked for this, so it was not done. Ask again if you still want it.",
+  }),
   caller_gone: wording({
     ai: "whoever asked for this order gave up waiting before it had left, so it was not sent",
     id: "Order tidak dikirim: yang memintanya sudah berhenti menunggu.",

@@ -10,6 +10,7 @@ import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
 import { going, theCall } from "../../call/call.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { AuditRecord, GridUnderWay } from "../../store/audit.ts";
+import { durably } from "../../store/db.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -161,7 +162,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
  */
 export function announce(guard: TradeGuard, row: AuditRecord & { token: string }, opens: boolean): void {
   try {
-    guard.audit.outgoing({ ...row, account: row.account ?? guard.opts.accountKey });
+    durably(() => guard.audit.outgoing({ ...row, account: row.account ?? guard.opts.accountKey }));
   } catch (error) {
     if (opens) throw refuse("log_unwritten", { cause: errorText(error) });
   }

@@ -2,6 +2,7 @@ import { TELEGRAM_BOT_HELP } from "../passages.ts";
 
 export const marketTrading = {
   // Quick-order queue of Beast mode
+  "Order terakhir baru selesai setelah {n} detik.": "The last order took {n} seconds.",
   "{n} klik dibatalkan.": "{n} click{+s} cancelled.",
   "Broker menolak {n} order berturut-turut.": "The broker refused {n} orders in a row.",
   Antre: "Waiting",
