@@ -265,7 +265,11 @@ describe("conditional orders", () => {
     [{ tp: 4010 }, "needs its tp above that level"],
     [{ type: "limit", price: 3990 }, "a BUY at 3990 needs its sl below that price"],
     [{ volume: 2 }, "above the limit of 1 lot"],
+    [{ volume: 0.015 }, "volume must be a multiple of 0.01"],
+    [{ sl: 4009.5 }, "SL is closer than the broker minimum distance (100 points)"],
+    [{ type: "limit", price: 4005, sl: 4000, tp: 4005.5 }, "TP is closer than the broker minimum distance"],
   ])("%j is refused", async (given, text) => {
+    terminal.setSymbol("XAUUSD", { stops_level: 100 });
     await expect(core.call("set_conditional_order", { ...BREAKOUT, ...given })).rejects.toThrow(text);
     expect(await orders()).toEqual([]);
   });

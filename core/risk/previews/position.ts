@@ -6,11 +6,12 @@ import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { positionRiskProblems } from "../change.ts";
-import { EPS, minimumProblems, stopProblems } from "../checks.ts";
+import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
+import { minimumProblems, stepProblems } from "../volume-problems.ts";
 import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {
@@ -23,6 +24,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   // Skip the check if the terminal gives no volume or minimum: the position must close, and the expert checks it.
   const isKnown = part !== undefined || volume > 0;
   const problems = isKnown && info.volume_min > 0 ? minimumProblems(info, volume) : [];
+  if (part !== undefined && part !== position.volume) problems.push(...stepProblems(info, part));
   if (volume > position.volume + EPS) {
     problems.unshift(because("volume_above_position", { volume, held: position.volume }));
   }

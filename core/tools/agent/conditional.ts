@@ -4,11 +4,14 @@ import { TIMEFRAMES } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
+import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
+import { nearProblems } from "../../risk/checks.ts";
 import { levelProblems } from "../../risk/distances.ts";
 import { fixed } from "../../risk/volume.ts";
+import { volumeProblems } from "../../risk/volume-problems.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -33,8 +36,9 @@ function senseless(
   condition: ConditionType,
   level: number,
   { side, type, price = 0, sl, tp }: Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number },
-  bid: number,
+  info: SymbolInfo,
 ): Refusal | undefined {
+  const { bid } = info;
   if (!(level > 0)) return unfit("level must be a price above 0");
   if (type !== "market" && !price) return unfit("price is required for a limit / stop order");
   if ((condition === "price_above" && bid >= level) || (condition === "price_below" && bid <= level)) {
@@ -48,10 +52,14 @@ function senseless(
   const [when, where] = atMarket
     ? [`after price goes ${winning} the level`, "that level"]
     : [`at ${price}`, "that price"];
-  const gain = (target: number) => directionOf(side) * (target - (atMarket ? level : price));
+  const entry = atMarket ? level : price;
+  const gain = (target: number) => directionOf(side) * (target - entry);
   if (gain(sl) >= 0) return unfit(`a ${side} ${when} needs its sl ${losing} ${where}`);
   if (tp && gain(tp) <= 0) return unfit(`a ${side} ${when} needs its tp ${winning} ${where}`);
-  return undefined;
+  // A candle may close far beyond the level, and leave the stops far enough away.
+  if (atMarket && condition.startsWith("close")) return undefined;
+  const near = [...nearProblems("SL", sl, entry, info), ...(tp ? nearProblems("TP", tp, entry, info) : [])];
+  return near.length > 0 ? new Refusal(near) : undefined;
 }
 
 export const conditionalTools = [
@@ -92,9 +100,9 @@ export const conditionalTools = [
       const stray = levelProblems(info, { level: asked, price: order.price, sl: order.sl, tp: order.tp });
       if (stray.length > 0) throw new Refusal(stray);
       const level = fixed(asked, Math.min(8, Math.max(0, digits)));
-      const problem = senseless(type, level, order, bid);
+      const problem = senseless(type, level, order, info);
       if (problem) throw problem;
-      const refused = await guard.condProblems(symbol, order.volume);
+      const refused = [...(await guard.condProblems(symbol, order.volume)), ...volumeProblems(info, order.volume)];
       if (refused.length > 0) throw new Refusal(refused);
 
       const onClose = type.startsWith("close");
