@@ -12,12 +12,13 @@ const item = (symbol: string, more: Partial<SymbolListItem> = {}): SymbolListIte
 });
 const bases = (rows: readonly { base: string }[]) => rows.map(({ base }) => base).join(" ");
 
-test("Market Watch shows each symbol once, without the account's suffix and under its market", () => {
+test("Market Watch shows its symbols without the account's suffix, unless another one has that name", () => {
   const rows = marketRows(
     [item("XAUUSDc", { path: "CFD\\Gold" }), item("EURUSDc"), item("XAUUSD"), item("US500")],
     "c",
   );
-  expect(rows.map(({ base, group }) => `${base} ${group}`)).toEqual(["EURUSD Forex", "US500 Forex", "XAUUSD Logam"]);
+  const shown = ["EURUSD Forex", "US500 Forex", "XAUUSD Forex", "XAUUSDc Logam"];
+  expect(rows.map(({ base, group }) => `${base} ${group}`)).toEqual(shown);
   expect(bases(marketRows([item("EURUSD")], ""))).toBe("EURUSD");
 });
 
