@@ -192,7 +192,7 @@ describe("a bracket by risk", () => {
     const idea = { ...IDEA, account: "2", tps: [4010, 4020, 4030], risk_usd: 1000 };
     const { sizing, legs } = await core.call("place_bracket_order", idea);
     expect(sizing).toMatchObject({ risk_money: 100_000, capped: expect.stringContaining("2 USD of risk per order") });
-    expect(sizing.loss_at_stop).toBeLessThanOrEqual(600);
+    expect(sizing.loss_at_stop).toBeLessThanOrEqual(200);
     expect(legs).toMatchObject([{ sent: true }, { sent: true }, { sent: true }]);
   });
 });
@@ -268,8 +268,11 @@ describe("conditional orders", () => {
     [{ volume: 0.015 }, "volume must be a multiple of 0.01"],
     [{ sl: 4009.5 }, "SL is closer than the broker minimum distance (100 points)"],
     [{ type: "limit", price: 4005, sl: 4000, tp: 4005.5 }, "TP is closer than the broker minimum distance"],
+    [{ sl: 3990 }, "loss at the stop is 200 USD; the limit is 150 USD per order"],
+    [{ sl: 3990, type: "limit", price: 4006 }, "loss at the stop is 160 USD"],
   ])("%j is refused", async (given, text) => {
     terminal.setSymbol("XAUUSD", { stops_level: 100 });
+    core.rt.resolve("1").guard.limits.max_risk_per_trade_usd = 150;
     await expect(core.call("set_conditional_order", { ...BREAKOUT, ...given })).rejects.toThrow(text);
     expect(await orders()).toEqual([]);
   });
