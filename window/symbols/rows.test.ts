@@ -1,6 +1,15 @@
 import { expect, test } from "vitest";
 import type { SymbolListItem } from "../../core/bridge/records.ts";
-import { brokerRows, marketRows, matching, otherSymbols, quickRows, suggestions, withRecent } from "./rows.ts";
+import {
+  brokerRows,
+  marketRows,
+  matching,
+  namedAsIn,
+  otherSymbols,
+  quickRows,
+  suggestions,
+  withRecent,
+} from "./rows.ts";
 
 const item = (symbol: string, more: Partial<SymbolListItem> = {}): SymbolListItem => ({
   symbol,
@@ -19,6 +28,8 @@ test("Market Watch shows its symbols without the account's suffix, unless anothe
   );
   const shown = ["EURUSD Forex", "US500 Forex", "XAUUSD Forex", "XAUUSDc Logam"];
   expect(rows.map(({ base, group }) => `${base} ${group}`)).toEqual(shown);
+  const named = ["XAUUSDc", "XAUUSD", "EURUSDc", "GBPUSDc"].map(namedAsIn(rows, "c"));
+  expect(named.join(" ")).toBe("XAUUSDc XAUUSD EURUSD GBPUSD");
   expect(bases(marketRows([item("EURUSD")], ""))).toBe("EURUSD");
 });
 

@@ -45,6 +45,12 @@ export function marketRows(symbols: readonly SymbolListItem[], suffix: string): 
   return symbols.map((item) => rowOf(item, names.has(withoutSuffix(item.symbol, suffix)) ? "" : suffix)).sort(byBase);
 }
 
+/** Names any of the account's symbols as its Market Watch does. */
+export function namedAsIn(marketWatch: readonly SymbolRow[], suffix: string): (name: string) => string {
+  const shown = new Set(marketWatch.map(({ base }) => base));
+  return (name) => (shown.has(name) ? name : withoutSuffix(name, suffix));
+}
+
 /** What the broker offers beside Market Watch, in its order; the symbol that carries the account's suffix counts. */
 export function brokerRows(symbols: readonly SymbolListItem[], suffix: string): BrokerRow[] {
   const rows = new Map<string, BrokerRow>();
