@@ -274,9 +274,13 @@ describe("conditional orders", () => {
     [{ condition: "close_above", timeframe: "W1", valid_minutes: 5 }, "this would expire before"],
     [{ timeframe: "M15" }, "timeframe goes with close_above"],
     [{ volume: 2 }, "above the limit of 1 lot"],
+    [{ volume: 0.015 }, "volume must be a multiple of 0.01"],
+    [{ sl: 4009.5 }, "SL is closer than the broker minimum distance (100 points)"],
+    [{ type: "limit", price: 4005, sl: 4000, tp: 4005.5 }, "TP is closer than the broker minimum distance"],
     [{ sl: 3990 }, "loss at the stop is 200 USD; the limit is 150 USD per order"],
     [{ sl: 3990, type: "limit", price: 4006 }, "loss at the stop is 160 USD"],
   ])("%j is refused", async (given, text) => {
+    terminal.setSymbol("XAUUSD", { stops_level: 100 });
     core.rt.resolve("1").guard.limits.max_risk_per_trade_usd = 150;
     await expect(core.call("set_conditional_order", { ...BREAKOUT, ...given })).rejects.toThrow(text);
     expect(await orders()).toEqual([]);

@@ -122,6 +122,17 @@ describe("how much may I risk", () => {
     });
   });
 
+  test("nor more than the symbol takes in one order", async () => {
+    const { key } = core.rt.resolve("1");
+    core.rt.saveAccountLimits(key, { max_lot_per_order: 500 });
+    onTestFinished(() => void core.rt.saveAccountLimits(key, null));
+    const bitcoin = { symbol: "BTCUSD", account: "1", risk_usd: 100, sl_distance: 1 };
+    expect(await core.call("calc_lot_size", bitcoin)).toMatchObject({
+      lots: 20,
+      notes: ["The risk would pay for 100 lot, but the limit is 20 lot per order."],
+    });
+  });
+
   test("a whole size comes out whole on an account in euros, whose rate has moved since it was learnt", async () => {
     const euros = await core.terminal({ login: 3, currency: "EUR" });
     const ask = { ...XAUUSD, account: "3", sl_distance: 10 };

@@ -35,6 +35,11 @@ export const ORDER_REASONS = {
     id: "Lot {volume} di bawah minimum simbol ini ({least}).",
     en: "{volume} lot is below this symbol's minimum ({least}).",
   }),
+  volume_above_maximum: wording<{ volume: number; most: number }>({
+    ai: "volume {volume} is above the symbol maximum {most}",
+    id: "Lot {volume} di atas maksimum simbol ini ({most}).",
+    en: "{volume} lot is above this symbol's maximum ({most}).",
+  }),
   volume_off_step: wording<{ step: number }>({
     ai: "volume must be a multiple of {step}",
     id: "Lot harus kelipatan {step}.",

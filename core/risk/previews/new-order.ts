@@ -8,11 +8,9 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
   EPS,
   lotProblems,
-  minimumProblems,
   nettingProblems,
   notAllowed,
   spreadProblems,
-  stepProblems,
   stopProblems,
   symbolAllowed,
 } from "../checks.ts";
@@ -23,6 +21,7 @@ import { magicOfNewOrder } from "../magic.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
+import { volumeProblems } from "../volume-problems.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
 import { type BrokerCheck, brokerCheck, refuseUnmarked } from "./prepared.ts";
 
@@ -84,8 +83,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const when = await timing(guard, info, account.server_time);
   const problems = [
     ...(info.trade_allowed ? [] : [because("symbol_closed", { symbol })]),
-    ...minimumProblems(info, volume),
-    ...stepProblems(info, volume),
+    ...volumeProblems(info, volume),
     ...shapeProblems(order),
     ...elsewhereProblems(order, entry, info, limits.max_deviation_points),
     ...spreadProblems(limits, info),

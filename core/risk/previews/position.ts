@@ -6,11 +6,12 @@ import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { positionRiskProblems } from "../change.ts";
-import { EPS, minimumProblems, stepProblems, stopProblems } from "../checks.ts";
+import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
+import { minimumProblems, stepProblems } from "../volume-problems.ts";
 import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {

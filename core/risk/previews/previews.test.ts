@@ -18,6 +18,12 @@ test.each<[string, NewOrder, Partial<RiskLimits>, string | undefined]>([
     "Not allowed:\n- XAUUSD is not in the allowed symbols (EURUSD)\n- volume 2 is above the limit of 1 lot per order",
   ],
   ["no number", { ...buy, volume: Number.NaN }, {}, "volume NaN is above the limit of 1 lot per order"],
+  [
+    "more than the symbol takes",
+    { ...buy, volume: 101 },
+    { max_lot_per_order: 200 },
+    "volume 101 is above the symbol maximum 100",
+  ],
   ["off the step", { ...buy, volume: 0.015 }, {}, "volume must be a multiple of 0.01"],
   [
     "a market order that expires",
@@ -172,6 +178,13 @@ test.each([
   ["08:00-08:00", "03:00", true],
 ])("%s at %s WIB", (range, time, inside) => {
   expect(insideHours(range, Date.parse(`2026-01-06T${time}:00+07:00`))).toBe(inside);
+});
+
+test("a part is closed in whole steps, all of a position whatever its volume is", async () => {
+  const { guard, paper } = paperGuard();
+  const { ticket } = paper.hold({ volume: 0.155 });
+  await expect(guard.previewClose(ticket, 0.055)).rejects.toThrow("volume must be a multiple of 0.01");
+  expect(await guard.previewClose(ticket, 0.155)).toMatchObject({ order: expect.stringContaining("CLOSE 0.155") });
 });
 
 describe("what others opened", () => {

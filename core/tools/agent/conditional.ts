@@ -4,13 +4,15 @@ import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
+import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
-import { minimumProblems, stepProblems } from "../../risk/checks.ts";
+import { nearProblems } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { riskProblems } from "../../risk/loss.ts";
 import { fixed } from "../../risk/volume.ts";
+import { volumeProblems } from "../../risk/volume-problems.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -42,8 +44,9 @@ function bestEntry(condition: ConditionType, level: number, { side, type, price 
 }
 
 /** The first thing that makes no sense in the order, whatever the limits are. */
-function senseless(condition: ConditionType, level: number, order: Order, bid: number): Refusal | undefined {
+function senseless(condition: ConditionType, level: number, order: Order, info: SymbolInfo): Refusal | undefined {
   const { side, type, price = 0, sl, tp } = order;
+  const { bid } = info;
   if (!(level > 0)) return unfit("level must be a price above 0");
   if (type !== "market" && !price) return unfit("price is required for a limit / stop order");
   if ((condition === "price_above" && bid >= level) || (condition === "price_below" && bid <= level)) {
@@ -60,12 +63,16 @@ function senseless(condition: ConditionType, level: number, order: Order, bid: n
     return unfit(`a ${side} ${type.toUpperCase()} ${after} needs its price ${waits} that level`);
   }
   const [when, where] = atMarket ? [after, "that level"] : [`at ${price}`, "that price"];
-  const gain = (target: number) => directionOf(side) * (target - (atMarket ? level : price));
+  const entry = atMarket ? level : price;
+  const gain = (target: number) => directionOf(side) * (target - entry);
   if (gain(sl) >= 0) return unfit(`a ${side} ${when} needs its sl ${losing} ${where}`);
   // A candle may close far beyond the level, and a market order against its move then has room for such a target.
   const mayFillFar = atMarket && !atLevel && goes !== winning;
   if (tp && !mayFillFar && gain(tp) <= 0) return unfit(`a ${side} ${when} needs its tp ${winning} ${where}`);
-  return undefined;
+  // Nor is it known then how far its stops will be.
+  if (atMarket && !atLevel) return undefined;
+  const near = [...nearProblems("SL", sl, entry, info), ...(tp ? nearProblems("TP", tp, entry, info) : [])];
+  return near.length > 0 ? new Refusal(near) : undefined;
 }
 
 /** A model whose first call was slow says it again, and would have two orders at the level. */
@@ -121,14 +128,10 @@ export const conditionalTools = [
       const { bid, digits } = info;
       refuseStray(info, { level: asked, price: order.price, sl: order.sl, tp: order.tp });
       const level = fixed(asked, Math.min(8, Math.max(0, digits)));
-      const problem = senseless(type, level, order, bid);
+      const problem = senseless(type, level, order, info);
       if (problem) throw problem;
       const { volume, sl } = order;
-      const refused = [
-        ...(await guard.condProblems(symbol, volume)),
-        ...minimumProblems(info, volume),
-        ...stepProblems(info, volume),
-      ];
+      const refused = [...(await guard.condProblems(symbol, volume)), ...volumeProblems(info, volume)];
       const entry = bestEntry(type, level, order);
       if (entry !== undefined) refused.push(...riskProblems(guard.limits, currency, info, { volume, entry, sl }));
       if (refused.length > 0) throw new Refusal(refused);

@@ -55,10 +55,10 @@ export const lotSizeTools = [
       const exactLots = (risk * units) / lossPerLot;
       // The risk is given in whole cents, so a size whose loss rounds to exactly this amount is within it.
       const withinCent = (Math.min(risk + HALF_A_CENT, mostRisk) * units) / lossPerLot;
-      const nearest = floorToStep(Math.min(withinCent, info.volume_max), info.volume_step);
+      const nearest = floorToStep(withinCent, info.volume_step);
       const stepped = usd(nearest) <= risk ? nearest : floorToStep(exactLots, info.volume_step);
       const wanted = stepped < info.volume_min ? 0 : stepped;
-      const most = Math.min(max_lot_per_order, expert.max_lot > 0 ? expert.max_lot : Infinity);
+      const most = Math.min(max_lot_per_order, ...[expert.max_lot, info.volume_max].filter((limit) => limit > 0));
       // If the limit is below the smallest order, that is answered: the gate then refuses it in its own words.
       const lots = Math.min(wanted, Math.max(info.volume_min, floorToStep(most, info.volume_step)));
       const stop = round(entry - directionOf(side) * distance, info.digits);
