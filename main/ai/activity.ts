@@ -146,5 +146,7 @@ function ending(run: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
   const refused = orders.findLast((step) => !step.ok && !step.spent);
   if (refused) return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: refused.more };
   if (waiting) return { state: "done", result: t("Berhenti: pertanyaan AI di Terminal tidak dijawab") };
-  return { state: "done", result: t(source.startsWith("team:") ? "Peran ini selesai." : "Selesai tanpa order") };
+  // A desk's AI never sends anything itself: the program may have sent what it found.
+  if (source.startsWith("team:")) return { state: "done", result: t("Peran ini selesai.") };
+  return { state: "done", result: t(source.startsWith("watch:") ? "Putaran ini selesai." : "Selesai tanpa order") };
 }

@@ -172,6 +172,7 @@ export const mainAi = {
   "Order mungkin sudah terkirim: periksa posisi Anda": "The order may have been sent: check your positions",
   "Selesai tanpa order": "Finished without an order",
   "Peran ini selesai.": "This role is done.",
+  "Putaran ini selesai.": "This round is done.",
   "Membaca peluang tim": "Reading a team case",
   "Menyerahkan rencana ke tim": "Handing a plan to the team",
   "Menyerahkan keberatan atas rencana": "Handing in objections to the plan",
