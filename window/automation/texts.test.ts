@@ -8,8 +8,10 @@ import {
   type Plan,
   planDetails,
   planText,
+  type Task,
   taskSkipNote,
   taskStatus,
+  taskText,
   waitsForAi,
 } from "./texts.ts";
 
@@ -24,8 +26,10 @@ test.each<[string, Conditional["fate"], string]>([
   expect(conditionalStatus({ status, fate }).text).toBe(text);
 });
 
-test("an order whose time is over reads as over in English, too", () => {
+test("in English an order whose time is over reads as over, and the team has its English name", () => {
   setLang("en");
+  const task = { prompt: "Tim Trading AI, XAUUSD: look", team: { symbol: "XAUUSD", request: "look" } };
+  expect(taskText(task as Task)).toBe("AI Trading Team, XAUUSD: look");
   expect(conditionalStatus({ status: "expired", fate: undefined }).text).toBe("Expired");
   setLang("id");
 });
