@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { CaseButtons } from "./case-buttons.tsx";
@@ -44,20 +45,26 @@ function Summary({ one, live }: CaseProps) {
   );
 }
 
-const Stages = ({ one }: { one: ShownCase }) => (
-  <ol className="team-stages" aria-label={t("Urutan peran")}>
-    {teamStageCards(one).map(({ role, state, sub }) => (
-      <li key={role} data-tt-role={role} data-tt-state={state} aria-current={state === "now" ? "step" : undefined}>
-        <div>
-          <TeamRoleIcon role={role} state={state} />
-          {AUTO_ROLES.includes(role) && <AutomaticTag />}
-        </div>
-        <b>{teamRoleName(role)}</b>
-        <span className="team-small">{sub}</span>
-      </li>
-    ))}
-  </ol>
-);
+function Stages({ one }: { one: ShownCase }) {
+  const paused = Boolean(useApp().status?.aiPause);
+  return (
+    <ol className="team-stages" aria-label={t("Urutan peran")}>
+      {teamStageCards(one).map(({ role, state, sub }) => (
+        <li key={role} data-tt-role={role} data-tt-state={state} aria-current={state === "now" ? "step" : undefined}>
+          <div>
+            <TeamRoleIcon role={role} state={state} />
+            {AUTO_ROLES.includes(role) && <AutomaticTag />}
+          </div>
+          <b>{teamRoleName(role)}</b>
+          {/* Other roles' cases end with a pause; an open position stays, and nobody watches over it. */}
+          <span className="team-small">
+            {paused && role === "guard" && state === "now" ? t("Order AI dijeda") : sub}
+          </span>
+        </li>
+      ))}
+    </ol>
+  );
+}
 
 function Thread({ one, live }: CaseProps) {
   const thread = useRef<HTMLDivElement>(null);
