@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { failed as refused } from "../../shared/result.ts";
 import type { RoutineProgress } from "../../shared/routines.ts";
-import { userIsIdle } from "../ai-control/guide/user-idle.ts";
+import { userFillsForm, userIsIdle } from "../ai-control/guide/user-idle.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { problemLine } from "../base/errors.ts";
@@ -57,9 +57,10 @@ let plays = 0;
 /** How long a user who types a figure may pause between two digits. */
 const TYPING_MS = 20_000;
 
-/** Another screen would close the user's dialog, and lose what they have written in it. */
+/** Another screen would close the user's dialog or form, and lose what they have written in it. */
 const userIsBusy = (): boolean =>
   keyboardTaken() ||
+  userFillsForm() ||
   !userIsIdle() ||
   (!userIsIdle(TYPING_MS) && document.activeElement?.matches("input, textarea") === true);
 
