@@ -18,6 +18,7 @@ import { accountScope, asProgram, NoCallError, onAccount, theCall } from "./call
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { tellCutChanges, tellCutGrids } from "./risk/bundles/cut-grids.ts";
+import { tellCutBrackets } from "./risk/cut-brackets.ts";
 import { noteFilled } from "./risk/filled.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
@@ -229,8 +230,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     },
     aiPause: () => pause,
     rules,
-    setAiPause(paused, by, reason) {
-      pause = paused ? aiPause(by, reason) : undefined;
+    setAiPause(paused, by = "user", reason) {
+      pause = paused ? aiPause(by, reason, pause?.at) : undefined;
       // The pause holds from now on, even if its file can't be written.
       hooks.onAiPause(pause);
       try {
@@ -274,7 +275,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => void recoverAlerts(rt, account, bridge.brokerTime(account)));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
-  const settled = [recoverDeals, recordEquity, tellCutGrids, tellCutChanges, settleLostAnswers];
+  const settled = [recoverDeals, recordEquity, tellCutGrids, tellCutBrackets, tellCutChanges, settleLostAnswers];
   const onceSettled = (account: string) =>
     void setTimeout(() => Promise.all(settled.map((step) => step(rt, account))), SETTLED_MS).unref();
   bridge.on("connected", (_, account) => onceSettled(account));

@@ -67,9 +67,13 @@ test("deals that were made while a terminal had no line to its broker are recove
   await expect.poll(() => core.rt.equityLog.count(DEMO)).toBe(1);
 });
 
-test("an alert that fired while the line was cut is told once it is back, and only once", async () => {
+test.each([
+  ["", 0],
+  [", also in the night when the broker's clock goes back", 3_600_000],
+])("an alert that fired while the line was cut is told once it is back, and only once%s", async (_, goesBack) => {
   await start();
-  const terminal = await core.terminal({ reconnectEvery: 20 });
+  let back = 0;
+  const terminal = await core.terminal({ reconnectEvery: 20, clock: () => Date.now() - back });
   // Last year's of the same number: it is not what is missed now.
   core.rt.events.addPushed({ event: "alert", time: 1, id: 2, threshold: 2020 }, DEMO);
   const alerts = { kind: "alert", account: DEMO, sinceUnix: 2 };
@@ -81,6 +85,7 @@ test("an alert that fired while the line was cut is told once it is back, and on
   for (const price of [2020, 2030]) {
     await terminal.offline();
     await expect.poll(() => core.rt.bridge.isConnected(DEMO)).toBe(false);
+    back = goesBack;
     terminal.setPrice("XAUUSD", price);
     const asked = terminal.commands("alerts").length;
     await terminal.online();
@@ -133,8 +138,8 @@ test("a taken port fails the start, which may be tried again", async () => {
 test("the AI pause is one line in a file of its own; one that can't be read holds", async () => {
   await start();
   const file = join(core.folder, "ai-pause.json");
-  const pause = core.rt.setAiPause(true, "ai", ` ${"x".repeat(300)}`);
-  expect(pause).toMatchObject({ paused: true, by: "ai", reason: "x".repeat(200) });
+  const pause = core.rt.setAiPause(true, ["chat"], ` ${"x".repeat(300)}`);
+  expect(pause).toMatchObject({ paused: true, by: "ai", ais: ["chat"], reason: "x".repeat(200) });
   expect(readFileSync(file, "utf8")).toBe(`${JSON.stringify(pause)}\n`);
   core.rt.setAiPause(false, "user");
   expect(readFileSync(file, "utf8")).toBe('{"paused":false}\n');

@@ -109,6 +109,8 @@ export interface WindowApi {
   onChartRequest: Push<[number, Record<string, unknown>]>;
   /** From now on the page hears these requests. */
   hearsRequests(): void;
+  /** For another language: only the main process can give it to a page, while that loads. */
+  loadAnew(): void;
   alertReply(id: number, reply: IpcResult): void;
 
   quoteWatch(symbol: string | null): Promise<QuoteWatchResult>;
@@ -258,6 +260,7 @@ export const API_TABLE = {
   onAlertRequest: ["push", "alertsRequest"],
   onChartRequest: ["push", "chartRequest"],
   hearsRequests: ["message", "hearsRequests"],
+  loadAnew: ["message", "loadAnew"],
   alertReply: ["message", "alertsReply"],
   quoteWatch: ["request", "quoteWatch"],
   onQuote: ["push", "quoteTick"],

@@ -192,7 +192,7 @@ describe("a bracket by risk", () => {
     const idea = { ...IDEA, account: "2", tps: [4010, 4020, 4030], risk_usd: 1000 };
     const { sizing, legs } = await core.call("place_bracket_order", idea);
     expect(sizing).toMatchObject({ risk_money: 100_000, capped: expect.stringContaining("2 USD of risk per order") });
-    expect(sizing.loss_at_stop).toBeLessThanOrEqual(600);
+    expect(sizing.loss_at_stop).toBeLessThanOrEqual(200);
     expect(legs).toMatchObject([{ sent: true }, { sent: true }, { sent: true }]);
   });
 });
@@ -265,7 +265,10 @@ describe("conditional orders", () => {
     [{ tp: 4010 }, "needs its tp above that level"],
     [{ type: "limit", price: 3990 }, "a BUY at 3990 needs its sl below that price"],
     [{ volume: 2 }, "above the limit of 1 lot"],
+    [{ sl: 3990 }, "loss at the stop is 200 USD; the limit is 150 USD per order"],
+    [{ sl: 3990, type: "limit", price: 4006 }, "loss at the stop is 160 USD"],
   ])("%j is refused", async (given, text) => {
+    core.rt.resolve("1").guard.limits.max_risk_per_trade_usd = 150;
     await expect(core.call("set_conditional_order", { ...BREAKOUT, ...given })).rejects.toThrow(text);
     expect(await orders()).toEqual([]);
   });

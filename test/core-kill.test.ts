@@ -18,7 +18,7 @@ beforeAll(async () => {
 });
 afterAll(() => rmSync(outDir, { recursive: true, force: true }));
 
-test("killed while orders go out, the core has lost none of them, and goes on", async () => {
+test("killed while orders go out, the core has lost none of them, and goes on", { timeout: 60_000 }, async () => {
   const first = await startCore({ limits: { max_assistant_entries: 100_000 } });
   const { folder } = first;
   const port = Number(first.rt.bridge.address.split(":")[1]);

@@ -38,6 +38,7 @@ const NO_PROGRAM: RuntimeHooks = {
   rules: () => PAPER_RULES,
   onBundleProgress: nothing,
   onGridCut: async () => {},
+  onBracketCut: async () => {},
   onChangesCut: async () => {},
   beforeTool: async () => {},
   onDrawingsChanged: nothing,

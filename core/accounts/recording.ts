@@ -1,5 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
+import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
 
@@ -32,25 +33,24 @@ export async function recoverDeals(rt: Runtime, account: string): Promise<void> 
 }
 
 /**
- * Records the alerts that fired while the line was cut, since an expert tells of each only once, whoever hears it. `since`
- * is the broker's time when it was last heard. At its first connection there is none: what fired then may be weeks old,
+ * Records the alerts that fired while the line was cut, since an expert tells of each only once, whoever hears it. `heard`
+ * is the broker's time when it last was. At its first connection there is none: what fired then may be weeks old,
  * and is recorded without being told as news.
  */
-export async function recoverAlerts(rt: Runtime, account: string, since: number | null): Promise<void> {
+export async function recoverAlerts(rt: Runtime, account: string, heard: number | null): Promise<void> {
   const broker = rt.accounts.get(account)?.broker;
   if (!broker?.ready) return;
+  const since = heard === null ? 0 : heard - CLOCK_CHANGE_S;
   try {
-    const fired = (await broker.listAlerts()).filter(
-      ({ state, changed }) => state === "fired" && changed >= (since ?? 0),
-    );
+    const fired = (await broker.listAlerts()).filter(({ state, changed }) => state === "fired" && changed >= since);
     if (fired.length === 0) return;
     // Leave out earlier alerts: an expert may number its alerts anew, and an older one then had the same number.
-    const sinceUnix = since ?? Math.min(...fired.map(({ changed }) => changed));
+    const sinceUnix = Math.min(...fired.map(({ changed }) => changed)) - CLOCK_CHANGE_S;
     const known = rt.events.recent({ kind: "alert", account, sinceUnix, limit: TOLD_ALERTS }).map(({ data }) => data);
     for (const { id, kind, symbol, threshold, current: value, changed: time } of fired) {
       if (known.some((event) => event.id === id && event.threshold === threshold)) continue;
       const event = { event: "alert", time, id, kind, symbol, threshold, value };
-      if (since === null) rt.events.addPushed(event, account);
+      if (heard === null) rt.events.addPushed(event, account);
       else rt.bridge.tellEvent(account, event);
     }
   } catch (error) {

@@ -1,12 +1,10 @@
 import { sanitize } from "../bridge/wire.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, LineError } from "../broker/line.ts";
+import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { foundTickets, lookOnce, type Search } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
-
-/** When the broker's clock moves to summer time, earlier deals keep their old hour and look this much older. */
-const CLOCK_CHANGE_S = 3600;
 
 /** The tickets of the conditional orders that are known to have been sent. */
 export const ordersOfRows = (rt: Runtime, account: string | null): number[] =>

@@ -14,6 +14,12 @@ export function serverUtcOffsetHours(serverTime: number, nowMs = Date.now(), par
   return Math.round(((serverTime - nowMs / 1000) / 3600) * partsOfAnHour) / partsOfAnHour + 0;
 }
 
+/**
+ * How far a broker's clock goes back when summer time ends. Nobody can tell beforehand when: brokers keep the dates of
+ * Europe, of New York or none. What happens within this time after it looks older than what was before.
+ */
+export const CLOCK_CHANGE_S = 3600;
+
 /** Candles, deals or positions as tools answer them. */
 export function withIsoTimes<T extends { time: number }>(rows: readonly T[]): (Omit<T, "time"> & { time: string })[] {
   return rows.map((row) => ({ ...row, time: isoFromUnix(row.time) }));

@@ -1,18 +1,24 @@
+import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
-import type { Side, TradeReply } from "../bridge/records.ts";
+import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import type { BracketUnderWay } from "../store/audit.ts";
+import { announce, arrived } from "./bundles/bundle.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
+import { riskProblems } from "./loss.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
+import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
 export interface BracketRequest {
@@ -30,6 +36,8 @@ export interface BracketRequest {
   expires_in_minutes?: number;
   be_trigger?: number;
   be_offset?: number;
+  /** Its caller notes on disk what it sends, and finds out by itself what a kill has cut short. */
+  noted?: true;
 }
 
 interface BracketLeg extends Partial<Problem> {
@@ -65,6 +73,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const { side, type = "market", price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
   const volumes = await legVolumes(guard, request, symbol);
+  const { server_time } = await guard.broker.getAccount();
 
   const tokens: string[] = [];
   let { expires_in_minutes } = request;
@@ -81,9 +90,18 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   for (const i of tps.keys()) await previewLeg(i);
   guard.assertEra(era);
 
+  const row = { token: randomBytes(8).toString("hex"), action: "bracket", symbol, account: guard.opts.account() };
+  const isNoted = mode === "LIVE" && !request.noted;
+  const note = () => isNoted && announce(guard, { ...row, request: underWay(request, server_time, tokens) }, true);
+  guard.previews.sending(row.token);
+  note();
+
   /** The first attempt spends the token, so another one needs a new preview. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
-    if (!guard.has(tokens[i])) await previewLeg(i);
+    if (!guard.has(tokens[i])) {
+      await previewLeg(i);
+      note();
+    }
     guard.assertEra(era);
     return guard.confirm(tokens[i]);
   }
@@ -109,6 +127,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   if (failure !== undefined) guard.previews.discard(tokens);
 
   const notes = await setBreakEven(guard, request, mode, legs);
+  if (isNoted) arrived(guard, row.token);
   const live = mode === "LIVE";
   const replies = legs.flatMap(({ result }) => (result ? [result] : []));
   if (live) await noteFilled(guard, replies);
@@ -130,6 +149,15 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     }),
     ...(notes.length > 0 && { break_even_notes: notes }),
     ...(!live && failure === undefined && { note: "DRY_RUN: the broker accepted every leg, but nothing was sent." }),
+  };
+}
+
+function underWay(request: BracketRequest, server_time: number, tokens: readonly string[]): BracketUnderWay {
+  const { side, type = "market", tps, comment = DEFAULT_COMMENT, be_trigger = 0, be_offset = 0 } = request;
+  return {
+    ...{ side, comment, server_time, waits: type !== "market" },
+    legs: tps.map((tp, i) => ({ token: tokens[i], tp })),
+    ...(be_trigger > 0 && { break_even: { be_trigger, be_offset } }),
   };
 }
 
@@ -159,7 +187,18 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
     const facts = { limit: "max_orders_per_hour", n, sent, most: maxSent } as const;
     throw guard.refusal(asked, symbol, [because("targets_hour_full", facts)]);
   }
+  const risky = await wholeRiskProblems(guard, request, info);
+  if (risky.length > 0) throw guard.refusal(asked, symbol, risky);
   return splitLot(request.volume, n, volume_step);
+}
+
+/** The targets share one entry and one stop, so the limit on risk holds for all of them together. */
+async function wholeRiskProblems(guard: TradeGuard, request: BracketRequest, info: SymbolInfo): Promise<Reason[]> {
+  const { type = "market", volume, sl } = request;
+  const entry = entryPrice({ ...request, type }, info);
+  if (guard.limits.max_risk_per_trade_usd === null || !entry) return [];
+  const { currency } = await guard.broker.checked.getAccount();
+  return riskProblems(guard.limits, currency, info, { volume, entry, sl });
 }
 
 /** Sets the break-even rule on every opened position, and answers for which ones that failed, and why. */

@@ -74,8 +74,8 @@ function accountProblems(guard: TradeGuard, previewed: string | undefined): Reas
 }
 
 async function recheck(guard: TradeGuard, request: TradeRequest, checked: QuickCheck | undefined): Promise<Reason[]> {
-  // The check of a quick order covers as many orders as there were free entries. Every order sent since then counts.
-  const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.free;
+  // Every order sent since the check of a quick order counts among those that it covers.
+  const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.covers;
   let problems: Reason[] = [];
   if (request.action === "open" && !isCovered) problems = await recheckOpen(guard, request);
   if (request.action === "modify" || request.action === "modify_order") problems = await recheckChange(guard, request);

@@ -300,6 +300,23 @@ describe("quick orders", () => {
     expect((await placing).result.done).toBe(2);
   });
 
+  test.each([
+    ["one after the other", false],
+    ["at once", true],
+  ])("sent %s stop where their spreads reach the day's limit", async (_, atOnce) => {
+    const { guard, paper } = paperGuard({ max_daily_loss_usd: 12 });
+    const { carryOut } = paper;
+    paper.carryOut = (request) => {
+      const reply = carryOut.call(paper, request);
+      paper.positions = paper.positions.map((position) => ({ ...position, profit: -5 }));
+      return reply;
+    };
+    const click = () => guard.quickOpen(buy).catch((error) => error);
+    if (atOnce) await Promise.all([1, 2, 3, 4, 5].map(click));
+    else for (let i = 0; i < 5; i++) await click();
+    expect(paper.positions).toHaveLength(3);
+  });
+
   test("overlapping ones each go by their own check, and never take more entries than are free", async () => {
     const { guard, paper } = paperGuard({ max_assistant_entries: 2 });
     paper.symbols.set("EURUSD", { ...paper.gold, symbol: "EURUSD", ask: 1.1, bid: 1.0999 });

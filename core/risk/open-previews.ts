@@ -91,6 +91,11 @@ export class OpenPreviews {
     }
   }
 
+  /** For what goes in several steps without a preview of its own. */
+  sending(token: string): void {
+    this.#sent.add(token);
+  }
+
   discard(tokens: Iterable<string>): void {
     for (const token of tokens) this.#open.delete(token);
   }

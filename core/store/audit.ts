@@ -1,4 +1,4 @@
-import type { OpenRequest } from "../bridge/records.ts";
+import type { OpenRequest, Side } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
@@ -70,11 +70,25 @@ export interface GridUnderWay {
   basket?: number;
 }
 
-interface OutgoingGrid {
+/** What is noted of an entry with one order for each target while those go out. */
+export interface BracketUnderWay {
+  side: Side;
+  comment: string;
+  /** The broker's time before the first order left. */
+  server_time: number;
+  /** In the order of sending. */
+  legs: { token: string; tp: number }[];
+  /** Absent if none was wanted. */
+  break_even?: { be_trigger: number; be_offset: number };
+  /** Its orders wait for their price. A rule goes on positions, so its caller was to set it later. */
+  waits: boolean;
+}
+
+interface Outgoing<Request> {
   at: string;
   token: string;
   symbol: string;
-  request: GridUnderWay;
+  request: Request;
 }
 
 interface OpenedOrder {
@@ -127,11 +141,11 @@ export class AuditLog {
     });
   }
 
-  /** Notes an order that is about to leave. */
+  /** Notes an order that is about to leave. A token that is noted again stands with its latest request. */
   outgoing({ token, action, symbol, request, account }: AuditRecord & { token: string }): void {
     sql(
       this.#db,
-      `INSERT INTO outgoing (at, token, action, symbol, request, account, source, client)
+      `INSERT OR REPLACE INTO outgoing (at, token, action, symbol, request, account, source, client)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
       new Date().toISOString(),
@@ -151,13 +165,18 @@ export class AuditLog {
   }
 
   /** The account's grids that are being sent, or were when the program ended. */
-  grids(account: string): OutgoingGrid[] {
-    return this.#bundles<OutgoingGrid>(account, ["grid"]);
+  grids(account: string): Outgoing<GridUnderWay>[] {
+    return this.#bundles(account, ["grid"]);
+  }
+
+  /** The same for entries with several targets. */
+  brackets(account: string): Outgoing<BracketUnderWay>[] {
+    return this.#bundles(account, ["bracket"]);
   }
 
   /** The bundles that close, cancel or change entries of this account, and are under way or were when the program ended. */
   changes(account: string): OutgoingChanges[] {
-    return this.#bundles<OutgoingChanges>(account, ["grid_action", "bulk"]);
+    return this.#bundles(account, ["grid_action", "bulk"]);
   }
 
   #bundles<Bundle extends { request: unknown }>(account: string, actions: readonly string[]): Bundle[] {
@@ -252,6 +271,17 @@ export class AuditLog {
       orders.push({ at: Date.parse(at), ...(outcome === "unknown" && { lost: JSON.parse(request) }) });
     }
     return orders;
+  }
+
+  /** The new orders with these tokens that left: their tickets by token, null where the answer was lost. */
+  sentWith(tokens: readonly string[], account: string): Map<string, number | null> {
+    const rows = sql<{ token: string; ticket: number | null }>(
+      this.#db,
+      `SELECT token, json_extract(detail, '$.order') AS ticket FROM audit
+       WHERE account = ? AND action = 'open' AND outcome IN ('executed', 'unknown')
+       AND token IN (SELECT value FROM json_each(?))`,
+    ).all(account, JSON.stringify(tokens));
+    return new Map(rows.map(({ token, ticket }) => [token, ticket]));
   }
 
   /** The tickets of all new orders that the account's broker has taken. This reads the whole log. */

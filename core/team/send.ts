@@ -78,7 +78,8 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     tps: plan.tps,
     be_trigger: plan.breakeven_at,
     comment: orderComment(id),
-  };
+    noted: true,
+  } as const;
   // Unless the user pressed the button it is an AI's order: the pause and a locked window's hold stop it.
   const sender = byUser ? theCall().by : ({ kind: "seat", seat: teamSource("executor", id) } as const);
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };

@@ -38,7 +38,12 @@ function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: str
 }
 
 /** Tells the user once they can see the window, and leads them there if they want. */
-async function tellAndLead(shell: Shell, account: string, question: () => MessageBox, route: string): Promise<void> {
+export async function tellAndLead(
+  shell: Shell,
+  account: string,
+  question: () => MessageBox,
+  route: string,
+): Promise<void> {
   const { shown, switches, pin, services, ask, push } = shell;
   if (switches.scripted) throw new Error("nobody is there to be told");
   await shown;

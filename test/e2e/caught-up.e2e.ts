@@ -64,3 +64,24 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
   const { page: last } = await openProgram(dataDir);
   await last.getByRole("alertdialog", { name: "Perubahan grid XAUUSD terputus" }).waitFor();
 });
+
+test("an entry with several targets that was cut short by a kill is told, and gets its break-even rule", async () => {
+  const { page, terminal, dataDir, program } = await openConnected({ onboardingDone: true, dryRun: false });
+  const { positions } = terminal.account;
+  terminal.fault("trade", { silent: true, match: ({ dry }) => dry === "0" && positions.size === 1 });
+  const { bid } = terminal.market.quote(terminal.market.named("XAUUSD"));
+  await page.evaluate((price) => {
+    const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.03, sl: price - 10, be_trigger: 5 };
+    void zuv.tool("place_bracket_order", { ...entry, tps: [price + 10, price + 20, price + 30] });
+  }, Math.round(bid));
+  await until("the second order", () => positions.size === 2);
+  await program.stop("SIGKILL");
+
+  const { page: next } = await openProgram(dataDir);
+  const told = next.getByRole("alertdialog", { name: "Pengiriman entry XAUUSD terputus" });
+  await told.getByText(/(posisinya terbuka\.\s+Target .*){2}tidak terkirim/).waitFor();
+  await told.getByText("ZUV baru saja memasangnya").waitFor();
+  expect([...terminal.expert.autos.keys()]).toEqual([...positions.keys()]);
+  await told.getByRole("button", { name: "Lihat posisi" }).click();
+  expect(positions.size).toBe(2);
+});

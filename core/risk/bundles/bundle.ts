@@ -8,7 +8,7 @@ import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
 import { steadyNow } from "../../steady-clock.ts";
-import type { GridUnderWay } from "../../store/audit.ts";
+import type { AuditRecord, GridUnderWay } from "../../store/audit.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -144,30 +144,33 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   refuseStopped(guard, bundle);
   await refuseMovedPrice(guard, bundle);
   const isNoted = guard.mode === "LIVE";
-  if (isNoted) announce(guard, bundle);
+  const grid: GridUnderWay = { grid_id: bundle.grid_id, orders: bundle.legs.length, basket: bundle.basket };
+  const row = bundleRow(bundle);
+  if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: grid }, true);
+  else if (isNoted) announce(guard, row, false);
   const result = await sendSteps(guard, bundle);
-  if (isNoted) arrived(guard, bundle);
+  if (isNoted) arrived(guard, bundle.token);
   return result;
 }
 
-/** Notes a bundle on disk before it goes: if the program ends meanwhile, the next start tells of it. */
-function announce(guard: TradeGuard, bundle: Bundle): void {
-  const row = { ...bundleRow(bundle), account: bundle.account ?? guard.opts.accountKey };
-  const grid: GridUnderWay = { grid_id: bundle.grid_id, orders: bundle.legs.length, basket: bundle.basket };
+/**
+ * Notes on disk what goes in several steps, before the first: if the program ends meanwhile, the next start tells of it.
+ * What `opens` positions doesn't go without the note. Closing and changing do, as they do one by one.
+ */
+export function announce(guard: TradeGuard, row: AuditRecord & { token: string }, opens: boolean): void {
   try {
-    guard.audit.outgoing(bundle.kind === "grid" ? { ...row, request: grid } : row);
+    guard.audit.outgoing({ ...row, account: row.account ?? guard.opts.accountKey });
   } catch (error) {
-    // Closing and changing go on without the log, as they do one by one.
-    if (bundle.kind === "grid") throw refuse("log_unwritten", { cause: errorText(error) });
+    if (opens) throw refuse("log_unwritten", { cause: errorText(error) });
   }
 }
 
-function arrived({ audit, opts }: TradeGuard, { token, kind }: Bundle): void {
+export function arrived({ audit, opts }: TradeGuard, token: string): void {
   try {
     audit.arrived(token);
   } catch (error) {
     // The outcome must reach whoever waits for it. At worst the next start tells it again.
-    opts.log?.(`the end of a bundle (${kind}) could not be written down:`, errorText(error));
+    opts.log?.("the end of what went in several steps could not be written down:", errorText(error));
   }
 }
 

@@ -31,8 +31,8 @@ export interface CutChanges {
 /** The tokens of bundles that their user is being told of. */
 const telling = new Set<string>();
 
-/** Tells of each bundle that the program's end has cut short, one after another and each only once. */
-async function tellEach<Bundle extends { token: string }>(
+/** Tells of each bundle or bracket that the program's end has cut short, one after another and each only once. */
+export async function tellEach<Bundle extends { token: string }>(
   { log }: Runtime,
   { key, guard }: TradingAccount,
   bundles: readonly Bundle[],

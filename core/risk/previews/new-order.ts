@@ -18,7 +18,7 @@ import {
 } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { type DayResult, dailyLossProblems, dayResult, riskProblems } from "../loss.ts";
+import { type DayResult, dailyLossProblems, dayLossAtStop, dayResult, ordersInDay, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { timing } from "../timing.ts";
@@ -41,13 +41,15 @@ export interface NewOrder {
   comment?: string;
 }
 
-const DEFAULT_COMMENT = "zuvara-test";
+export const DEFAULT_COMMENT = "zuvara-test";
 
 /** What a full check of a quick order found; it also covers the orders that follow within a moment. */
 export interface QuickCheck {
   info: SymbolInfo;
-  /** Entries that were free. */
-  free: number;
+  /** The most lots of an order that it covers. */
+  volume: number;
+  /** How many orders it covers: the entries that were free, and no more than the day bears of their spreads. */
+  covers: number;
   /** How many orders the guard had sent when the check began. */
   opens: number;
 }
@@ -99,18 +101,24 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
 
   const request = openRequest(guard, order, symbol, account.server_time);
   if (quick) await refuseUnmarked(guard, request, symbol);
+  const ofOrder = orderFigures(order, entry, info);
+  const warnings = order.sl ? [] : [because("no_stop_loss")];
+  if (day && ofOrder.loss_if_sl !== null) {
+    warnings.push(...dayLossAtStop(limits, account.currency, day, -ofOrder.loss_if_sl));
+  }
   const broker_check: BrokerCheck = quick ? "skipped" : await brokerCheck(guard, request, symbol);
   const figures = {
     order: `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`,
     ...(type === "stop_limit" && { trigger_price: order.price }),
     ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
-    ...orderFigures(order, entry, info),
-    ...remarks("warnings", [...(order.sl ? [] : [because("no_stop_loss")]), ...when.warnings]),
+    ...ofOrder,
+    ...remarks("warnings", [...warnings, ...when.warnings]),
     entries_after: `${entries.count + 1} of ${most}`,
     broker_check,
   };
-  const check: QuickCheck = { info, free: most - entries.count, opens };
+  const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
+  const check: QuickCheck = { info, volume, covers: Math.min(most - entries.count, inDay), opens };
   return { request, symbol, figures, check };
 }
 
@@ -125,7 +133,10 @@ async function dayOf(guard: TradeGuard, serverTime: number, positions: Position[
 }
 
 /** Where the order would enter. 0 for a pending order without its price, which is refused anyway. */
-function entryPrice(order: NewOrder, info: SymbolInfo): number {
+export function entryPrice(
+  order: Pick<NewOrder, "type" | "side" | "price" | "limit_price">,
+  info: Pick<SymbolInfo, "bid" | "ask">,
+): number {
   if (order.type === "market") return order.side === "BUY" ? info.ask : info.bid;
   return (order.type === "stop_limit" ? order.limit_price : order.price) ?? 0;
 }

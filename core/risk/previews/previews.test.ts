@@ -120,6 +120,15 @@ test("the day's loss counts a position by its own deals, also when it was closed
   });
 });
 
+test.each([
+  ["an order", -25, ["with the loss at the stop the assistant would be 50 USD down today; the daily limit is 50 USD"]],
+  ["one that the day has room for", -24.9, []],
+])("%s is told whether its stop would end the day", async (_, profit, warnings) => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  paper.hold({ profit });
+  expect(await guard.previewOpen({ ...buy, sl: 1998 })).toMatchObject({ loss_if_sl: -25, warnings });
+});
+
 test("high-impact news blocks new orders; a calendar that can't be read doesn't, and is told", async () => {
   const { guard, paper } = paperGuard({ news_block_minutes: 30 });
   paper.news = [

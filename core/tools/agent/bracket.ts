@@ -62,7 +62,7 @@ export const bracketTools = [
     name: "place_bracket_order",
     title: "Entry with stop, several targets and break-even, in one call",
     description:
-      "Opens one idea as a bracket: the volume is split into one order per take-profit target (MT5 keeps one TP per position), all with the same stop loss, and optionally a break-even rule on each filled position. Every leg is checked against the risk limits first; only when all pass is anything sent, and in LIVE mode it is sent at once, with real money, without a separate confirmation. Each target counts as one entry. Use it only when the user asked for the trade or a rule they gave says so. Give risk_percent (or risk_usd) and the lot size is computed here from the stop distance, so the whole entry is this one call: the fastest way from a finished analysis to an order. In DRY_RUN nothing is sent.",
+      "Opens one idea as a bracket: the volume is split into one order per take-profit target (MT5 keeps one TP per position), all with the same stop loss, and optionally a break-even rule on each filled position. Every leg is checked against the risk limits first; only when all pass is anything sent, and in LIVE mode it is sent at once, with real money, without a separate confirmation. Each target counts as one entry; the limit on risk per order holds for all of them together. Use it only when the user asked for the trade or a rule they gave says so. Give risk_percent (or risk_usd) and the lot size is computed here from the stop distance, so the whole entry is this one call: the fastest way from a finished analysis to an order. In DRY_RUN nothing is sent.",
     does: "sends",
     accounts: "one",
     opensRisk: true,

@@ -8,6 +8,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import { levelProblems } from "../../risk/distances.ts";
+import { riskProblems } from "../../risk/loss.ts";
 import { fixed } from "../../risk/volume.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -28,27 +29,31 @@ function checkRoom(rt: Runtime, account: string): void {
   throw refuse("conditional_orders_full", { most: MAX_WAITING });
 }
 
+type Order = Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number };
+
+/**
+ * The price at which the order opens, or a better one than it can have. Nothing for a market order against the move that
+ * sets it off: it may fill far from the level, so its stops can't be checked.
+ */
+function bestEntry(condition: ConditionType, level: number, { side, type, price }: Order): number | undefined {
+  if (type !== "market") return price;
+  return condition.endsWith("above") === (side === "BUY") ? level : undefined;
+}
+
 /** The first thing that makes no sense in the order, whatever the limits are. */
-function senseless(
-  condition: ConditionType,
-  level: number,
-  { side, type, price = 0, sl, tp }: Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number },
-  bid: number,
-): Refusal | undefined {
+function senseless(condition: ConditionType, level: number, order: Order, bid: number): Refusal | undefined {
+  const { side, type, price, sl, tp } = order;
   if (!(level > 0)) return unfit("level must be a price above 0");
   if (type !== "market" && !price) return unfit("price is required for a limit / stop order");
   if ((condition === "price_above" && bid >= level) || (condition === "price_below" && bid <= level)) {
     return refuse("condition_already_true", { bid });
   }
-  const buys = side === "BUY";
-  const atMarket = type === "market";
-  // A market order against the move that sets it off may fill far from the level: its stops can't be checked.
-  if (atMarket && condition.endsWith("above") !== buys) return undefined;
-  const [losing, winning] = buys ? ["below", "above"] : ["above", "below"];
-  const [when, where] = atMarket
-    ? [`after price goes ${winning} the level`, "that level"]
-    : [`at ${price}`, "that price"];
-  const gain = (target: number) => directionOf(side) * (target - (atMarket ? level : price));
+  const entry = bestEntry(condition, level, order);
+  if (entry === undefined) return undefined;
+  const [losing, winning] = side === "BUY" ? ["below", "above"] : ["above", "below"];
+  const [when, where] =
+    type === "market" ? [`after price goes ${winning} the level`, "that level"] : [`at ${price}`, "that price"];
+  const gain = (target: number) => directionOf(side) * (target - entry);
   if (gain(sl) >= 0) return unfit(`a ${side} ${when} needs its sl ${losing} ${where}`);
   if (tp && gain(tp) <= 0) return unfit(`a ${side} ${when} needs its tp ${winning} ${where}`);
   return undefined;
@@ -95,6 +100,11 @@ export const conditionalTools = [
       const problem = senseless(type, level, order, bid);
       if (problem) throw problem;
       const refused = await guard.condProblems(symbol, order.volume);
+      const entry = bestEntry(type, level, order);
+      if (entry !== undefined) {
+        const { currency } = await broker.checked.getAccount();
+        refused.push(...riskProblems(guard.limits, currency, info, { volume: order.volume, entry, sl: order.sl }));
+      }
       if (refused.length > 0) throw new Refusal(refused);
 
       const onClose = type.startsWith("close");

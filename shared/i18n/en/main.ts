@@ -48,6 +48,17 @@ export const main = {
     "The total target of {n} {currency} isn't set: the EA doesn't close this grid when its profit gets there.",
   "Di panel Grid Anda bisa memasang SL dan TP untuk semua ordernya, membatalkan yang menunggu, atau menutup grid ini.":
     "In the Grid panel you can set SL and TP for all of its orders, cancel those that wait, or close the grid.",
+  "Pengiriman entry {symbol} terputus": "Sending the entry on {symbol} was cut short",
+  "ZUV tertutup saat mengirim entry ini.": "ZUV was closed while it sent this entry.",
+  "Target {tp}: posisinya terbuka.": "Target {tp}: its position is open.",
+  "Target {tp}: ordernya menunggu.": "Target {tp}: its order is waiting.",
+  "Target {tp}: sudah ditutup atau dibatalkan.": "Target {tp}: closed or cancelled by now.",
+  "Target {tp}: tidak terkirim, dan ZUV tidak mengirimnya lagi.":
+    "Target {tp}: not sent, and ZUV doesn't send it any more.",
+  "Aturan break-even yang diminta belum sempat terpasang. ZUV baru saja memasangnya.":
+    "The break-even rule that was asked for hadn't been set yet. ZUV has just set it.",
+  "Aturan break-even yang diminta tidak terpasang: SL tidak pindah sendiri ke harga entry.":
+    "The break-even rule that was asked for isn't set: the SL doesn't move to the entry price by itself.",
   "{text} Akun {label}.": "{text} Account {label}.",
   "Port {port} sedang dipakai program lain, biasanya Claude Desktop atau Claude Code dengan server rizod-ivava. Tutup program itu; aplikasi tersambung sendiri begitu port kosong.":
     "Port {port} is in use by another program, usually Claude Desktop or Claude Code with the rizod-ivava server. Close that program; the app connects by itself as soon as the port is free.",

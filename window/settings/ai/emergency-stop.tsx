@@ -1,5 +1,6 @@
 import { useState } from "react";
-import { t } from "../../../shared/i18n/t.ts";
+import { getLang, t } from "../../../shared/i18n/t.ts";
+import { aisText } from "../../../shared/refusals/permissions.ts";
 import { accountName } from "../../../shared/refusals/wording.ts";
 import { failed } from "../../../shared/result.ts";
 import type { AiPause } from "../../../shared/status.ts";
@@ -10,8 +11,10 @@ import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import "./emergency-stop.css";
 
-function pausedText({ by, reason }: Pick<AiPause, "by" | "reason">): string {
-  const who = by === "ai" ? t("Dijeda oleh AI") : t("Dijeda oleh Anda");
+function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
+  const names = aisText(ais, getLang());
+  const byWhom = names ? t("Dijeda oleh {ai}", { ai: names }) : t("Dijeda oleh AI");
+  const who = by === "ai" ? byWhom : t("Dijeda oleh Anda");
   const why = reason ? `: ${reason.replace(/\.$/, "")}` : "";
   return `${who}${why}. ${t("AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.")}`;
 }

@@ -1,0 +1,104 @@
+import { errorText } from "../../shared/error-text.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
+import { directionOf } from "../analysis/positions.ts";
+import type { Position } from "../bridge/records.ts";
+import { sanitize } from "../bridge/wire.ts";
+import { asProgram } from "../call/call.ts";
+import { daysSince, type FoundOrder, findOrder, foundTickets } from "../desks/find-order.ts";
+import type { Runtime } from "../runtime.ts";
+import type { BracketUnderWay } from "../store/audit.ts";
+import { tellEach } from "./bundles/cut-grids.ts";
+import { EPS } from "./checks.ts";
+
+/** What went of an entry with several targets when the program ended while it sent it. */
+export interface CutBracket {
+  account: string;
+  symbol: string;
+  /** What became of the order of each target. One that was sent and isn't there any more has ended. */
+  targets: { tp: number; state: "open" | "waiting" | "ended" | "unsent" }[];
+  /** Whether what is open or waits has the break-even rule that was asked for; absent if it has had it all along. */
+  rule?: "set" | "missing";
+}
+
+/**
+ * Tells the user of each entry with several targets that the program's end has cut short, as soon as the account's
+ * terminal can say what went. No more orders are sent, but the positions get the break-even rule that was to follow.
+ */
+export async function tellCutBrackets(rt: Runtime, account: string): Promise<void> {
+  const known = rt.accounts.get(account);
+  if (!known?.broker.ready) return;
+  await tellEach(rt, known, rt.audit.brackets(account), async ({ token, at, symbol, request }) => {
+    const { side, comment, server_time: since, legs } = request;
+    const sent = rt.audit.sentWith(
+      legs.map((leg) => leg.token),
+      account,
+    );
+    const answered = [...sent.values()].filter((ticket) => ticket !== null);
+    const found = await findOrder(known.broker, {
+      ...{ symbol, side, comment: sanitize(comment), since },
+      others: rt.audit.tickets(account).filter((ticket) => !answered.includes(ticket)),
+      days: daysSince(at, Date.now()),
+      expected: sent.size,
+    });
+    // The terminal has lost its broker: it is asked again once that is back.
+    if (!found) return;
+
+    const unanswered = foundTickets(found).filter((ticket) => !answered.includes(ticket));
+    const targets = legs.map((leg) => {
+      const ticket = sent.get(leg.token) ?? unanswered.shift();
+      return { tp: leg.tp, state: stateOf(found, ticket) };
+    });
+    const rule = await ruleOf(rt, known, request, found);
+    if (!rule && targets.every(({ state }) => state !== "unsent")) {
+      rt.audit.arrived(token);
+      return;
+    }
+    const cut: CutBracket = { account, symbol, targets, rule };
+    await rt.hooks.onBracketCut(cut);
+    const detail = { error: "the program ended while it sent this entry", ...cut };
+    asProgram(() => rt.audit.record("failed", { token, action: "bracket", symbol, request, detail, account }));
+  });
+}
+
+function stateOf(
+  { orders, positions }: FoundOrder,
+  ticket: number | undefined,
+): CutBracket["targets"][number]["state"] {
+  if (ticket === undefined) return "unsent";
+  if (positions.some((position) => position.ticket === ticket)) return "open";
+  return orders.some((order) => order.ticket === ticket) ? "waiting" : "ended";
+}
+
+/** Sets the break-even rule on the positions that lack it. */
+async function ruleOf(
+  rt: Runtime,
+  account: TradingAccount,
+  { break_even, waits }: BracketUnderWay,
+  { positions, orders }: FoundOrder,
+): Promise<CutBracket["rule"]> {
+  if (!break_even) return undefined;
+  const { broker, guard } = account;
+  const ruled = new Set((await broker.getAutoRules()).map(({ ticket }) => ticket));
+  const bare = positions.filter(
+    (position) => !ruled.has(position.ticket) && !isSecured(position, break_even.be_offset),
+  );
+  if (waits) return bare.length + orders.length > 0 ? "missing" : undefined;
+  if (bare.length === 0) return undefined;
+  try {
+    for (const { ticket } of bare) {
+      const { executed } = await asProgram(
+        async () => guard.confirm((await guard.previewAuto(ticket, break_even)).confirm_token),
+        account,
+      );
+      if (!executed) return "missing";
+    }
+    return "set";
+  } catch (error) {
+    rt.log(`no break-even rule for what was cut short (${account.key}):`, errorText(error));
+    return "missing";
+  }
+}
+
+/** Whether the stop stands where the rule would put it, or better. */
+const isSecured = ({ type, sl, price_open }: Position, offset: number): boolean =>
+  sl > 0 && directionOf(type) * (sl - price_open) >= offset - EPS;
