@@ -1,6 +1,9 @@
-import { expect, test } from "vitest";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import type { Shell } from "../shell.ts";
-import { settingsView } from "./in-force.ts";
+import { applySettings, settingsView } from "./in-force.ts";
 import { schema } from "./schema.ts";
 
 test("these settings never go to the window's screens", () => {
@@ -18,4 +21,19 @@ test("these settings never go to the window's screens", () => {
     "activeAccount",
     "trayShowPl",
   ]);
+});
+
+test("real orders stop at once even if that can't be saved, and begin only once it is", () => {
+  const settingsFile = join(freshFolder(), "settings.json");
+  // Where the file is written first there is no room for it.
+  mkdirSync(`${settingsFile}.tmp`);
+  const settings = schema.parse({ dryRun: false });
+  const runtime = { cfg: {}, setDryRun: vi.fn(), setOrderMagic: vi.fn() };
+  const rest = { speak: vi.fn(), log: vi.fn(), emit: vi.fn(), push: vi.fn(), status: { push: vi.fn() } };
+  const shell = { settings, settingsFile, services: { runtime }, ...rest } as unknown as Shell;
+  expect(() => applySettings(shell, { dryRun: true })).toThrow("after the next start of the app they are real again");
+  expect(runtime.setDryRun).toHaveBeenLastCalledWith(true);
+  expect(shell.settings?.dryRun).toBe(true);
+  expect(() => applySettings(shell, { dryRun: false })).toThrow("settings.json.tmp");
+  expect(runtime.setDryRun).toHaveBeenCalledOnce();
 });
