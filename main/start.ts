@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { closeAllDbs } from "../core/store/db.ts";
+import { lookForDamage } from "../core/store/look-for-damage.ts";
 import type { Application } from "../desktop/application.ts";
 import { offerFreshFile } from "./damaged-file.ts";
 import { followSwitches } from "./dev-hooks.ts";
@@ -72,7 +73,9 @@ async function tellFiles(shell: Shell): Promise<void> {
   const { lost, switches, pin, log } = shell;
   if (lost.length > 0) log("lost files:", lost.join(", "));
   await shell.started;
-  if (switches.scripted || (lost.length === 0 && !shell.damaged)) return;
+  if (switches.scripted) return;
+  if (!shell.damaged) shell.noteDamage(await lookForDamage());
+  if (lost.length === 0 && !shell.damaged) return;
   // Whoever comes by a locked window decides nothing about its files.
   if (pin.isLocked) await once(shell, "unlocked");
   if (lost.length > 0) await tellLost(shell);

@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join, relative, resolve } from "node:path";
 import Database from "better-sqlite3";
 import { build } from "vite";
@@ -7,6 +7,7 @@ import { afterEach, expect, test } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { claimLegacyRows, closeDb, type Db, damagedFile, dbInfo, hasColumn, openDb, sql, tx } from "./db.ts";
 import { Journal } from "./journal.ts";
+import { lookForDamage } from "./look-for-damage.ts";
 
 const folder = freshFolder();
 const opened: Db[] = [];
@@ -72,7 +73,7 @@ test.each([
   expect(damagedFile(failure)).toBe(file);
 });
 
-test("damage that is met after the opening is traced to its file", () => {
+test("damage that the opening doesn't meet is found by a look, and traced to its file when it is met", async () => {
   const [whole, torn] = [newFile(), newFile()];
   open(whole);
   const before = openDb(torn);
@@ -81,10 +82,27 @@ test("damage that is met after the opening is traced to its file", () => {
   closeDb(before);
   const bytes = readFileSync(torn);
   writeFileSync(torn, bytes.fill(0xff, 4096));
+  expect(await lookForDamage()).toBeUndefined();
   const db = open(torn);
+  expect(await lookForDamage()).toMatchObject({ file: torn, message: expect.stringMatching(`: ${torn}$`) });
   const failure = caught(() => sql(db, "SELECT a FROM t").all());
   expect(damagedFile(failure)).toBe(torn);
   expect(damagedFile(caught(() => sql(db, "SELECT a FROM unknown")))).toBeUndefined();
+});
+
+test("a backup that was put back beside the log of a crashed run is found to be damaged", async () => {
+  const [file, mixed] = [newFile(), newFile()];
+  const db = open(file);
+  db.exec("CREATE TABLE t (a); CREATE TABLE u (a)");
+  db.pragma("wal_checkpoint(TRUNCATE)");
+  copyFileSync(file, mixed);
+  for (const table of ["t", "u"]) {
+    for (let i = 0; i < 50; i++) sql(db, `INSERT INTO ${table} VALUES (?)`).run("x".repeat(1000));
+    if (table === "t") db.pragma("wal_checkpoint(TRUNCATE)");
+  }
+  copyFileSync(`${file}-wal`, `${mixed}-wal`);
+  open(mixed);
+  expect(await lookForDamage()).toMatchObject({ file: mixed });
 });
 
 test("a nested failure undoes only its own work, and a failed commit leaves no transaction open", () => {

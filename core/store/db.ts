@@ -111,6 +111,8 @@ export function closeDb(db: Db): void {
   db.close();
 }
 
+export const openFiles = (): string[] => [...entries.keys()];
+
 /** For the end of the process: brings what still stands in the logs beside the files into them, so that each is whole. */
 export function closeAllDbs(): void {
   for (const { handle } of entries.values()) handle.close();
