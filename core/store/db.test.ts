@@ -90,19 +90,26 @@ test("damage that the opening doesn't meet is found by a look, and traced to its
   expect(damagedFile(caught(() => sql(db, "SELECT a FROM unknown")))).toBeUndefined();
 });
 
-test("a backup that was put back beside the log of a crashed run is found to be damaged", async () => {
-  const [file, mixed] = [newFile(), newFile()];
-  const db = open(file);
-  db.exec("CREATE TABLE t (a); CREATE TABLE u (a)");
-  db.pragma("wal_checkpoint(TRUNCATE)");
-  copyFileSync(file, mixed);
-  for (const table of ["t", "u"]) {
-    for (let i = 0; i < 50; i++) sql(db, `INSERT INTO ${table} VALUES (?)`).run("x".repeat(1000));
-    if (table === "t") db.pragma("wal_checkpoint(TRUNCATE)");
-  }
-  copyFileSync(`${file}-wal`, `${mixed}-wal`);
-  open(mixed);
-  expect(await lookForDamage()).toMatchObject({ file: mixed });
+test("a backup that is put back beside the log of a killed run is as it was, and that run's own file loses nothing", () => {
+  const [file, killed] = [newFile(), newFile()];
+  const write = (db: Db, text: string) => sql(db, "INSERT INTO t VALUES (?)").run(text);
+  const rows = () => sql(open(killed), "SELECT a FROM t").pluck().all();
+  const first = openDb(file);
+  first.exec("CREATE TABLE t (a)");
+  write(first, "old");
+  closeDb(first);
+  const backup = readFileSync(file);
+
+  write(open(file), "new");
+  const kill = () => {
+    for (const part of ["", "-wal", "-run"]) copyFileSync(file + part, killed + part);
+  };
+  kill();
+  expect(rows()).toEqual(["old", "new"]);
+  closeDb(opened.pop()!);
+  kill();
+  writeFileSync(killed, backup);
+  expect(rows()).toEqual(["old"]);
 });
 
 test("a nested failure undoes only its own work, and a failed commit leaves no transaction open", () => {

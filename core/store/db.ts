@@ -2,6 +2,7 @@ import { mkdirSync, statSync } from "node:fs";
 import { dirname, resolve } from "node:path";
 import Database from "better-sqlite3";
 import { DamagedFile } from "../damaged-file.ts";
+import { beginRun, endRun, putForeignLogAside } from "./foreign-log.ts";
 
 export type Db = Database.Database;
 
@@ -47,6 +48,7 @@ export function openDb(path: string): Db {
   if (statSync(file, { throwIfNoEntry: false })?.size === 0) throw new DamagedFile(file, `file is empty: ${file}`);
   let handle: Db | undefined;
   try {
+    putForeignLogAside(file);
     handle = new Database(file);
     handle.pragma(`busy_timeout = ${BUSY_MS}`);
     // A folder that can't hold a write-ahead log (a network share) keeps the mode that it can.
@@ -55,6 +57,7 @@ export function openDb(path: string): Db {
         handle.pragma(mode);
       } catch {}
     }
+    beginRun(handle, file);
     entries.set(file, { handle, refs: 1, ...bringUpToDate(handle, file) });
   } catch (error) {
     handle?.close();
@@ -109,13 +112,17 @@ export function closeDb(db: Db): void {
   if (file !== undefined) entries.delete(file);
   paths.delete(db);
   db.close();
+  if (file !== undefined) endRun(file);
 }
 
 export const openFiles = (): string[] => [...entries.keys()];
 
 /** For the end of the process: brings what still stands in the logs beside the files into them, so that each is whole. */
 export function closeAllDbs(): void {
-  for (const { handle } of entries.values()) handle.close();
+  for (const [file, { handle }] of entries) {
+    handle.close();
+    endRun(file);
+  }
   entries.clear();
 }
 

@@ -10,9 +10,9 @@ const LOOK = `
   const problemOf = (file) => {
     try {
       const db = new Database(file, { readonly: true });
-      const found = db.pragma("quick_check(1)", { simple: true });
+      const isWhole = db.pragma("quick_check(1)", { simple: true }) === "ok";
       db.close();
-      return found === "ok" ? undefined : found.split("\\n").at(-1);
+      return isWhole ? undefined : "database disk image is malformed";
     } catch (error) {
       return /^SQLITE_(CORRUPT|NOTADB)/.test(error.code) ? error.message : undefined;
     }
@@ -21,8 +21,8 @@ const LOOK = `
 `;
 
 /**
- * Damage in one of the open data files that its opening didn't meet: in a table that is read later, or because a backup
- * was put back beside the log of a run that had crashed. The look has a thread of its own, since it reads whole files.
+ * Damage in one of the open data files that its opening didn't meet: otherwise it would show only where the damaged
+ * table is read. The look has a thread of its own, since it reads whole files.
  */
 export async function lookForDamage(): Promise<DamagedFile | undefined> {
   const driver = createRequire(import.meta.url).resolve("better-sqlite3");
