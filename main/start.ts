@@ -6,7 +6,7 @@ import { offerFreshFile } from "./damaged-file.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
 import { listen } from "./listen.ts";
-import { lostQuestion } from "./lost-files.ts";
+import { lostPinNotice, lostQuestion } from "./lost-files.ts";
 import { type Program, programOf } from "./program.ts";
 import type { Services } from "./services.ts";
 import { loadSettings } from "./settings/file.ts";
@@ -75,6 +75,7 @@ async function tellFiles(shell: Shell): Promise<void> {
   await shell.started;
   if (switches.scripted) return;
   if (!shell.damaged) shell.noteDamage(await lookForDamage());
+  if (pin.wasLost) await shell.ask(lostPinNotice());
   if (lost.length === 0 && !shell.damaged) return;
   // Whoever comes by a locked window decides nothing about its files.
   if (pin.isLocked) await once(shell, "unlocked");

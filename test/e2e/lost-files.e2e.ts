@@ -39,6 +39,15 @@ test("new orders wait when the limits were lost, until the user has seen and sav
   expect(await preview()).toMatchObject({ ok: true });
 });
 
+test("a lock whose file can't be read is off, and its user is told so", async () => {
+  const { dataDir } = await freshData({ onboardingDone: true });
+  writeFileSync(join(dataDir, "pin.json"), '{"v":1,"hash":"9c60');
+  const { page } = await openProgram(dataDir);
+  const notice = page.getByRole("alertdialog", { name: "ZUV terbuka tanpa PIN" });
+  await notice.getByRole("button", { name: "Mengerti" }).click();
+  await notice.waitFor({ state: "hidden" });
+});
+
 test("a damaged file is named, and the program goes on with a fresh one beside it", async () => {
   const { dataDir } = await freshData({ onboardingDone: true });
   const data = join(dataDir, "data");
