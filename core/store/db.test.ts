@@ -1,5 +1,14 @@
 import { spawn } from "node:child_process";
-import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { join, relative, resolve } from "node:path";
 import Database from "better-sqlite3";
 import { build } from "vite";
@@ -88,6 +97,15 @@ test("damage that the opening doesn't meet is found by a look, and traced to its
   const failure = caught(() => sql(db, "SELECT a FROM t").all());
   expect(damagedFile(failure)).toBe(torn);
   expect(damagedFile(caught(() => sql(db, "SELECT a FROM unknown")))).toBeUndefined();
+});
+
+test("a file that came back from a disk that can only be read is written again", () => {
+  const file = newFile();
+  closeDb(openDb(file));
+  chmodSync(file, 0o444);
+  open(file).exec("CREATE TABLE t (a)");
+  // For root, whom no right holds back.
+  expect(statSync(file).mode & 0o200).toBe(0o200);
 });
 
 test("a backup that is put back beside the log of a killed run is as it was, and that run's own file loses nothing", () => {

@@ -1,4 +1,4 @@
-import { mkdirSync, statSync } from "node:fs";
+import { chmodSync, mkdirSync, statSync } from "node:fs";
 import { dirname, resolve } from "node:path";
 import Database from "better-sqlite3";
 import { DamagedFile } from "../damaged-file.ts";
@@ -25,6 +25,7 @@ interface OpenDbEntry {
 
 export const SCHEMA_VERSION = 1;
 const BUSY_MS = 5000;
+const OWNER_WRITES = 0o200;
 
 /** STEPS[n] brings a file from version n-1 to n. */
 const STEPS: Record<number, (db: Db) => void> = {};
@@ -45,9 +46,12 @@ export function openDb(path: string): Db {
   }
   mkdirSync(dirname(file), { recursive: true });
   // SQLite would take it for a new one. What we have written is never empty: a full disk or a cut of power made it so.
-  if (statSync(file, { throwIfNoEntry: false })?.size === 0) throw new DamagedFile(file, `file is empty: ${file}`);
+  const { size, mode = OWNER_WRITES } = statSync(file, { throwIfNoEntry: false }) ?? {};
+  if (size === 0) throw new DamagedFile(file, `file is empty: ${file}`);
   let handle: Db | undefined;
   try {
+    // A backup from a disk that can only be read brings this along, and SQLite would open the file for reading alone.
+    if (!(mode & OWNER_WRITES)) chmodSync(file, mode | OWNER_WRITES);
     putForeignLogAside(file);
     handle = new Database(file);
     handle.pragma(`busy_timeout = ${BUSY_MS}`);
