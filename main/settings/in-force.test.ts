@@ -1,8 +1,9 @@
 import { mkdirSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { expect, test, vi } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import type { Shell } from "../shell.ts";
+import { toAppConfig } from "./app-config.ts";
 import { applySettings, settingsView } from "./in-force.ts";
 import { schema } from "./schema.ts";
 
@@ -36,4 +37,11 @@ test("real orders stop at once even if that can't be saved, and begin only once 
   expect(shell.settings?.dryRun).toBe(true);
   expect(() => applySettings(shell, { dryRun: false })).toThrow("settings.json.tmp");
   expect(runtime.setDryRun).toHaveBeenCalledOnce();
+});
+
+test("reports never go into the program's own folder, where an update would take them along", () => {
+  const folders = { userData: freshFolder(), documents: resolve("documents") };
+  const [other, own] = ["D:reports", resolve("own")].map((reportsDir) => schema.parse({ reportsDir }));
+  expect(toAppConfig(other, folders).reportsDir).toBe(join(folders.documents, "Zuvara", "reports"));
+  expect(toAppConfig(own, folders).reportsDir).toBe(resolve("own"));
 });
