@@ -1,4 +1,5 @@
-import { mkdirSync } from "node:fs";
+import { EventEmitter } from "node:events";
+import { mkdirSync, readFileSync, rmdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { expect, test, vi } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
@@ -26,17 +27,23 @@ test("these settings never go to the window's screens", () => {
 
 test("real orders stop at once even if that can't be saved, and begin only once it is", () => {
   const settingsFile = join(freshFolder(), "settings.json");
+  const app = new EventEmitter();
   // Where the file is written first there is no room for it.
   mkdirSync(`${settingsFile}.tmp`);
   const settings = schema.parse({ dryRun: false });
   const runtime = { cfg: {}, setDryRun: vi.fn(), setOrderMagic: vi.fn() };
   const rest = { speak: vi.fn(), log: vi.fn(), emit: vi.fn(), push: vi.fn(), status: { push: vi.fn() } };
-  const shell = { settings, settingsFile, services: { runtime }, ...rest } as unknown as Shell;
-  expect(() => applySettings(shell, { dryRun: true })).toThrow("after the next start of the app they are real again");
+  const shell = { app, settings, settingsFile, services: { runtime }, ...rest } as unknown as Shell;
+  expect(() => applySettings(shell, { dryRun: true })).toThrow(
+    "after the next start of the app they may be real again",
+  );
   expect(runtime.setDryRun).toHaveBeenLastCalledWith(true);
   expect(shell.settings?.dryRun).toBe(true);
   expect(() => applySettings(shell, { dryRun: false })).toThrow("settings.json.tmp");
   expect(runtime.setDryRun).toHaveBeenCalledOnce();
+  rmdirSync(`${settingsFile}.tmp`);
+  app.emit("will-quit");
+  expect(JSON.parse(readFileSync(settingsFile, "utf8"))).toMatchObject({ dryRun: true });
 });
 
 test("reports never go into the program's own folder, where an update would take them along", () => {

@@ -81,6 +81,13 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   shell.push("onSettings", view);
   if (unsaved) {
     shell.log("simulation not saved:", unsaved);
+    shell.app.once("will-quit", () => {
+      try {
+        saveSettings(shell.settingsFile, neededSettings(shell), {});
+      } catch (error) {
+        shell.log("quit: settings not saved:", error);
+      }
+    });
     throw refuse("simulation_not_kept", {});
   }
   return view;

@@ -34,6 +34,7 @@ test("new orders wait when the limits were lost, until the user has seen and sav
   expect(await preview()).toMatchObject({ ok: false, error: expect.stringContaining("new orders wait") });
 
   await page.getByRole("button", { name: "Periksa batas risiko" }).click();
+  await page.getByText("order baru menunggu sampai Anda menyimpan ini").waitFor();
   await page.getByRole("button", { name: "Simpan batas risiko" }).click();
   await page.getByText("Tersimpan dan langsung berlaku.").waitFor();
   expect(await preview()).toMatchObject({ ok: true });
