@@ -230,8 +230,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     },
     aiPause: () => pause,
     rules,
-    setAiPause(paused, by, reason) {
-      pause = paused ? aiPause(by, reason) : undefined;
+    setAiPause(paused, by = "user", reason) {
+      pause = paused ? aiPause(by, reason, pause?.at) : undefined;
       // The pause holds from now on, even if its file can't be written.
       hooks.onAiPause(pause);
       try {

@@ -138,8 +138,8 @@ test("a taken port fails the start, which may be tried again", async () => {
 test("the AI pause is one line in a file of its own; one that can't be read holds", async () => {
   await start();
   const file = join(core.folder, "ai-pause.json");
-  const pause = core.rt.setAiPause(true, "ai", ` ${"x".repeat(300)}`);
-  expect(pause).toMatchObject({ paused: true, by: "ai", reason: "x".repeat(200) });
+  const pause = core.rt.setAiPause(true, ["chat"], ` ${"x".repeat(300)}`);
+  expect(pause).toMatchObject({ paused: true, by: "ai", ais: ["chat"], reason: "x".repeat(200) });
   expect(readFileSync(file, "utf8")).toBe(`${JSON.stringify(pause)}\n`);
   core.rt.setAiPause(false, "user");
   expect(readFileSync(file, "utf8")).toBe('{"paused":false}\n');

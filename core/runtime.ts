@@ -10,6 +10,7 @@ import type { AutomationStore } from "./automation/store.ts";
 import type { BridgeServer } from "./bridge/server.ts";
 import type { Question, Rules } from "./call/may.ts";
 import type { AppConfig } from "./config.ts";
+import type { PausedBy } from "./risk/ai-pause.ts";
 import type { CutChanges, CutGrid } from "./risk/bundles/cut-grids.ts";
 import type { ConfirmResult } from "./risk/confirm.ts";
 import type { CutBracket } from "./risk/cut-brackets.ts";
@@ -146,7 +147,8 @@ export interface Runtime {
   aiPause(): AiPause | undefined;
   /** The rules that decide who may do what; see `core/call/may.ts`. */
   rules(): Rules;
-  setAiPause(paused: boolean, by: AiPause["by"], reason?: string): AiPause | undefined;
+  /** Sets the pause, for the user or for these AIs, or lifts it. */
+  setAiPause(paused: boolean, by?: PausedBy, reason?: string): AiPause | undefined;
 
   registerTools(server: ToolRegistry): void;
   /** Rejects when the port can't be had, and may then be called again. */

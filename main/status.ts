@@ -77,7 +77,7 @@ export class StatusDesk {
       bridge: this.#bridge(rt),
       startFailed: this.#hooks.startFailed(),
       mode: rt?.mode ?? "DRY_RUN",
-      aiPause: pause ? { by: pause.by, reason: pause.reason, at: pause.at } : null,
+      aiPause: pause ? { by: pause.by, ais: pause.ais, reason: pause.reason, at: pause.at } : null,
       accounts: rt ? this.accounts(rt) : [],
       activeAccount: rt?.active ?? null,
       chosenAccount: rt?.chosen ?? null,

@@ -108,6 +108,8 @@ export interface WindowApi {
   onChartRequest: Push<[number, Record<string, unknown>]>;
   /** From now on the page hears these requests. */
   hearsRequests(): void;
+  /** For another language: only the main process can give it to a page, while that loads. */
+  loadAnew(): void;
   alertReply(id: number, reply: IpcResult): void;
 
   quoteWatch(symbol: string | null): Promise<QuoteWatchResult>;
@@ -118,7 +120,7 @@ export interface WindowApi {
   onContextChanged: Push<[]>;
   onSlip: Push<[SlipOffer]>;
   /** What was offered before the page was loaded. */
-  slipWaiting(): Promise<SlipOffer | null>;
+  slipWaiting(): Promise<SlipOffer[]>;
   /** The user's no: the token can't be confirmed any more. Answers whether an AI has sent the order off already. */
   slipDecline(token: string): Promise<boolean>;
   slipClosed(token: string): void;
@@ -257,6 +259,7 @@ export const API_TABLE = {
   onAlertRequest: ["push", "alertsRequest"],
   onChartRequest: ["push", "chartRequest"],
   hearsRequests: ["message", "hearsRequests"],
+  loadAnew: ["message", "loadAnew"],
   alertReply: ["message", "alertsReply"],
   quoteWatch: ["request", "quoteWatch"],
   onQuote: ["push", "quoteTick"],

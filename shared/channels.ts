@@ -49,6 +49,7 @@ export const CH = {
   alertsRequest: "alerts:request",
   alertsReply: "alerts:reply",
   hearsRequests: "window:hears-requests",
+  loadAnew: "window:load-anew",
   chartRequest: "chart:request",
   quoteWatch: "quote:watch",
   quoteTick: "quote:tick",

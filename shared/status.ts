@@ -78,6 +78,11 @@ interface BridgeStatus {
 export interface AiPause {
   paused: true;
   by: "user" | "ai";
+  /**
+   * The AIs that asked for it: "chat", "terminal", or an outside one with the name that it gives itself, as "mcp:Claude".
+   * None in a pause of the user, and in one that an older program has stored.
+   */
+  ais?: readonly string[];
   reason: string;
   at: string;
 }
@@ -88,7 +93,7 @@ export interface AppStatus {
   /** Nothing runs but the window; the bridge's error says why. */
   startFailed?: boolean;
   mode: ExecutionMode;
-  aiPause: Pick<AiPause, "by" | "reason" | "at"> | null;
+  aiPause: Omit<AiPause, "paused"> | null;
   accounts: AccountView[];
   activeAccount: string | null;
   /** The account that the user chose. When another one's terminal came back first, that one is active meanwhile. */

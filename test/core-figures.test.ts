@@ -79,7 +79,10 @@ describe("how much may I risk", () => {
       {
         lots: 1,
         loss_at_stop_usd: 50,
-        notes: ["The risk would pay for 2 lot, but the limit is 1 lot per order."],
+        notes: [
+          "Sized for a stop at 2999.5, by sl_distance. With the stop at 2000 this lot loses another amount.",
+          "The risk would pay for 2 lot, but the limit is 1 lot per order.",
+        ],
       },
     ],
     [

@@ -1,3 +1,5 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { begin, callerNamed } from "../core/call/call.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
@@ -48,6 +50,15 @@ test("an order that was filled in part says how much, and so does a close", asyn
   expect(result.filled_volume).toBe(0.2);
   const close = await core.call("preview_close_position", { ticket: result.order });
   expect((await confirm(close.confirm_token)).result.filled_volume).toBe(0.1);
+});
+
+test("a close tells its own lots, not those that its user closed by hand in the same second", async () => {
+  const terminal = await start();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.5 });
+  const { confirm_token } = await core.call("preview_close_position", { ticket, volume: 0.2 });
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() });
+  terminal.close(ticket, 0.1);
+  expect((await confirm(confirm_token)).result.filled_volume).toBe(0.2);
 });
 
 test("so do a quick click, a grid and an entry with several targets", async () => {
@@ -156,6 +167,41 @@ test("a pause that the user set stays the user's, across a restart too", async (
   await expect(asAi("resume_trading")).rejects.toThrow("only the user can resume it there");
   await confirm(await previewed());
   expect(await core.call("resume_trading")).toEqual({ paused: false, was: pause });
+});
+
+test("an AI lifts only a pause that is its own alone, across a restart too", async () => {
+  await start();
+  const as = (name: string, tool: string, input = {}) =>
+    begin({ kind: "ai", client: "mcp", session: `${Math.random()}`, name }, () => core.call(tool, input));
+  const restart = async () => {
+    const { folder } = core;
+    await core.stop();
+    await start({ folder });
+  };
+
+  await as("Claude", "pause_trading", { reason: "odd prices" });
+  await restart();
+  await expect(as("Helper", "preview_order", buy)).rejects.toThrow("by “Claude” (odd prices)");
+  await expect(as("Helper", "resume_trading")).rejects.toThrow("paused by “Claude”, and you can lift only");
+  await expect(begin(callerNamed("mcp"), () => core.call("resume_trading"))).rejects.toThrow("paused by “Claude”");
+  expect(await as("Claude", "resume_trading")).toMatchObject({ paused: false });
+
+  // The first one's wish to go on doesn't end the second one's stop.
+  await as("Claude", "pause_trading", { reason: "odd prices" });
+  await as("Helper", "pause_trading", { reason: "loss of the day" });
+  for (const name of ["Claude", "Helper"]) {
+    await expect(as(name, "resume_trading")).rejects.toThrow("paused by “Claude”, “Helper”");
+  }
+  expect(core.rt.aiPause()).toMatchObject({ reason: "odd prices; loss of the day" });
+
+  // An older program hasn't noted which AI it was.
+  writeFileSync(
+    join(core.folder, "ai-pause.json"),
+    '{"paused":true,"by":"ai","reason":"","at":"2026-01-06T12:00:00Z"}',
+  );
+  await restart();
+  await expect(as("Claude", "resume_trading")).rejects.toThrow("paused by another AI client");
+  expect(await core.call("resume_trading")).toMatchObject({ paused: false });
 });
 
 test.each([

@@ -145,6 +145,10 @@ export function sourceOf({ by }: Call = theCall()): string | undefined {
 /** What the outside client calls itself for which the present work is done. */
 export const clientName = ({ by }: Call = theCall()): string | undefined => (by.kind === "ai" ? by.name : undefined);
 
+/** Tells one AI of the user from the others for good, as a session can't: "chat", or "mcp:Claude". */
+export const lastingName = (by: Caller = theCall().by): string | undefined =>
+  by.kind !== "ai" ? undefined : by.name ? `${by.client}:${by.name}` : by.client;
+
 /** The caller that a stored name stands for. A name that is no longer used gets the fewest rights: an outside AI's. */
 export function callerNamed(source: string | null | undefined): Caller {
   if (!source || source === "user") return OWNER;

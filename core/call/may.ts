@@ -12,7 +12,7 @@ import type { AiPause } from "../../shared/status.ts";
 import { roleTools, teamCaller } from "../team/roles.ts";
 import type { AnyTool } from "../tools/tool.ts";
 import { WATCH_TOOLS } from "../watch/seat.ts";
-import { type Call, type Caller, isAi, type SeatName, theCall } from "./call.ts";
+import { type Call, type Caller, isAi, lastingName, type SeatName, theCall } from "./call.ts";
 import { operationOf } from "./operations.ts";
 
 /** What somebody wants to do. */
@@ -84,7 +84,7 @@ function usersAlone(by: Caller, act: Act, { pause }: Rules): Reason | undefined 
     case "send an order":
       return isSame(by, act.preparedBy) ? undefined : because("prepared_by_another");
     case "lift the pause":
-      return pause?.by === "user" ? because("user_lifts_pause") : undefined;
+      return pause && mayNotLift(by, pause);
     // A watch that is on trades without asking.
     case "switch a watch on":
       return because("user_starts_watch");
@@ -93,6 +93,12 @@ function usersAlone(by: Caller, act: Act, { pause }: Rules): Reason | undefined 
     default:
       return undefined;
   }
+}
+
+/** An AI that stopped trading because something was wrong isn't overruled by another that only wants to go on. */
+function mayNotLift(by: Caller, { by: whose, ais = [] }: AiPause): Reason | undefined {
+  if (whose === "user") return because("user_lifts_pause");
+  return ais.length === 1 && ais[0] === lastingName(by) ? undefined : because("another_lifts_pause", { ais });
 }
 
 /** Whether both are the same caller. What an AI's click has prepared, only a click of that AI sends. */

@@ -9,6 +9,7 @@ const MAX_REASON = 200;
 const pauseSchema = z.object({
   paused: z.boolean(),
   by: z.enum(["user", "ai"]).catch("user"),
+  ais: z.string().array().optional().catch(undefined),
   reason: z
     .string()
     .catch("")
@@ -16,8 +17,12 @@ const pauseSchema = z.object({
   at: z.string().catch(() => new Date().toISOString()),
 });
 
-export function aiPause(by: AiPause["by"], reason = "", now = new Date()): AiPause {
-  return { paused: true, by, reason: reason.trim().slice(0, MAX_REASON), at: now.toISOString() };
+/** Whose pause it is: the user's, or that of these AIs. */
+export type PausedBy = "user" | readonly string[];
+
+export function aiPause(by: PausedBy, reason = "", at = new Date().toISOString()): AiPause {
+  const whose = by === "user" ? { by } : { by: "ai" as const, ais: by };
+  return { paused: true, ...whose, reason: reason.trim().slice(0, MAX_REASON), at };
 }
 
 /** The stored pause; nothing if trading by AI isn't paused. */

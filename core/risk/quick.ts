@@ -76,12 +76,13 @@ function goesOn(
   symbol: string,
   volume: number,
 ): boolean {
-  const { info, free, opens } = burst.check;
+  const { info, covers, opens } = burst.check;
   return (
     burst.account === account &&
     burst.symbol === symbol &&
     guard.now() - burst.at < QUICK_BURST_MS &&
-    guard.sent.count - opens < free &&
+    guard.sent.count - opens < covers &&
+    volume <= burst.check.volume &&
     [...lotProblems(guard.limits, volume), ...minimumProblems(info, volume), ...stepProblems(info, volume)].length === 0
   );
 }

@@ -39,6 +39,7 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   ipc.handle(CH.alertsUnseen, () => unseen.alerts);
   ipc.handle(CH.alertsSeen, () => unseen.clear());
   ipc.on(CH.hearsRequests, () => asking.heard());
+  ipc.on(CH.loadAnew, () => shell.window.reload());
   ipc.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));
   ipc.handle(CH.slipWaiting, () => offers.waiting);
   ipc.handle(CH.slipDecline, (token) => shell.services.runtime?.decline(String(token)) ?? false);

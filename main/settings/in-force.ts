@@ -8,9 +8,6 @@ import { orderMagicOf } from "./app-config.ts";
 import { saveSettings } from "./file.ts";
 import { type AppSettings, schema } from "./schema.ts";
 
-/** The page reads its language only while it loads, and the answer to the save must reach it before. */
-const RELOAD_AFTER_MS = 150;
-
 /** The settings in force, or what a new installation has while none could be read. */
 export const settingsOf = (shell: Pick<Shell, "settings">): AppSettings => shell.settings ?? schema.parse({});
 
@@ -59,13 +56,11 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   };
   const { settings, restartRequired } = save();
   const named = Object.keys(patch as object);
-  const spoken = shell.language;
   const { runtime } = shell.services;
 
   shell.settings = settings;
   shell.restartPending ||= restartRequired;
   shell.speak();
-  if (shell.language !== spoken) setTimeout(() => shell.window.reload(), RELOAD_AFTER_MS);
   if (runtime && settings.dryRun !== before.dryRun) {
     runtime.setDryRun(settings.dryRun);
     shell.log("execution mode is now", runtime.mode);

@@ -1,4 +1,4 @@
-import type { UiControl, UiPermissionKind, UiSource } from "../settings.ts";
+import { type UiControl, type UiPermissionKind, type UiSource, uiSourceOf } from "../settings.ts";
 import type { AiPause } from "../status.ts";
 import { wording } from "./wording.ts";
 
@@ -66,6 +66,15 @@ const SOURCES: Record<UiSource, { ai: string; id: string; en: string }> = {
   mcp: { ai: "outside apps (Claude Desktop, Claude Code)", id: "AI luar", en: "outside AIs" },
 };
 
+/** These AIs, as a pause of trading names them: to an AI, or to the user in a language. */
+export function aisText(ais: readonly string[] | undefined, reader: "ai" | "id" | "en"): string | undefined {
+  const names = ais?.map((ai) => {
+    const [kind, ...name] = ai.split(":");
+    return name.length > 0 ? `“${name.join(":")}”` : SOURCES[uiSourceOf(kind) ?? "mcp"][reader];
+  });
+  return names?.join(", ");
+}
+
 /** What a caller may not do. */
 export const PERMISSION_REASONS = {
   unknown_caller: wording({
@@ -84,12 +93,14 @@ export const PERMISSION_REASONS = {
     en: "This AI session may not use {tool}.",
   }),
 
-  ai_paused: wording<Pick<AiPause, "by" | "reason" | "at">>({
-    ai({ by, reason, at }) {
-      const who = by === "user" ? "the user" : "an AI client";
+  ai_paused: wording<Omit<AiPause, "paused">>({
+    ai({ by, ais, reason, at }) {
+      const who = by === "user" ? "the user" : (aisText(ais, "ai") ?? "an AI client");
       const why = reason && ` (${reason})`;
       const until =
-        by === "user" ? "by the user in the app (Settings, AI)" : "(resume_trading, or the user in the app)";
+        ais?.length === 1
+          ? "by the user in the app (Settings, AI), or with resume_trading if the pause is your own"
+          : "by the user in the app (Settings, AI)";
       return `trading by AI is paused since ${at} by ${who}${why}. Nothing can be previewed or sent until it is resumed ${until}. Do not look for another way.`;
     },
     id: "Order dari AI sedang dijeda. Tidak ada order yang dikirim; lanjutkan di Pengaturan > AI, lalu buat preview baru kalau order ini tetap diinginkan.",
@@ -101,7 +112,7 @@ export const PERMISSION_REASONS = {
     en: "AI orders are held while ZUV is locked. No order was sent; make a new preview if you still want this order.",
   }),
   waits_in_slip: wording({
-    ai: "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. The slip for this preview is already open there: tell the user it is waiting.",
+    ai: "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Its slip is open there or comes next, unless the user has answered it or a later preview of the same kind (side, type and symbol) took its place: tell the user that it waits, and prepare the next one of that kind once this one is answered.",
     id: "Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
     en: "The order is prepared; sending it waits for your click in the slip (setting: Orders from the AI in the Terminal).",
   }),
@@ -227,6 +238,14 @@ export const PERMISSION_REASONS = {
     ai: "the user paused trading by AI in the app; only the user can resume it there (Settings, AI). Tell them, and do not look for another way.",
     id: "Anda yang menjeda order AI, jadi hanya Anda yang bisa melanjutkannya, di Pengaturan > AI.",
     en: "You paused AI orders, so only you can resume them, in Settings > AI.",
+  }),
+  another_lifts_pause: wording<Required<Pick<AiPause, "ais">>>({
+    ai: ({ ais }) =>
+      `trading by AI was paused by ${aisText(ais, "ai") || "another AI client"}, and you can lift only a pause that is yours alone. The user can resume it in the app (Settings, AI): tell them, and do not look for another way.`,
+    id: ({ ais }) =>
+      `Order AI dijeda oleh ${aisText(ais, "id") || "AI lain"}, dan AI hanya bisa mengakhiri jedanya sendiri. Anda bisa melanjutkannya di Pengaturan > AI.`,
+    en: ({ ais }) =>
+      `AI orders were paused by ${aisText(ais, "en") || "another AI"}, and an AI can only end a pause of its own. You can resume them in Settings > AI.`,
   }),
   user_sends_case: wording({
     ai: "only the user sends an advisor-mode case, with the Eksekusi button in the app",

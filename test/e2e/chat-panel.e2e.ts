@@ -57,10 +57,12 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   expect([...terminal.account.positions.values()]).toMatchObject([{ sl: ORDER.sl }]);
   expect(await viewSlip.count()).toBe(1);
 
+  await chat.getByLabel("Message to the assistant").fill("And a little silver");
   await program.stop();
   const { page: again } = await openProgram(dataDir, env);
   const toggle = again.getByRole("button", { name: "AI Chat", exact: true });
   if ((await toggle.getAttribute("aria-pressed")) === "false") await toggle.click();
   await again.getByRole("log").getByText("Buy a little gold").waitFor();
   await again.getByRole("log").getByRole("cell", { name: "2340" }).waitFor();
+  expect(await again.getByLabel("Message to the assistant").inputValue()).toBe("And a little silver");
 });

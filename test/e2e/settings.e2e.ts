@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import { freshData } from "./data.ts";
 import { openConnected, openProgram } from "./opened.ts";
+import { ask, joinAi, openRoad, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -49,6 +50,31 @@ test("a setting that was saved behind the screen's back shows on it at once, and
   // The word that the search field proposes is only the name of a control.
   await page.getByRole("searchbox", { name: "Cari pengaturan" }).fill("TEMA");
   await page.getByRole("radiogroup", { name: "Tema", exact: true }).waitFor();
+});
+
+test("a language that an AI sets under an open slip waits for that, and what was typed is still there after it", async () => {
+  const { page, dataDir, terminal } = await openRoad();
+  await page.evaluate('location.hash = "/order"');
+  const stop = page.getByLabel("Stop loss");
+  await stop.fill("2330");
+  await page.getByRole("button", { name: /^Preview Market Buy/ }).click();
+  await page.getByRole("button", { name: "Send order" }).waitFor();
+
+  await ask(await joinAi(dataDir), "update_settings", { language: "id" });
+  await page.getByText("The language changes once you have finished").waitFor();
+  await page.getByRole("button", { name: "Send order" }).click();
+  await slipOf(page).getByText("Sent to the broker").waitFor();
+  expect(terminal.sent).toBe(1);
+  await page.getByRole("button", { name: "Done" }).click();
+  await page.getByRole("heading", { name: "Order baru" }).waitFor();
+
+  await stop.fill("2340");
+  await page.getByLabel("Lot", { exact: true }).focus();
+  await page.evaluate(() => zuv.saveSettings({ language: "en" }));
+  await page.getByText("Bahasa berganti setelah").waitFor();
+  await page.getByRole("heading", { name: "Order baru" }).click();
+  await page.getByRole("heading", { name: "New order" }).waitFor();
+  expect(await stop.inputValue()).toBe("2340");
 });
 
 test("the keyboard skips to the content at its first stop, and passes a row of choices at one", async () => {

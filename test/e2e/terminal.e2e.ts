@@ -32,7 +32,7 @@ const prints = (page: Page, text: string) => until(text, () => page.evaluate((te
 unixTest(
   "an AI in the terminal works with the program's tools, outlives a reload, and takes scheduled prompts",
   async () => {
-    const { dataDir, port } = await freshData();
+    const { dataDir, port } = await freshData({ onboardingDone: true });
     await openTerminal({ port });
     const model = await new SimulatedAnthropic([{ text: "pong" }]).listen();
     onTestFinished(() => model.close());

@@ -29,6 +29,7 @@ import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
 import { RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
+import { NewLanguage } from "./frame/new-language.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
 import { TopBar } from "./frame/top-bar.tsx";
@@ -131,6 +132,7 @@ export function AppRoot() {
           <AlertMonitor />
           <AlertToasts />
           <TakeBack />
+          <NewLanguage />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
             <button

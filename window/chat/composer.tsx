@@ -6,7 +6,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { formatDollars } from "./labels.ts";
 import { ChatModelField } from "./model-field.tsx";
-import type { ChatSession } from "./session.ts";
+import { type ChatSession, chatDraft } from "./session.ts";
 
 function CostLine({ chat }: { chat: ChatSession }) {
   const conv = chat.state.usePart((state) => state.costConv);
@@ -22,7 +22,7 @@ function CostLine({ chat }: { chat: ChatSession }) {
 
 /** Where the user writes. No AI may: it would be giving itself orders in the user's name. */
 export function Composer({ chat }: { chat: ChatSession }) {
-  const draft = chat.state.usePart((state) => state.draft);
+  const draft = chatDraft.use();
   const busy = chat.state.usePart((state) => state.busy);
   const warning = chat.state.usePart((state) => state.warning);
   const input = useRef<HTMLTextAreaElement>(null);
@@ -47,7 +47,7 @@ export function Composer({ chat }: { chat: ChatSession }) {
         aria-label={t("Pesan untuk asisten")}
         placeholder={t("Tulis pertanyaan…")}
         value={draft}
-        onChange={(event) => chat.state.patch({ draft: event.target.value })}
+        onChange={(event) => chatDraft.set(event.target.value)}
         onKeyDown={sendOnEnter}
       />
       <div className="chat-row">

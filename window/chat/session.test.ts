@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { ChatStreamEvent, ChatTranscriptItem, ConversationView } from "../../shared/chat.ts";
-import { type ChatOutside, ChatSession } from "./session.ts";
+import { type ChatOutside, ChatSession, chatDraft } from "./session.ts";
 
 const COSTS = { costConv: 0.1, costToday: 0.3 };
 const user = (text: string): ChatTranscriptItem => ({ kind: "user", text });
@@ -103,9 +103,10 @@ test.each([
 ])("a %s question says why, leaves the transcript and returns to the input", async (_how, answer) => {
   const { api, chat, shown } = await opened();
   api.chatSend.mockImplementationOnce(answer);
-  chat.state.patch({ draft: "Buy?" });
+  chatDraft.set("Buy?");
   await chat.send();
-  expect(shown()).toMatchObject({ items: [user("1")], error: "Limit", draft: "Buy?" });
+  expect(shown()).toMatchObject({ items: [user("1")], error: "Limit" });
+  expect(chatDraft.get()).toBe("Buy?");
 });
 
 test("a first question asked twice at once makes one conversation and goes once", async () => {
@@ -117,16 +118,16 @@ test("a first question asked twice at once makes one conversation and goes once"
 });
 
 test("a question that waited for its transcript doesn't go to another conversation", async () => {
-  const { api, chat, shown, holdLoad } = await opened();
+  const { api, chat, holdLoad } = await opened();
   const load = holdLoad();
   void chat.choose(2);
-  chat.state.patch({ draft: "Close it" });
+  chatDraft.set("Close it");
   const sent = chat.send();
   await chat.choose(1);
   load.resolve(view());
   await sent;
   expect(api.chatSend).not.toHaveBeenCalled();
-  expect(shown().draft).toBe("Close it");
+  expect(chatDraft.get()).toBe("Close it");
 });
 
 test("a failed deletion keeps the conversation; a done one shows the next", async () => {

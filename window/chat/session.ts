@@ -1,4 +1,5 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
+import { z } from "zod";
 import type { WindowApi } from "../../shared/api.ts";
 import type { ChatStreamEvent, ChatTranscriptItem, ConversationSummary } from "../../shared/chat.ts";
 import { errorText } from "../../shared/error-text.ts";
@@ -7,6 +8,7 @@ import type { SlipOffer } from "../../shared/orders.ts";
 import { failed } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { store } from "../base/state/store.ts";
+import { stored } from "../base/state/stored.ts";
 import type { SlipRequest } from "../slip/open-slip.ts";
 import { withoutText, withStep, withText } from "./transcript.ts";
 
@@ -26,10 +28,12 @@ interface ChatState {
   error?: string;
   notice?: string;
   warning?: string;
-  draft: string;
   /** By token. */
   previews: ReadonlyMap<string, KeptPreview>;
 }
+
+/** The question as it is being typed. */
+export const chatDraft = stored("zuv.chat.draft", z.string(), "");
 
 export interface ChatOutside {
   api: Pick<
@@ -53,7 +57,6 @@ export class ChatSession {
     busy: false,
     costConv: 0,
     costToday: 0,
-    draft: "",
     previews: new Map(),
   });
   readonly #outside: ChatOutside;
@@ -95,15 +98,14 @@ export class ChatSession {
 
   /** Sends the draft, or a ready-made question. */
   async send(question?: string): Promise<void> {
-    const { draft, busy } = this.state.get();
-    const text = question ?? draft;
-    if (!text.trim() || busy || this.#sending) return;
+    const text = question ?? chatDraft.get();
+    if (!text.trim() || this.state.get().busy || this.#sending) return;
     this.#sending = true;
-    if (question === undefined) this.state.patch({ draft: "" });
+    if (question === undefined) chatDraft.clear();
     const taken = await this.#ask(text);
     this.#sending = false;
     // A question that was refused goes back into the draft.
-    if (!taken && question === undefined) this.state.patch({ draft: text + this.state.get().draft });
+    if (!taken && question === undefined) chatDraft.update((since) => text + since);
   }
 
   /** The shown warning is about the old limits. An answer under way brings a new one when it ends. */

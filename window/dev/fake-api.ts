@@ -25,6 +25,8 @@ const listeners = new Map<string, Set<Listener>>();
 /** Whether the page was opened with this word in its scenario. */
 export const scene = (word: string): boolean => scenario.has(word);
 
+export const language = page.get("lang") === "en" ? "en" : "id";
+
 /** Sends what the main process would push: `push("onStatus", status)`. */
 export function push(name: keyof WindowApi, ...values: unknown[]): void {
   for (const listener of listeners.get(name) ?? []) listener(...values);
@@ -43,7 +45,7 @@ export function installApi(all: Answers[]): void {
     }
   };
 
-  const api: Record<string, unknown> = { lang: page.get("lang") === "en" ? "en" : "id" };
+  const api: Record<string, unknown> = { lang: language };
   for (const [name, [kind]] of Object.entries(API_TABLE)) {
     if (kind === "push") {
       const known = new Set<Listener>();

@@ -27,7 +27,7 @@ interface GridFormProps {
   onPreview(request: GridRequest, title: string): void;
 }
 
-export const unsentGrid = new Unsent<{ plan: GridFormState; symbol: string } | undefined>();
+export const unsentGrid = new Unsent<{ plan: GridFormState; symbol: string } | undefined>("grid");
 
 /** Every choice that a grid has, beside the orders that they make. */
 export function GridForm(props: GridFormProps) {

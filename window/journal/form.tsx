@@ -10,7 +10,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { EMPTY_DRAFT, noteOf, noteProblem } from "./notes.ts";
 
-const unsentNote = new Unsent<typeof EMPTY_DRAFT>();
+const unsentNote = new Unsent<typeof EMPTY_DRAFT>("note");
 
 export function NoteForm({ account }: { account: string | undefined }) {
   const { accounts, connected } = useApp();

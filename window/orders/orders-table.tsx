@@ -16,7 +16,7 @@ import {
 } from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
 
-const unsentRow: UnsentRow = new Unsent();
+const unsentRow: UnsentRow = new Unsent("order-levels");
 
 export function PendingOrdersTable({ orders, ...table }: EntryTableProps & { orders: readonly ListedOrder[] }) {
   const rowOf = useEditableRows(table, unsentRow);

@@ -25,7 +25,7 @@ import {
 } from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
 
-const unsentRow: UnsentRow = new Unsent();
+const unsentRow: UnsentRow = new Unsent("position-levels");
 
 export function PositionsTable({ positions, ...table }: EntryTableProps & { positions: readonly ListedPosition[] }) {
   const { digits, onChanged } = table;

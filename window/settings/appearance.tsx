@@ -26,7 +26,7 @@ export function ThemeSetting() {
   );
 }
 
-/** The main process loads the window again in the new language. */
+/** The window loads anew in the new language; see `NewLanguage`. */
 export function LanguageSetting() {
   const { view, save } = useSettings();
   const language = view?.language ?? "id";

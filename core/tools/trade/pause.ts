@@ -1,16 +1,24 @@
 import { z } from "zod";
+import type { AiPause } from "../../../shared/status.ts";
 import { stopExperts } from "../../automation/ea-conditions.ts";
-import { byAi } from "../../call/call.ts";
+import { lastingName } from "../../call/call.ts";
 import { permit, whyNot } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
 import { defineTool } from "../tool.ts";
 
-const liftable = (rt: Runtime) => whyNot({ do: "lift the pause" }, rt.rules()) === undefined;
-
 /**
- * The emergency stop, for every account at once. What the user has paused only the user changes: an AI that could put
- * its own pause in its place could also lift it.
+ * What a caller could lift, its own pause replaces. Otherwise the pause stays whose it is, so that nobody who asks for one
+ * can lift it then; an AI joins the AIs that asked before, and none of them lifts it over another's head.
  */
+function pause(rt: Runtime, reason = ""): AiPause | undefined {
+  const before = rt.aiPause();
+  const ai = lastingName();
+  if (!before || !whyNot({ do: "lift the pause" }, rt.rules())) return rt.setAiPause(true, ai ? [ai] : "user", reason);
+  if (!ai || !before.ais || before.ais.includes(ai)) return before;
+  return rt.setAiPause(true, [...before.ais, ai], [before.reason, reason].filter(Boolean).join("; "));
+}
+
+/** The emergency stop, for every account at once. */
 export const pauseTools = [
   defineTool({
     name: "pause_trading",
@@ -25,16 +33,16 @@ export const pauseTools = [
     repeatable: true,
     input: { reason: z.string().max(200).optional() },
     async run({ reason }, rt) {
-      let pause = rt.aiPause();
+      let paused: AiPause | undefined;
       let unreached: Awaited<ReturnType<typeof stopExperts>>;
       try {
-        if (liftable(rt)) pause = rt.setAiPause(true, byAi() ? "ai" : "user", reason);
+        paused = pause(rt, reason);
       } finally {
         // Also when the pause could not be written to the disk.
         unreached = await stopExperts(rt);
       }
       return {
-        ...pause,
+        ...paused,
         ...(unreached.length > 0 && {
           unreached,
           warning:
@@ -49,7 +57,7 @@ export const pauseTools = [
     name: "resume_trading",
     title: "Resume trading by AI",
     description:
-      "Lifts a pause of trading by AI. A pause that the user set can only be lifted by the user in the app; this tool then refuses. Call it only when the user asked for it, or when the reason for your own pause is gone.",
+      "Lifts your own pause of trading by AI. One that the user or another AI set can only be lifted by the user in the app; this tool then refuses. Call it only when the user asked for it, or when the reason for your pause is gone.",
     does: "writes",
     accounts: "one",
     permission: "none",
@@ -61,7 +69,7 @@ export const pauseTools = [
       const was = rt.aiPause();
       if (!was) return { paused: false, note: "trading by AI was not paused" };
       permit({ do: "lift the pause" }, rt.rules());
-      rt.setAiPause(false, byAi() ? "ai" : "user");
+      rt.setAiPause(false);
       return { paused: false, was };
     },
   }),

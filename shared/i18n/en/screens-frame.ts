@@ -130,6 +130,8 @@ export const screensFrame = {
   Belum: "Not yet",
 
   // Account-slot banner
+  "Bahasa berganti setelah yang sedang terbuka atau diketik selesai.":
+    "The language changes once you have finished with what is open or being typed.",
   "Perubahan terakhir di jendela ini belum tersimpan.": "The latest changes in this window are not saved yet.",
   "Folder data tidak bisa ditulis, mungkin karena disk penuh. Kosongkan ruang di disk: ZUV terus mencoba menyimpannya. Sebelum itu, perubahan hilang saat ZUV ditutup, dan alert baru tidak dipasang.":
     "The data folder can't be written, perhaps because the disk is full. Free some disk space: ZUV keeps trying to save them. Until then, changes are lost when ZUV closes, and new alerts are not set.",
@@ -458,6 +460,7 @@ export const screensFrame = {
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih bisa terkirim: matikan Algo Trading di MT5 itu.":
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there may still be sent: switch Algo Trading off in that MT5.",
   "Dijeda oleh AI": "Paused by an AI",
+  "Dijeda oleh {ai}": "Paused by {ai}",
   "Dijeda oleh Anda": "Paused by you",
   "AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.":
     "The AI in the Terminal, Claude and AI Chat cannot make or send orders until they are resumed. Your own clicks still work.",

@@ -54,6 +54,9 @@ function readOutdated(): void {
   outdated.clear();
 }
 
+/** An answer is still to come for something that was sent or written. */
+export const isWriting = (): boolean => underWay > 0;
+
 const send = (name: ToolName, args: Record<string, unknown>) =>
   asSameActor((actor) => (actor ? windowApi.tool(name, args, actor) : windowApi.tool(name, args)));
 

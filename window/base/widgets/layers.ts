@@ -22,6 +22,13 @@ const reachable = () => stack.filter(({ element }) => !element.closest("[inert]"
 
 export const topModal = (): Element | undefined => reachable().findLast(({ kind }) => kind === "modal")?.element;
 
+/** A dialog stands open, or the user is typing. */
+export function isUserBusy(): boolean {
+  const at = document.activeElement;
+  const isField = at instanceof HTMLTextAreaElement || (at instanceof HTMLInputElement && at.selectionStart !== null);
+  return topModal() !== undefined || (isField && at.value !== "");
+}
+
 /** A dialog or a menu has the keyboard. */
 export const keyboardTaken = (): boolean => reachable().some(({ kind }) => kind === "modal" || kind === "floating");
 

@@ -4,7 +4,7 @@ import { TEAM_DEFAULT } from "../../../shared/settings.ts";
 import type { AccountView, AppStatus } from "../../../shared/status.ts";
 import type { HistoryDeal } from "../../account/closed-profit.ts";
 import type { CalendarEvent, NewsCalendar } from "../../news/news.ts";
-import { push, scene, type ToolAnswers } from "../fake-api.ts";
+import { language, push, scene, type ToolAnswers } from "../fake-api.ts";
 
 /*
  * Scenes: "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
@@ -132,7 +132,7 @@ export const status: AppStatus = {
 let settings = {
   onboardingDone: !scene("first"),
   theme: "system",
-  language: "id",
+  language,
   dryRun: scene("dry"),
   priceRefreshMs: 1000,
   oneClick: false,

@@ -66,6 +66,7 @@ export function OrderFormScreen() {
   const { order, gridStart, stopWanted, change, chooseSymbol } = useDraftedOrder();
   const { symbol } = order;
   const limits = useTool("get_trade_limits", undefined, 15_000, connected);
+  const budget = useTool("get_risk_budget", undefined, 5000, connected);
   const info = useTool("get_symbol_info", { symbol }, 1000, connected);
 
   const quote = info.stale ? undefined : info.data;
@@ -132,7 +133,7 @@ export function OrderFormScreen() {
           {shape === "one" && (
             <LotFromRisk {...{ order, figures }} onLots={(lots) => change({ lot: figureField(lots) })} />
           )}
-          <LimitsPanel limits={limits.data} error={limits.error} />
+          <LimitsPanel limits={limits.data} dayLeft={budget.data?.daily_loss.left_usd} error={limits.error} />
         </aside>
       </Page>
     </WhileConnected>

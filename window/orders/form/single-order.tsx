@@ -75,7 +75,7 @@ function KindChoice({
   );
 }
 
-export const unsentOrder = new Unsent<TypedOrder>();
+export const unsentOrder = new Unsent<TypedOrder>("order");
 
 /** It never sends: the finished order goes to the slip. */
 export function SingleOrderForm(props: SingleOrderProps) {
