@@ -74,7 +74,9 @@ async function tellFiles(shell: Shell): Promise<void> {
   if (lost.length > 0) log("lost files:", lost.join(", "));
   await shell.started;
   if (switches.scripted) return;
-  if (!shell.damaged) shell.noteDamage(await lookForDamage());
+  if (!shell.damaged) {
+    shell.noteDamage(await lookForDamage().catch((error) => log("data files not looked through:", error)));
+  }
   if (pin.wasLost) await shell.ask(lostPinNotice());
   if (lost.length === 0 && !shell.damaged) return;
   // Whoever comes by a locked window decides nothing about its files.

@@ -13,15 +13,16 @@ const beside = (file: string) => `${file}-run`;
 /** Where SQLite keeps `application_id`, which is for its users. */
 const NUMBER_AT = 68;
 
-function numberIn(file: string): number {
-  const bytes = Buffer.alloc(4);
+/** Nothing for a file whose head is damaged: the log may hold a whole one. */
+function numberIn(file: string): number | undefined {
+  const bytes = Buffer.alloc(NUMBER_AT + 4);
   const handle = openSync(file, "r");
   try {
-    readSync(handle, bytes, 0, 4, NUMBER_AT);
+    readSync(handle, bytes);
   } finally {
     closeSync(handle);
   }
-  return bytes.readInt32BE();
+  return bytes.toString("latin1", 0, 15) === "SQLite format 3" ? bytes.readInt32BE(NUMBER_AT) : undefined;
 }
 
 /** Before the file is opened: a log of another file's keeps its content under another name. */
@@ -29,7 +30,7 @@ export function putForeignLogAside(file: string): void {
   if (!existsSync(file) || !existsSync(`${file}-wal`) || !existsSync(beside(file))) return;
   const number = Number(readFileSync(beside(file), "utf8"));
   // Without a number the computer went off before it was written.
-  if (!number || number === numberIn(file)) return;
+  if (!number || [number, undefined].includes(numberIn(file))) return;
   onceFree(file, () => renameSync(`${file}-wal`, `${file}-wal.other`));
   rmSync(`${file}-shm`, { force: true });
 }
@@ -48,4 +49,10 @@ export function beginRun(db: Database.Database, file: string): void {
   }
 }
 
-export const endRun = (file: string): void => rmSync(beside(file), { force: true });
+export function endRun(file: string): void {
+  try {
+    rmSync(beside(file), { force: true });
+  } catch {
+    // Without a log beside it, it says nothing.
+  }
+}

@@ -27,6 +27,7 @@ const LOOK = `
 export async function lookForDamage(): Promise<DamagedFile | undefined> {
   const driver = createRequire(import.meta.url).resolve("better-sqlite3");
   const look = new Worker(LOOK, { eval: true, workerData: { driver, files: openFiles() } });
+  look.unref();
   const [found] = (await once(look, "message")) as [{ file: string; problem: string } | undefined];
   return found && new DamagedFile(found.file, `${found.problem}: ${found.file}`);
 }
