@@ -130,3 +130,14 @@ test("an AI's order that names no account never goes to one that took the active
   core.rt.setActive(REAL);
   expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
 });
+
+test("an AI's order that names no account goes nowhere once its user has removed the active one", async () => {
+  const [demo] = terminals;
+  await demo.offline();
+  await expect.poll(() => core.rt.bridge.isConnected(DEMO)).toBe(false);
+  core.rt.forget(DEMO);
+  const call = client({});
+  await expect(call("quick_order", { symbol: "XAUUSD", side: "BUY" })).rejects.toThrow("none is active");
+  expect(await call("get_positions")).toMatchObject({ account: REAL });
+  expect(sent()).toEqual([0, 0]);
+});

@@ -23,8 +23,9 @@ type Args = Record<string, unknown>;
 /**
  * A client that names no account means the one on which it last worked. If its user has made another one active since,
  * its order, or what may lead to one, is refused until it names an account: a model that is refused often just says the
- * same again. If the program has made it active, the user must accept that too. Within a scheduled task of another
- * account even reads are refused: "no position there" would be taken for the truth.
+ * same again. If the program has made it active, the user must accept that too, and if the user has removed the active
+ * one, choose another. Within a scheduled task of another account even reads are refused: "no position there" would be
+ * taken for the truth.
  */
 function checkUnnamed(thread: Thread, active: TradingAccount, mayTrade: boolean, rt: Runtime): void {
   const { book, chosen } = rt;
@@ -35,6 +36,9 @@ function checkUnnamed(thread: Thread, active: TradingAccount, mayTrade: boolean,
   }
   if (mayTrade && rt.active === active.key && chosen !== active.key) {
     throw refuse("account_not_chosen", { active: book.nameOf(active.key) });
+  }
+  if (mayTrade && rt.active === undefined && book.get(active.key)) {
+    throw refuse("account_none_chosen", { meant: book.nameOf(active.key) });
   }
   thread.account ??= active;
   const before = thread.account.key;

@@ -57,6 +57,11 @@ export const AUTOMATION_REASONS = {
     id: "EA tidak lagi mengenalnya, dan ada order serupa yang dibuka sesudahnya. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
     en: "The EA doesn't know it any more, and an order like it was opened since. It MAY have been sent: check the positions and pending orders before setting it again.",
   }),
+  conditional_twice: wording({
+    ai: "an order like it was opened since it was set, perhaps by another copy of the app or before a backup of its data was put back: it may have been sent. Check get_positions / get_pending_orders before setting it again",
+    id: "Ada order serupa yang dibuka sesudah order ini dipasang, mungkin oleh ZUV lain atau sebelum cadangan datanya dikembalikan. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
+    en: "An order like it was opened since it was set, perhaps by another ZUV or before a backup of its data was put back. It MAY have been sent: check the positions and pending orders before setting it again.",
+  }),
   conditional_passed: wording<{ level: number; price: number }>({
     ai: "the price passed {level} while the app did not watch it, and is {price} now, so the order was not sent. Set it again if the user still wants it",
     id: "Harga melewati {level} saat tidak dipantau, dan sekarang di {price}. Karena itu order tidak dikirim. Pasang lagi bila masih diinginkan.",
