@@ -1,7 +1,8 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useMemo } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
+import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { lotText } from "../base/format.ts";
@@ -58,6 +59,8 @@ function OverviewLists({ account }: { account: string }) {
   const { data: limits } = useTool("get_trade_limits", undefined, 30_000);
   const digits = usePriceDigits(positions, orders.data?.orders);
   const clockOffset = useServerClockOffset();
+  const closed = useTradeProfit(tab === "kejadian")?.deals;
+  const nets = useMemo(() => new Map(closed?.map(({ ticket, net }) => [ticket, net])), [closed]);
 
   const summary = listed.data?.summary;
   const panels: Record<OverviewTab, ReactNode> = {
@@ -99,7 +102,12 @@ function OverviewLists({ account }: { account: string }) {
         {(rows) => (
           <ul>
             {rows.map((event) => (
-              <EventRow key={event.id} event={event} clockOffset={clockOffset} />
+              <EventRow
+                key={event.id}
+                event={event}
+                clockOffset={clockOffset}
+                net={nets.get(Number(event.data.deal))}
+              />
             ))}
           </ul>
         )}
