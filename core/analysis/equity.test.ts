@@ -59,14 +59,20 @@ test("a part of the history has a drawdown of its own, with what was open before
 });
 
 test.each([
-  ["a deposit", paid(at(2), 500)],
-  ["a withdrawal", paid(at(2), -500)],
-  ["credit", deal(at(2), "CREDIT", { profit: 500 })],
-])("%s leaves the drawdown as it is", (_, flow) => {
+  ["a deposit", paid(at(2), 500), 18.75],
+  ["a withdrawal", paid(at(2), -500), 50],
+  ["credit", deal(at(2), "CREDIT", { profit: 500 }), 18.75],
+])("%s leaves the drawdown as it is", (_, flow, pct) => {
   expect(estimate([DEPOSIT, BOUGHT, flow]).stats).toMatchObject({
     max_drawdown: 300,
+    max_drawdown_pct: pct,
     peak_before_drawdown: 1100 + flow.profit,
   });
+});
+
+test("what is paid in after a fall makes it no smaller, and what is taken out no larger", () => {
+  const fallen = (flow: number) => estimate([DEPOSIT, BOUGHT, paid(at(3), flow)]).stats.max_drawdown_pct;
+  expect([0, 9000, -800].map(fallen)).toEqual([27.27, 27.27, 27.27]);
 });
 
 const OLDER = position("BUY", 1, 100, { ticket: 1, time: at(1) });

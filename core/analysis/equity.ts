@@ -2,6 +2,7 @@ import type { BrokerCandle, Deal, Position } from "../bridge/records.ts";
 import { inTimeOrder, isCarried, isTrade } from "./deals.ts";
 import { EquityBooks, type Leg } from "./equity-books.ts";
 import { groupBy } from "./group-by.ts";
+import { SincePeak } from "./performance/since-peak.ts";
 import { lotsOf } from "./positions.ts";
 import { round } from "./round.ts";
 import type { Steps } from "./steps.ts";
@@ -147,14 +148,18 @@ function statsOf(points: readonly EquityPoint[], flows: readonly number[]): Equi
     worst_floating_time: null,
     max_open_lots: 0,
   };
-  let peak = 0;
+  let peak = points[0]?.equity ?? 0;
+  const since = new SincePeak(peak);
   points.forEach(({ time, equity, equity_low, floating, open_lots }, i) => {
-    // The peak moves with what is paid in or out: a withdrawal is no drawdown, a deposit no recovery.
-    peak = i === 0 ? equity : exact(peak + flows[i]);
+    if (i > 0 && flows[i] !== 0) {
+      // The peak moves with what is paid in or out: a withdrawal is no drawdown, a deposit no recovery.
+      peak = exact(peak + flows[i]);
+      since.paid(points[i - 1].equity, points[i - 1].equity + flows[i]);
+    }
     const drawdown = round(peak - equity_low);
     if (drawdown > stats.max_drawdown) {
       stats.max_drawdown = drawdown;
-      stats.max_drawdown_pct = peak > 0 ? round((100 * drawdown) / peak) : null;
+      stats.max_drawdown_pct = since.lostPct(equity_low);
       stats.max_drawdown_time = time;
       stats.peak_before_drawdown = round(peak);
     }
@@ -168,7 +173,10 @@ function statsOf(points: readonly EquityPoint[], flows: readonly number[]): Equi
       stats.worst_floating_time = time;
     }
     stats.max_open_lots = Math.max(stats.max_open_lots, open_lots);
-    peak = Math.max(peak, equity);
+    if (equity >= peak) {
+      peak = equity;
+      since.peak(peak);
+    }
   });
   return stats;
 }

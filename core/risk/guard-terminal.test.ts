@@ -154,3 +154,15 @@ test("a preview costs the terminal one snapshot and one validation, the second q
   await guard.quickOpen(buy);
   expect(await cost(() => guard.quickOpen(buy))).toEqual(["trade"]);
 });
+
+test("a position whose swap is more than its profit isn't closed as one in profit", async () => {
+  const { guard, terminal } = await start({});
+  terminal.setPrice("XAUUSD", 2000);
+  const open = (swap: number) => Object.assign(terminal.open({ ...buy, price: 1990, own: true }), { swap }).ticket;
+  const [eaten, kept] = [open(-30), open(-1)];
+  expect(await guard.previewClose(eaten)).toMatchObject({ estimated_result: -20 });
+  expect(await guard.previewCloseMany([eaten, kept])).toMatchObject({ positions: 2, estimated_result: -11 });
+  await expect(guard.previewCloseMany([eaten], true)).rejects.toThrow("in profit once its swap is counted");
+  expect(await guard.closeAll(true)).toMatchObject({ positions: 1, estimated_result: 9 });
+  expect([...terminal.account.positions.keys()]).toEqual([eaten]);
+});

@@ -96,13 +96,13 @@ type CloseAllResult =
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   const { era, mode } = guard;
   await guard.broker.prime({});
-  const positions = (await guard.broker.getPositions()).filter((position) => mayManage(guard, position));
-  if (positions.length === 0) {
+  const manageable = (await guard.broker.getPositions()).filter((position) => mayManage(guard, position));
+  if (manageable.length === 0) {
     await assertGone(guard.broker);
     return { mode, executed: false, positions: 0, note: "there is no open position to close" };
   }
-  const tickets = positions.map((position) => position.ticket);
-  const { confirm_token, order, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit);
+  const tickets = manageable.map((position) => position.ticket);
+  const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit);
   guard.assertEra(era);
-  return { ...(await guard.confirm(confirm_token)), order, positions: positions.length, estimated_result };
+  return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result };
 }

@@ -198,6 +198,11 @@ export const ORDER_REASONS = {
     id: "Order pending #{ticket} tidak ditemukan (mungkin sudah terpicu atau dibatalkan).",
     en: "Pending order #{ticket} was not found (it may have been triggered or cancelled).",
   }),
+  positions_without_profit: wording({
+    ai: "none of these positions is in profit once its swap is counted",
+    id: "Tidak ada posisi yang untung setelah swap dihitung.",
+    en: "No position is in profit once its swap is counted.",
+  }),
   positions_gone: wording({
     ai: "none of these positions is open",
     id: "Posisi-posisi ini sudah tertutup.",

@@ -1,13 +1,13 @@
 import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
-import { useTool } from "../base/data/use-tool.ts";
 import { formatSigned } from "../base/format.ts";
 import { saveSettings, settings } from "../base/state/settings.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { profitSum } from "../closing/close-ask.ts";
+import { useListedPositions } from "../closing/use-listed-positions.ts";
 import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../slip/quick-settings.ts";
 import { SettingRow, SettingSwitch, SettingsSection } from "./section.tsx";
 import "./quick-sections.css";
@@ -111,8 +111,7 @@ const EVERY_WARNINGS = [
 function EveryQuestion(answers: QuestionProps) {
   const { connected, currency } = useApp();
   const [understood, setUnderstood] = useState(false);
-  const { data } = useTool("get_positions", undefined, 2000, connected);
-  const positions = data?.positions ?? [];
+  const { positions = [] } = useListedPositions(connected);
   return (
     <div className="settings-question instant-question">
       <h4>{t("Satu klik akan menutup semua posisi yang tampil")}</h4>

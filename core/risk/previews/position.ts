@@ -1,7 +1,7 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import { directionOf } from "../../analysis/positions.ts";
+import { directionOf, floatingOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
@@ -43,7 +43,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
     opened_at: position.price_open,
     price_now: position.price_current,
-    estimated_result: fixed((position.profit * volume) / position.volume, 2),
+    estimated_result: fixed((floatingOf(position) * volume) / position.volume, 2),
     broker_check,
   };
   return { request, symbol, figures };
@@ -55,14 +55,17 @@ export async function prepareCloseMany(guard: TradeGuard, given: readonly number
   await guard.broker.prime({});
   const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
   if (found.length === 0) await assertGone(guard.broker);
-  const allowed = found.filter((position) => mayManage(guard, position));
-  if (allowed.length === 0) {
+  const manageable = found.filter((position) => mayManage(guard, position));
+  if (manageable.length === 0) {
     throw guard.refusal(asked, undefined, [
       found.length === 0
         ? because("positions_gone")
         : because("positions_of_others", { limit: "manage_foreign_positions" }),
     ]);
   }
+  // The expert goes by the price alone, and would take a loss where the swap is more than the profit.
+  const allowed = onlyProfit ? manageable.filter((one) => !(one.profit > 0 && floatingOf(one) <= 0)) : manageable;
+  if (allowed.length === 0) throw guard.refusal(asked, undefined, [because("positions_without_profit")]);
 
   const symbols = [...new Set(allowed.map((position) => position.symbol))];
   const symbol = symbols.length === 1 ? symbols[0] : "*";
@@ -82,10 +85,7 @@ export async function prepareCloseMany(guard: TradeGuard, given: readonly number
     positions: allowed.length,
     left_out: leftOut.length,
     ...(leftOut.length > 0 && { left_out_tickets: leftOut }),
-    estimated_result: fixed(
-      sum(counted, ({ profit }) => profit),
-      2,
-    ),
+    estimated_result: fixed(sum(counted, floatingOf), 2),
     broker_check,
   };
   return { request, symbol, figures };

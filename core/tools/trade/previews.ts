@@ -73,7 +73,7 @@ export const previewTools = [
     unasked: "auto-orders",
     input: {
       tickets: z.array(ticket).min(1).max(500),
-      only_profit: z.boolean().optional().describe("Close only those that are in profit at that moment"),
+      only_profit: z.boolean().optional().describe("Close only those that are in profit at that moment, swap included"),
     },
     run: ({ tickets, only_profit }, rt) => rt.account().guard.previewCloseMany(tickets, only_profit),
   }),
