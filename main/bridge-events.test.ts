@@ -63,6 +63,16 @@ test("an alert is told with its account's name; behind a locked window only that
   });
 });
 
+test("a position that was closed by its target is told with what it brought", async () => {
+  const terminal = await core.terminal({ login: 7, commission: 7 });
+  terminal.setPrice("XAUUSD", 2000);
+  const position = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, price: 2000, tp: 2003 });
+  position.swap = -40;
+  terminal.setPrice("XAUUSD", 2003);
+  const { body } = await vi.waitUntil(() => notes.pop(), 3000);
+  expect(body).toContain("Hasil −11,40");
+});
+
 test("two charts whose experts push each other out are told", async () => {
   const one = { login: 7, reconnectEvery: 5 };
   await core.terminal(one);

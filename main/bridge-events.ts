@@ -1,7 +1,12 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { closedTradeSteps } from "../core/analysis/performance/closed-trades.ts";
+import { atOnce } from "../core/analysis/steps.ts";
+import type { EaEvent } from "../core/bridge/records.ts";
+import { HISTORY_DAYS } from "../core/broker/deal-history.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { QuoteEvent } from "../shared/status.ts";
-import { alertText, type NoteAccount, type Notifier } from "./notices/notifier.ts";
+import { alertText, closedBy, type NoteAccount, type Notifier } from "./notices/notifier.ts";
 import type { Unseen } from "./notices/unseen.ts";
 import type { Push } from "./page/push.ts";
 import type { Quotes } from "./quotes.ts";
@@ -15,6 +20,20 @@ interface BridgeEventsHooks {
   /** A sign of life only: the status' figures of age change. */
   pushHeartbeat: () => void;
   log: (...parts: unknown[]) => void;
+}
+
+/** The broker's history has a closed trade a little later than the expert tells of it. */
+const HISTORY_AFTER_MS = [200, 1500];
+
+/** The expert tells what the price made of a trade: what it brought, with swap and costs, stands in the history. */
+async function withCosts(rt: Runtime, event: EaEvent, account: string): Promise<EaEvent> {
+  for (const ms of HISTORY_AFTER_MS) {
+    await sleep(ms, undefined, { ref: false });
+    const deals = await rt.accounts.get(account)?.broker.getHistory(HISTORY_DAYS);
+    const trade = atOnce(closedTradeSteps(deals ?? [])).find(({ ticket }) => ticket === event.deal);
+    if (trade) return { ...event, profit: trade.net };
+  }
+  return event;
 }
 
 /** Carries what the experts tell to the desktop notes and the window. */
@@ -35,7 +54,13 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
 
   bridge.on("event", (event, account) => {
     const whose = who(account);
-    notifier.event(event, whose);
+    if (closedBy(event)) {
+      // Without the history, the expert's own figure is told.
+      withCosts(rt, event, account).then(
+        (settled) => notifier.event(settled, whose),
+        () => notifier.event(event, whose),
+      );
+    } else notifier.event(event, whose);
     if (event.event !== "alert") return;
     unseen.add(t("{text} Akun {label}.", { text: alertText(event), label: whose.label }));
   });

@@ -45,3 +45,10 @@ export function lostQuestion(lost: readonly LostFile[], folder: string): Message
     buttons: lost.includes("risk.json") ? [t("Periksa batas risiko"), t("Nanti")] : [t("Mengerti")],
   };
 }
+
+export const lostPinNotice = (): MessageBox => ({
+  kind: "warning",
+  message: t("ZUV terbuka tanpa PIN"),
+  detail: t("pin.json, kunci PIN Anda, tidak bisa dibaca. Pasang PIN lagi di Pengaturan > Keamanan."),
+  buttons: [t("Mengerti")],
+});

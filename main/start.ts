@@ -1,11 +1,12 @@
 import { once } from "node:events";
 import { closeAllDbs } from "../core/store/db.ts";
+import { lookForDamage } from "../core/store/look-for-damage.ts";
 import type { Application } from "../desktop/application.ts";
 import { offerFreshFile } from "./damaged-file.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
 import { listen } from "./listen.ts";
-import { lostQuestion } from "./lost-files.ts";
+import { lostPinNotice, lostQuestion } from "./lost-files.ts";
 import { type Program, programOf } from "./program.ts";
 import type { Services } from "./services.ts";
 import { loadSettings } from "./settings/file.ts";
@@ -72,7 +73,12 @@ async function tellFiles(shell: Shell): Promise<void> {
   const { lost, switches, pin, log } = shell;
   if (lost.length > 0) log("lost files:", lost.join(", "));
   await shell.started;
-  if (switches.scripted || (lost.length === 0 && !shell.damaged)) return;
+  if (switches.scripted) return;
+  if (!shell.damaged) {
+    shell.noteDamage(await lookForDamage().catch((error) => log("data files not looked through:", error)));
+  }
+  if (pin.wasLost) await shell.ask(lostPinNotice());
+  if (lost.length === 0 && !shell.damaged) return;
   // Whoever comes by a locked window decides nothing about its files.
   if (pin.isLocked) await once(shell, "unlocked");
   if (lost.length > 0) await tellLost(shell);

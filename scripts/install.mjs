@@ -1,5 +1,14 @@
 import { createHash } from "node:crypto";
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  accessSync,
+  chmodSync,
+  constants,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { join, resolve } from "node:path";
 import { runChild } from "./child.mjs";
 import { inTurn } from "./turn.mjs";
@@ -56,5 +65,12 @@ export function nodeForProgram() {
   const packages = join(OWN_NODE, "node_modules");
   const name = existsSync(packages) && readdirSync(packages).find((name) => name.startsWith("node-"));
   if (!name) throw new Error("Zuvara runs on Node.js 22.12 or newer: install it, or let `npm run build` fetch it.");
-  return resolve(packages, name, "bin", process.platform === "win32" ? "node.exe" : "node");
+  const node = resolve(packages, name, "bin", process.platform === "win32" ? "node.exe" : "node");
+  try {
+    accessSync(node, constants.X_OK);
+  } catch {
+    // The program's folder came here by a USB stick or a cloud, which keep no such rights.
+    chmodSync(node, 0o755);
+  }
+  return node;
 }

@@ -55,7 +55,8 @@ export interface WindowApi {
   /** After every save, whoever made it. */
   onSettings: Push<[SettingsView]>;
   relaunch(): Promise<void>;
-  onNavigate: Push<[string]>;
+  /** `unasked`: the user didn't call for this screen, so it never takes them from what they are doing. */
+  onNavigate: Push<[route: string, unasked?: "unasked"]>;
 
   /** The data folder's copy of what the window remembers. */
   keptTexts(): Answer<Record<string, string>>;
@@ -120,7 +121,7 @@ export interface WindowApi {
   onContextChanged: Push<[]>;
   onSlip: Push<[SlipOffer]>;
   /** What was offered before the page was loaded. */
-  slipWaiting(): Promise<SlipOffer | null>;
+  slipWaiting(): Promise<SlipOffer[]>;
   /** The user's no: the token can't be confirmed any more. Answers whether an AI has sent the order off already. */
   slipDecline(token: string): Promise<boolean>;
   slipClosed(token: string): void;

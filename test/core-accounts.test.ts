@@ -35,7 +35,7 @@ const sent = () => terminals.map(({ sent }) => sent);
 const client = (thread: Thread) => (tool: string, input?: object) =>
   begin(callerNamed("mcp"), () => core.call(tool, { ...input }), { thread });
 
-test("an order of a client that names no account is refused once when its user has changed to another", async () => {
+test("an order of a client that names no account is refused while its user has changed to another", async () => {
   const call = client({});
   expect(await call("get_positions")).toMatchObject({ account: DEMO });
   core.rt.setActive(REAL);
@@ -45,8 +45,9 @@ test("an order of a client that names no account is refused once when its user h
   await expect(call("quick_order", buy)).rejects.toThrow('go to "Real:2", while you were working on "Practice"');
   expect(sent()).toEqual([0, 0]);
   expect(await call("quick_order", { ...buy, account: "practice" })).toMatchObject({ account: DEMO });
-  await expect(call("close_all_now")).rejects.toThrow('"Real:2"');
-  expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
+  for (const tool of ["close_all_now", "close_all_now"]) await expect(call(tool)).rejects.toThrow('"Real:2"');
+  expect(await call("quick_order", { ...buy, account: REAL })).toMatchObject({ account: REAL });
+  expect(await call("get_positions")).toMatchObject({ account: REAL });
   expect(sent()).toEqual([1, 1]);
 
   // The team would trade there by itself.
@@ -128,4 +129,15 @@ test("an AI's order that names no account never goes to one that took the active
   for (const _ of [1, 2]) await expect(call("quick_order", buy)).rejects.toThrow("has not accepted it yet");
   core.rt.setActive(REAL);
   expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
+});
+
+test("an AI's order that names no account goes nowhere once its user has removed the active one", async () => {
+  const [demo] = terminals;
+  await demo.offline();
+  await expect.poll(() => core.rt.bridge.isConnected(DEMO)).toBe(false);
+  core.rt.forget(DEMO);
+  const call = client({});
+  await expect(call("quick_order", { symbol: "XAUUSD", side: "BUY" })).rejects.toThrow("none is active");
+  expect(await call("get_positions")).toMatchObject({ account: REAL });
+  expect(sent()).toEqual([0, 0]);
 });

@@ -23,9 +23,8 @@ function npm(then: string): void {
 const calls = () =>
   existsSync(join(folder, "calls")) ? readFileSync(join(folder, "calls"), "utf8").split("\n").length - 1 : 0;
 
-function start() {
+function start(script = 'import("./scripts/install.mjs").then(({ install }) => install())') {
   const env = { ...process.env, PATH: join(folder, "bin") + delimiter + process.env.PATH };
-  const script = 'import("./scripts/install.mjs").then(({ install }) => install())';
   const child = spawn(process.execPath, ["-e", script], { cwd: folder, env, stdio: "ignore" });
   return { child, code: once(child, "exit").then(([code]) => code) };
 }
@@ -52,4 +51,14 @@ unixTest("an install that failed or was killed is done again, also when the pack
   npm("");
   expect(await start().code).toBe(0);
   expect(calls()).toBe(4);
+});
+
+unixTest("the program's own Node runs again after its folder was copied by a disk that keeps no rights", async () => {
+  const bin = join(folder, "node", "node_modules", "node-any", "bin");
+  mkdirSync(bin, { recursive: true });
+  writeFileSync(join(bin, "node"), "#!/bin/sh\nexit 7\n", { mode: 0o644 });
+  const older = 'Object.defineProperty(process, "versions", { value: { node: "20.20.0" } });';
+  const run = 'process.exit(require("child_process").spawnSync(nodeForProgram()).status)';
+  const { code } = start(`${older} import("./scripts/install.mjs").then(({ nodeForProgram }) => ${run})`);
+  expect(await code).toBe(7);
 });

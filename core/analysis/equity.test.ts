@@ -28,7 +28,7 @@ test("a trade that ended in profit was 200 under water", () => {
     trade(3, "SELL", "OUT", 1, 104, { profit: 40 }),
   ]);
   expect(points.map(({ time, ...point }) => Object.values(point))).toEqual([
-    [1000, 1000, 990, 0, 1],
+    [1000, 1000, 1000, 0, 1],
     [1000, 1100, 1000, 100, 1],
     [1000, 900, 800, -100, 1],
     [1040, 1040, 1040, 0, 0],
@@ -48,6 +48,10 @@ test("a trade that ended in profit was 200 under water", () => {
   expect(unvalued_symbols).toEqual([]);
 });
 
+test("what the price did in the candle before a position was opened is no loss of it", () => {
+  expect(estimate([DEPOSIT, trade(2, "BUY", "IN", 1, 85)]).stats).toMatchObject({ max_drawdown: 0, worst_floating: 0 });
+});
+
 test("a part of the history has a drawdown of its own, with what was open before it", () => {
   const { points, stats } = estimate([DEPOSIT, BOUGHT], [], CANDLES[2].time);
   expect(points.map(({ equity }) => equity)).toEqual([900, 1040]);
@@ -55,14 +59,20 @@ test("a part of the history has a drawdown of its own, with what was open before
 });
 
 test.each([
-  ["a deposit", paid(at(2), 500)],
-  ["a withdrawal", paid(at(2), -500)],
-  ["credit", deal(at(2), "CREDIT", { profit: 500 })],
-])("%s leaves the drawdown as it is", (_, flow) => {
+  ["a deposit", paid(at(2), 500), 18.75],
+  ["a withdrawal", paid(at(2), -500), 50],
+  ["credit", deal(at(2), "CREDIT", { profit: 500 }), 18.75],
+])("%s leaves the drawdown as it is", (_, flow, pct) => {
   expect(estimate([DEPOSIT, BOUGHT, flow]).stats).toMatchObject({
     max_drawdown: 300,
+    max_drawdown_pct: pct,
     peak_before_drawdown: 1100 + flow.profit,
   });
+});
+
+test("what is paid in after a fall makes it no smaller, and what is taken out no larger", () => {
+  const fallen = (flow: number) => estimate([DEPOSIT, BOUGHT, paid(at(3), flow)]).stats.max_drawdown_pct;
+  expect([0, 9000, -800].map(fallen)).toEqual([27.27, 27.27, 27.27]);
 });
 
 const OLDER = position("BUY", 1, 100, { ticket: 1, time: at(1) });
@@ -76,15 +86,15 @@ test.each([
     [],
     [0, 0, 0, 0],
   ],
-  ["lots added move the price", [DEPOSIT, BOUGHT, trade(1, "BUY", "IN", 1, 110)], [], [-10, -100, -500, -300]],
-  ["a reversal keeps the rest", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 3, 110)], [REVERSED], [-10, -40, 0, 100]],
-  ["an equal reversal closes", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 1, 110)], [], [-10, 0, 0, 0]],
+  ["lots added move the price", [DEPOSIT, BOUGHT, trade(1, "BUY", "IN", 1, 110)], [], [0, -100, -500, -300]],
+  ["a reversal keeps the rest", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 3, 110)], [REVERSED], [0, 0, 0, 100]],
+  ["an equal reversal closes", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 1, 110)], [], [0, 0, 0, 0]],
   ["an older position stands as today", [DEPOSIT, trade(2, "SELL", "OUT", 1, 90)], [OLDER], [0, 0, -200, -100]],
   [
     "a carried balance was always there",
     [BOUGHT, deal(at(3), "CORRECTION", { profit: 1000, comment: "archive" })],
     [],
-    [-10, 0, -200, -100],
+    [0, 0, -200, -100],
   ],
 ])("%s", (_, deals, open, lows) => {
   expect(estimate(deals, open).points.map(({ equity_low }) => equity_low - 1000)).toEqual(lows);

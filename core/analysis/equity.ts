@@ -2,6 +2,7 @@ import type { BrokerCandle, Deal, Position } from "../bridge/records.ts";
 import { inTimeOrder, isCarried, isTrade } from "./deals.ts";
 import { EquityBooks, type Leg } from "./equity-books.ts";
 import { groupBy } from "./group-by.ts";
+import { SincePeak } from "./performance/since-peak.ts";
 import { lotsOf } from "./positions.ts";
 import { round } from "./round.ts";
 import type { Steps } from "./steps.ts";
@@ -123,9 +124,15 @@ function withCarriedFirst(deals: readonly Deal[]): Deal[] {
   return inTimeOrder(deals.map((deal) => (isCarried(deal) ? { ...deal, time: first } : deal)));
 }
 
-/** A symbol's legs are valued together: the two sides of a hedge never have their worst price at the same moment. */
-function valueOver({ low, high, close }: BrokerCandle, legs: readonly Leg[], perPoint: number) {
-  const at = (price: number) => perPoint * sum(legs, (leg) => leg.direction * leg.volume * (price - leg.price));
+/**
+ * A symbol's legs are valued together: the two sides of a hedge never have their worst price at the same moment. Of the
+ * candle in which a leg was opened only the way from its price to the close counts: the rest may have been before it.
+ */
+function valueOver({ time, low, high, close }: BrokerCandle, legs: readonly Leg[], perPoint: number) {
+  const seen = (price: number, leg: Leg) =>
+    leg.since < time ? price : Math.min(Math.max(price, Math.min(leg.price, close)), Math.max(leg.price, close));
+  const at = (price: number) =>
+    perPoint * sum(legs, (leg) => leg.direction * leg.volume * (seen(price, leg) - leg.price));
   return { close: at(close), worst: Math.min(at(low), at(high), at(close)), volume: lotsOf(legs) };
 }
 
@@ -141,14 +148,18 @@ function statsOf(points: readonly EquityPoint[], flows: readonly number[]): Equi
     worst_floating_time: null,
     max_open_lots: 0,
   };
-  let peak = 0;
+  let peak = points[0]?.equity ?? 0;
+  const since = new SincePeak(peak);
   points.forEach(({ time, equity, equity_low, floating, open_lots }, i) => {
-    // The peak moves with what is paid in or out: a withdrawal is no drawdown, a deposit no recovery.
-    peak = i === 0 ? equity : exact(peak + flows[i]);
+    if (i > 0 && flows[i] !== 0) {
+      // The peak moves with what is paid in or out: a withdrawal is no drawdown, a deposit no recovery.
+      peak = exact(peak + flows[i]);
+      since.paid(points[i - 1].equity, points[i - 1].equity + flows[i]);
+    }
     const drawdown = round(peak - equity_low);
     if (drawdown > stats.max_drawdown) {
       stats.max_drawdown = drawdown;
-      stats.max_drawdown_pct = peak > 0 ? round((100 * drawdown) / peak) : null;
+      stats.max_drawdown_pct = since.lostPct(equity_low);
       stats.max_drawdown_time = time;
       stats.peak_before_drawdown = round(peak);
     }
@@ -162,7 +173,10 @@ function statsOf(points: readonly EquityPoint[], flows: readonly number[]): Equi
       stats.worst_floating_time = time;
     }
     stats.max_open_lots = Math.max(stats.max_open_lots, open_lots);
-    peak = Math.max(peak, equity);
+    if (equity >= peak) {
+      peak = equity;
+      since.peak(peak);
+    }
   });
   return stats;
 }

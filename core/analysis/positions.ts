@@ -3,7 +3,8 @@ import { exact, sum } from "./sum.ts";
 
 export const directionOf = (side: Side): 1 | -1 => (side === "BUY" ? 1 : -1);
 
-export const floatingOf = ({ profit, swap }: Position): number => profit + swap;
+/** What closing the position would bring: the terminal tells its profit without the swap that it has gathered. */
+export const floatingOf = ({ profit, swap }: Pick<Position, "profit" | "swap">): number => profit + swap;
 
 /** Never cut to two decimals: some symbols trade in thousandths of a lot. */
 export const lotsOf = (entries: readonly { volume: number }[]): number => exact(sum(entries, ({ volume }) => volume));

@@ -189,12 +189,12 @@ async function refusedByLimits(rt: Runtime, row: ConditionalRow): Promise<boolea
 }
 
 /**
- * Ends an order that the expert has lost and may have sent. Answers false if it surely wasn't sent: only then may the
- * order be armed again, or one condition could send two orders.
+ * Ends an order that may have been sent unseen, by the expert that has lost it or by another copy of this program.
+ * Answers false if it surely wasn't: only then may the order wait on, or one condition could send two orders.
  */
 export async function endedUnseen(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
   if (!(await maybeSent(rt, row, now))) return false;
-  end(rt, row, "unknown", [because("conditional_maybe_sent")]);
+  end(rt, row, "unknown", [because(row.data.runner === "ea" ? "conditional_maybe_sent" : "conditional_twice")]);
   return true;
 }
 

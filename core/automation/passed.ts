@@ -9,6 +9,9 @@ import type { ConditionalOrder } from "./records.ts";
  */
 const UNWATCHED_MS = 15 * 60_000;
 
+/** After so long without a look of this program, another may have sent an order: see `mayBeSentElsewhere`. */
+const ELSEWHERE_MS = 60_000;
+
 interface Looks {
   /** When the account was last connected before this program's first look at it. */
   before: number;
@@ -36,6 +39,14 @@ export function lookedAt(rt: Runtime, rows: readonly ConditionalRow[], now: numb
 export function isLongUnwatched(rt: Runtime, { id, created_at }: ConditionalRow, now: number): boolean {
   const { before, rows } = looksAt(rt);
   return now - Math.max(Date.parse(created_at), rows.get(id) ?? before) > UNWATCHED_MS;
+}
+
+/**
+ * Whether another program may have sent an order that this one watches: the data folder may be a backup from before
+ * that, or a copy with which another program has run meanwhile.
+ */
+export function mayBeSentElsewhere(rt: Runtime, { id, created_at }: ConditionalRow, now: number): boolean {
+  return now - (looksAt(rt).rows.get(id) ?? Date.parse(created_at)) > ELSEWHERE_MS;
 }
 
 /** The price that meets the condition; nothing while none does. */

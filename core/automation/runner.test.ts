@@ -105,6 +105,21 @@ describe("orders that this program watches", () => {
     expect(notes).toHaveLength(1);
   });
 
+  test("are not sent again out of a backup from before they were", async () => {
+    await start("1.23");
+    const id = add({ type: "price_above", level: 2010 });
+    const { data } = row(id)!;
+    terminal.setPrice("XAUUSD", 2010);
+    await pass();
+    core.rt.automations.patch(id, { status: "pending", data });
+    await pass(Date.now() + 61_000);
+    expect(row(id)).toMatchObject({
+      status: "failed",
+      data: { fate: "unknown", why: [{ code: "conditional_twice" }] },
+    });
+    expect([terminal.sent, notes.length]).toEqual([1, 2]);
+  });
+
   test("wait for a candle that closes beyond the level after they were set", async () => {
     await start("1.23");
     const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 2));

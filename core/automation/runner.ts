@@ -9,7 +9,7 @@ import type { Runtime } from "../runtime.ts";
 import { eaCondSilent, endedUnseen, endPassed, syncEaConds } from "./ea-conditions.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
-import { isLongUnwatched, lookedAt, pricePast } from "./passed.ts";
+import { isLongUnwatched, lookedAt, mayBeSentElsewhere, pricePast } from "./passed.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
@@ -114,6 +114,7 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
     rt.automations.claim(row.id, "pending", "expired");
     return undefined;
   }
+  if (mayBeSentElsewhere(rt, row, now) && (await endedUnseen(rt, row, now))) return undefined;
   const price = await pricePast(rt, row.data);
   if (price !== undefined && isLongUnwatched(rt, row, now)) {
     endPassed(rt, row, price);

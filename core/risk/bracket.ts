@@ -4,14 +4,16 @@ import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
+import { directionOf } from "../analysis/positions.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { going } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
 import { announce, arrived } from "./bundles/bundle.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
-import { distanceProblems } from "./distances.ts";
+import { distanceProblems, unreachedProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
@@ -103,7 +105,9 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       note();
     }
     guard.assertEra(era);
-    return guard.confirm(tokens[i]);
+    const confirm = () => guard.confirm(tokens[i]);
+    // A caller that gives up after the first leg has left doesn't want half a bracket.
+    return i === 0 ? confirm() : going({ signal: undefined }, confirm);
   }
 
   // A terminal that is gone for some seconds must not leave half a bracket.
@@ -169,7 +173,12 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
   const { volume_step, volume_min } = info;
   // Check the break-even distances before any order leaves: positions would be open without their rule otherwise.
   const { be_trigger, be_offset } = request;
-  const problems = distanceProblems(info, { be_trigger, be_offset });
+  const entry = entryPrice({ ...request, type: request.type ?? "market" }, info);
+  const away = Math.max(...request.tps.map((tp) => directionOf(request.side) * (tp - entry)));
+  const problems = [
+    ...distanceProblems(info, { be_trigger, be_offset }),
+    ...unreachedProblems(info, away, { be_trigger }),
+  ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
   const share = floorToStep(request.volume / n, volume_step);
   if (!(share >= volume_min - EPS)) {

@@ -1,18 +1,21 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
-import { because, Refusal, toAi } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
-import type { TradeReply, TradeRequest } from "../bridge/records.ts";
-import { sleptSince } from "../call/call.ts";
+import type { TradeReply } from "../bridge/records.ts";
+import { byAi, sleptSince, theCall } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
-import { recheckChange, recheckOpen } from "./recheck.ts";
+import { recheckAgreed, recheckChange, recheckOpen } from "./recheck.ts";
+
+/** The broker's codes for a volume, a price and a stop that are not valid. */
+const OVERTAKEN = [10014, 10015, 10016];
 
 export type ConfirmResult = Confirmed<TradeReply>;
 
@@ -46,13 +49,16 @@ export async function confirmNow(
     if (preview.era !== guard.era) refuseFor([because("preview_spent")]);
     if (guard.now() > (preview.leavesBy ?? Number.POSITIVE_INFINITY)) refuseFor([because("click_too_old")]);
     if (opens && sleptSince()) refuseFor([because("computer_slept")]);
+    // A client that gave up waiting asks again, and would have two orders.
+    if (opens && theCall().signal?.aborted) refuseFor([because("caller_gone")]);
     refuseFor(haltReasons(guard, opens));
   };
 
   refuseStopped();
-  if (guard.now() > preview.expiresAt) refuseFor([guard.expired()], ["token expired"]);
+  const expired = guard.expired(preview);
+  if (expired) refuseFor([expired], ["token expired"]);
   refuseFor(accountProblems(guard, preview.account));
-  const problems = await recheck(guard, request, checked).catch((error) => {
+  const problems = await recheck(guard, preview, checked).catch((error) => {
     guard.auditSafe("failed", { ...row, detail: problemOf(error) });
     throw error;
   });
@@ -73,12 +79,17 @@ function accountProblems(guard: TradeGuard, previewed: string | undefined): Reas
   ];
 }
 
-async function recheck(guard: TradeGuard, request: TradeRequest, checked: QuickCheck | undefined): Promise<Reason[]> {
+async function recheck(guard: TradeGuard, preview: StoredPreview, checked: QuickCheck | undefined): Promise<Reason[]> {
+  const { request } = preview;
   // Every order sent since the check of a quick order counts among those that it covers.
   const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.covers;
   let problems: Reason[] = [];
-  if (request.action === "open" && !isCovered) problems = await recheckOpen(guard, request);
-  if (request.action === "modify" || request.action === "modify_order") problems = await recheckChange(guard, request);
+  if (request.action === "open" && !isCovered) {
+    problems = [...(await recheckOpen(guard, request)), ...(await recheckAgreed(guard, preview))];
+  }
+  if (request.action === "modify" || request.action === "modify_order") {
+    problems = await recheckChange(guard, request, preview.stopThen);
+  }
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);
   return unmarked ? [unmarked] : [];
@@ -99,6 +110,16 @@ function withoutLog(cause: string): Pick<ConfirmResult, "audit_error" | "why"> {
   return { audit_error: toAi(reason), why: [reason] };
 }
 
+/**
+ * For an AI, which knows its order only by the preview. What passed there and is no more valid was overtaken: by the
+ * price, or by another change of the position.
+ */
+function outdated(error: unknown): unknown {
+  const why = reasonsOf(error);
+  const isOvertaken = why.some(({ facts }) => "retcode" in facts && OVERTAKEN.includes(Number(facts.retcode)));
+  return isOvertaken ? new Refusal([...why, because("preview_overtaken")]) : error;
+}
+
 async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
@@ -114,7 +135,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);
-    if (!lost) throw error;
+    if (!lost) throw byAi() ? outdated(error) : error;
     if (opens) guard.sent.add();
     throw answerLost(error);
   }

@@ -55,7 +55,7 @@ test("no new order goes out after a sleep of the computer that began while it wa
   const preview = await guard.previewOpen(buy);
   vi.useFakeTimers({ toFake: ["Date"] });
   const match = () => {
-    vi.setSystemTime(Date.now() + 9 * 3_600_000);
+    vi.setSystemTime(Date.now() + 30_000);
     return true;
   };
   try {
@@ -153,4 +153,16 @@ test("a preview costs the terminal one snapshot and one validation, the second q
   expect(await cost(() => guard.previewOpen(buy))).toEqual(["snapshot", "trade"]);
   await guard.quickOpen(buy);
   expect(await cost(() => guard.quickOpen(buy))).toEqual(["trade"]);
+});
+
+test("a position whose swap is more than its profit isn't closed as one in profit", async () => {
+  const { guard, terminal } = await start({});
+  terminal.setPrice("XAUUSD", 2000);
+  const open = (swap: number) => Object.assign(terminal.open({ ...buy, price: 1990, own: true }), { swap }).ticket;
+  const [eaten, kept] = [open(-30), open(-1)];
+  expect(await guard.previewClose(eaten)).toMatchObject({ estimated_result: -20 });
+  expect(await guard.previewCloseMany([eaten, kept])).toMatchObject({ positions: 2, estimated_result: -11 });
+  await expect(guard.previewCloseMany([eaten], true)).rejects.toThrow("in profit once its swap is counted");
+  expect(await guard.closeAll(true)).toMatchObject({ positions: 1, estimated_result: 9 });
+  expect([...terminal.account.positions.keys()]).toEqual([eaten]);
 });

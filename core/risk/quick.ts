@@ -2,11 +2,12 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { lotProblems, minimumProblems, stepProblems } from "./checks.ts";
+import { lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
 import { mayManage } from "./ownership.ts";
 import { openRequest, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
+import { volumeProblems } from "./volume-problems.ts";
 
 /** How long the check of a quick order covers the next clicks. */
 export const QUICK_BURST_MS = 1500;
@@ -83,7 +84,7 @@ function goesOn(
     guard.now() - burst.at < QUICK_BURST_MS &&
     guard.sent.count - opens < covers &&
     volume <= burst.check.volume &&
-    [...lotProblems(guard.limits, volume), ...minimumProblems(info, volume), ...stepProblems(info, volume)].length === 0
+    [...lotProblems(guard.limits, volume), ...volumeProblems(info, volume)].length === 0
   );
 }
 
@@ -95,13 +96,13 @@ type CloseAllResult =
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   const { era, mode } = guard;
   await guard.broker.prime({});
-  const positions = (await guard.broker.getPositions()).filter((position) => mayManage(guard, position));
-  if (positions.length === 0) {
+  const manageable = (await guard.broker.getPositions()).filter((position) => mayManage(guard, position));
+  if (manageable.length === 0) {
     await assertGone(guard.broker);
     return { mode, executed: false, positions: 0, note: "there is no open position to close" };
   }
-  const tickets = positions.map((position) => position.ticket);
-  const { confirm_token, order, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit);
+  const tickets = manageable.map((position) => position.ticket);
+  const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit);
   guard.assertEra(era);
-  return { ...(await guard.confirm(confirm_token)), order, positions: positions.length, estimated_result };
+  return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result };
 }

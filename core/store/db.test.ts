@@ -1,5 +1,14 @@
 import { spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { join, relative, resolve } from "node:path";
 import Database from "better-sqlite3";
 import { build } from "vite";
@@ -7,6 +16,7 @@ import { afterEach, expect, test } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { claimLegacyRows, closeDb, type Db, damagedFile, dbInfo, hasColumn, openDb, sql, tx } from "./db.ts";
 import { Journal } from "./journal.ts";
+import { lookForDamage } from "./look-for-damage.ts";
 
 const folder = freshFolder();
 const opened: Db[] = [];
@@ -72,7 +82,7 @@ test.each([
   expect(damagedFile(failure)).toBe(file);
 });
 
-test("damage that is met after the opening is traced to its file", () => {
+test("damage that the opening doesn't meet is found by a look, and traced to its file when it is met", async () => {
   const [whole, torn] = [newFile(), newFile()];
   open(whole);
   const before = openDb(torn);
@@ -81,10 +91,43 @@ test("damage that is met after the opening is traced to its file", () => {
   closeDb(before);
   const bytes = readFileSync(torn);
   writeFileSync(torn, bytes.fill(0xff, 4096));
+  expect(await lookForDamage()).toBeUndefined();
   const db = open(torn);
+  expect(await lookForDamage()).toMatchObject({ file: torn, message: expect.stringMatching(`: ${torn}$`) });
   const failure = caught(() => sql(db, "SELECT a FROM t").all());
   expect(damagedFile(failure)).toBe(torn);
   expect(damagedFile(caught(() => sql(db, "SELECT a FROM unknown")))).toBeUndefined();
+});
+
+test("a file that came back from a disk that can only be read is written again", () => {
+  const file = newFile();
+  closeDb(openDb(file));
+  chmodSync(file, 0o444);
+  open(file).exec("CREATE TABLE t (a)");
+  // For root, whom no right holds back.
+  expect(statSync(file).mode & 0o200).toBe(0o200);
+});
+
+test("a backup that is put back beside the log of a killed run is as it was, and that run's own file loses nothing", () => {
+  const [file, killed] = [newFile(), newFile()];
+  const write = (db: Db, text: string) => sql(db, "INSERT INTO t VALUES (?)").run(text);
+  const rows = () => sql(open(killed), "SELECT a FROM t").pluck().all();
+  const first = openDb(file);
+  first.exec("CREATE TABLE t (a)");
+  write(first, "old");
+  closeDb(first);
+  const backup = readFileSync(file);
+
+  write(open(file), "new");
+  const kill = () => {
+    for (const part of ["", "-wal", "-run"]) copyFileSync(file + part, killed + part);
+  };
+  kill();
+  expect(rows()).toEqual(["old", "new"]);
+  closeDb(opened.pop()!);
+  kill();
+  writeFileSync(killed, backup);
+  expect(rows()).toEqual(["old"]);
 });
 
 test("a nested failure undoes only its own work, and a failed commit leaves no transaction open", () => {

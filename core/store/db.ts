@@ -1,7 +1,8 @@
-import { mkdirSync, statSync } from "node:fs";
+import { chmodSync, mkdirSync, statSync } from "node:fs";
 import { dirname, resolve } from "node:path";
 import Database from "better-sqlite3";
 import { DamagedFile } from "../damaged-file.ts";
+import { beginRun, endRun, putForeignLogAside } from "./foreign-log.ts";
 
 export type Db = Database.Database;
 
@@ -24,6 +25,7 @@ interface OpenDbEntry {
 
 export const SCHEMA_VERSION = 1;
 const BUSY_MS = 5000;
+const OWNER_WRITES = 0o200;
 
 /** STEPS[n] brings a file from version n-1 to n. */
 const STEPS: Record<number, (db: Db) => void> = {};
@@ -44,9 +46,13 @@ export function openDb(path: string): Db {
   }
   mkdirSync(dirname(file), { recursive: true });
   // SQLite would take it for a new one. What we have written is never empty: a full disk or a cut of power made it so.
-  if (statSync(file, { throwIfNoEntry: false })?.size === 0) throw new DamagedFile(file, `file is empty: ${file}`);
+  const { size, mode = OWNER_WRITES } = statSync(file, { throwIfNoEntry: false }) ?? {};
+  if (size === 0) throw new DamagedFile(file, `file is empty: ${file}`);
   let handle: Db | undefined;
   try {
+    // A backup from a disk that can only be read brings this along, and SQLite would open the file for reading alone.
+    if (!(mode & OWNER_WRITES)) chmodSync(file, mode | OWNER_WRITES);
+    putForeignLogAside(file);
     handle = new Database(file);
     handle.pragma(`busy_timeout = ${BUSY_MS}`);
     // A folder that can't hold a write-ahead log (a network share) keeps the mode that it can.
@@ -55,6 +61,7 @@ export function openDb(path: string): Db {
         handle.pragma(mode);
       } catch {}
     }
+    beginRun(handle, file);
     entries.set(file, { handle, refs: 1, ...bringUpToDate(handle, file) });
   } catch (error) {
     handle?.close();
@@ -109,11 +116,17 @@ export function closeDb(db: Db): void {
   if (file !== undefined) entries.delete(file);
   paths.delete(db);
   db.close();
+  if (file !== undefined) endRun(file);
 }
+
+export const openFiles = (): string[] => [...entries.keys()];
 
 /** For the end of the process: brings what still stands in the logs beside the files into them, so that each is whole. */
 export function closeAllDbs(): void {
-  for (const { handle } of entries.values()) handle.close();
+  for (const [file, { handle }] of entries) {
+    handle.close();
+    endRun(file);
+  }
   entries.clear();
 }
 
@@ -174,6 +187,20 @@ export function tx<T>(db: Db, fn: () => T): T {
     throw error;
   } finally {
     depths.set(db, depth);
+  }
+}
+
+/**
+ * What `write` stores is on disk before anybody acts on it. A cut of power takes with it what was written in the last
+ * half minute otherwise: the note of an order that has left, say, which would then be sent once more.
+ */
+export function durably<T>(write: () => T): T {
+  const handles = [...entries.values()].map(({ handle }) => handle);
+  for (const handle of handles) handle.pragma("synchronous = FULL");
+  try {
+    return write();
+  } finally {
+    for (const handle of handles) handle.pragma("synchronous = NORMAL");
   }
 }
 

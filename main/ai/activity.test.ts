@@ -101,6 +101,15 @@ describe("how a job ends", () => {
       { state: "failed", result: "Tidak ada order yang terkirim", reason: "Not allowed: too much" },
     ],
     [
+      "with an order for the slip",
+      [
+        ["preview_order", { ok: false, text: "SL too close" }],
+        ["preview_order", sent({ confirm_token: "a" })],
+        ["confirm_trade", { ok: false, text: "confirmed before", spent: true }],
+      ],
+      { state: "done", result: "Selesai menyiapkan order" },
+    ],
+    [
       "with orders that the broker turned down one and all",
       [["confirm_trade", sent({ mode: "LIVE", executed: false, legs: [{}], warning: "not every leg was sent" })]],
       { state: "failed", reason: "not every leg was sent" },
@@ -121,6 +130,12 @@ describe("how a job ends", () => {
     expect(log.end("team:analyst:4", START)).toBe(true);
     expect(log.end("team:analyst:4", START)).toBe(false);
     expect(log.list()[0].result).toBe("Peran ini selesai.");
+  });
+
+  test("a watch's round isn't said to have ended without an order: the program sends what it found", () => {
+    call("report_watch_result", START, { source: "watch:2" });
+    log.end("watch:2", START);
+    expect(log.list()[0].result).toBe("Putaran ini selesai.");
   });
 });
 

@@ -34,6 +34,10 @@ const CLOSED_BY: Partial<Record<string, Phrase>> = {
   STOP_OUT: "terkena stop out",
 };
 
+/** Why the broker has closed a position; none for what the user or a program closed, who know it already. */
+export const closedBy = ({ event, entry, reason }: EaEvent): Phrase | undefined =>
+  event === "deal" && entry === "OUT" ? CLOSED_BY[String(reason)] : undefined;
+
 export function figure(value: unknown, maximumFractionDigits = 2): string {
   if (typeof value !== "number") return String(value ?? "");
   return value.toLocaleString(locale(), { minimumFractionDigits: 2, maximumFractionDigits });
@@ -99,10 +103,8 @@ export class Notifier {
         route: "ringkasan",
       });
     }
-    if (event.event === "deal" && event.entry === "OUT") {
-      const reason = CLOSED_BY[String(event.reason)];
-      if (reason) this.#show(closeNote(event, reason, account));
-    }
+    const reason = closedBy(event);
+    if (reason) this.#show(closeNote(event, reason, account));
   }
 
   disconnected({ key, label }: NoteAccount): void {

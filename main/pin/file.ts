@@ -31,16 +31,20 @@ const pinFile = z.object({
 });
 export type PinFile = z.infer<typeof pinFile>;
 
-/** A file that can't be read means no PIN: the owner removes a forgotten PIN by deleting the file anyway. */
-export function readPinFile(path: string, log: (...parts: unknown[]) => void): PinFile {
-  if (existsSync(path)) {
-    try {
-      return pinFile.parse(readJsonFile(path));
-    } catch (error) {
-      log("pin: pin.json could not be read, the lock starts off:", (error as Error).message);
-    }
+/**
+ * A file that can't be read means no PIN: the owner removes a forgotten PIN by deleting the file anyway. Nothing is
+ * answered for one, since its owner believes the lock to be on.
+ */
+export function readPinFile(path: string, log: (...parts: unknown[]) => void): PinFile | undefined {
+  if (!existsSync(path)) return noPin();
+  try {
+    return pinFile.parse(readJsonFile(path));
+  } catch (error) {
+    log("pin: pin.json could not be read, the lock starts off:", (error as Error).message);
+    return undefined;
   }
-  return pinFile.parse({ v: 1 });
 }
+
+export const noPin = (): PinFile => pinFile.parse({ v: 1 });
 
 export const writePinFile = (path: string, file: PinFile): void => replaceFile(path, JSON.stringify(file), 0o600);

@@ -1,6 +1,6 @@
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import type { PinConfig, PinError, PinResult, PinView } from "../../shared/pin.ts";
-import { type PinFile, pinConfigSchema, readPinFile, writePinFile } from "./file.ts";
+import { noPin, type PinFile, pinConfigSchema, readPinFile, writePinFile } from "./file.ts";
 
 const PIN = /^[0-9]{6}$/;
 const TRIES = 5;
@@ -40,6 +40,8 @@ const refused = (error: PinError): PinResult => ({ ok: false, error });
  */
 export class PinLock {
   readonly path: string;
+  /** At the start its file couldn't be read. */
+  readonly wasLost: boolean;
   readonly #hooks: PinHooks;
   #file: PinFile;
   #locked: boolean;
@@ -50,7 +52,9 @@ export class PinLock {
   constructor(path: string, hooks: PinHooks) {
     this.path = path;
     this.#hooks = hooks;
-    this.#file = readPinFile(path, hooks.log);
+    const file = readPinFile(path, hooks.log);
+    this.wasLost = file === undefined;
+    this.#file = file ?? noPin();
     this.#locked = this.isSet;
     this.#lastActive = hooks.now();
   }

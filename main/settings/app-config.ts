@@ -1,4 +1,4 @@
-import { join } from "node:path";
+import { isAbsolute, join } from "node:path";
 import type { AppConfig } from "../../core/config.ts";
 import { ensureRiskFile } from "../../core/risk/limits.ts";
 import type { OrderMagic } from "../../core/risk/magic.ts";
@@ -23,7 +23,8 @@ export function toAppConfig(settings: AppSettings, { userData, documents }: Fold
     riskFile,
     auditDb: join(userData, "data", "audit.sqlite"),
     storeDb: join(userData, "data", "store.sqlite"),
-    reportsDir: settings.reportsDir || join(documents, "Zuvara", "reports"),
+    // On another system than the one where it was set, a path may mean a place in the program's own folder.
+    reportsDir: isAbsolute(settings.reportsDir) ? settings.reportsDir : join(documents, "Zuvara", "reports"),
     usdIdrRate: settings.usdIdrRate,
   };
 }

@@ -1,6 +1,11 @@
-import { expect, test } from "vitest";
+import { EventEmitter } from "node:events";
+import { mkdirSync, readFileSync, rmdirSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { expect, test, vi } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import type { Shell } from "../shell.ts";
-import { settingsView } from "./in-force.ts";
+import { toAppConfig } from "./app-config.ts";
+import { applySettings, settingsView } from "./in-force.ts";
 import { schema } from "./schema.ts";
 
 test("these settings never go to the window's screens", () => {
@@ -18,4 +23,32 @@ test("these settings never go to the window's screens", () => {
     "activeAccount",
     "trayShowPl",
   ]);
+});
+
+test("real orders stop at once even if that can't be saved, and begin only once it is", () => {
+  const settingsFile = join(freshFolder(), "settings.json");
+  const app = new EventEmitter();
+  // Where the file is written first there is no room for it.
+  mkdirSync(`${settingsFile}.tmp`);
+  const settings = schema.parse({ dryRun: false });
+  const runtime = { cfg: {}, setDryRun: vi.fn(), setOrderMagic: vi.fn() };
+  const rest = { speak: vi.fn(), log: vi.fn(), emit: vi.fn(), push: vi.fn(), status: { push: vi.fn() } };
+  const shell = { app, settings, settingsFile, services: { runtime }, ...rest } as unknown as Shell;
+  expect(() => applySettings(shell, { dryRun: true })).toThrow(
+    "after the next start of the app they may be real again",
+  );
+  expect(runtime.setDryRun).toHaveBeenLastCalledWith(true);
+  expect(shell.settings?.dryRun).toBe(true);
+  expect(() => applySettings(shell, { dryRun: false })).toThrow("settings.json.tmp");
+  expect(runtime.setDryRun).toHaveBeenCalledOnce();
+  rmdirSync(`${settingsFile}.tmp`);
+  app.emit("will-quit");
+  expect(JSON.parse(readFileSync(settingsFile, "utf8"))).toMatchObject({ dryRun: true });
+});
+
+test("reports never go into the program's own folder, where an update would take them along", () => {
+  const folders = { userData: freshFolder(), documents: resolve("documents") };
+  const [other, own] = ["D:reports", resolve("own")].map((reportsDir) => schema.parse({ reportsDir }));
+  expect(toAppConfig(other, folders).reportsDir).toBe(join(folders.documents, "Zuvara", "reports"));
+  expect(toAppConfig(own, folders).reportsDir).toBe(resolve("own"));
 });

@@ -1,6 +1,7 @@
 import { author } from "../../core/call/call.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { SettingsView } from "../../shared/settings.ts";
 import type { Shell } from "../shell.ts";
 import { orderMagicOf } from "./app-config.ts";
@@ -35,12 +36,25 @@ export function neededSettings(shell: Shell): AppSettings {
   return shell.settings;
 }
 
-/** Saves what a patch names and makes the running program follow. A refused patch changes nothing. */
+/**
+ * Saves what a patch names and makes the running program follow. A refused patch changes nothing. Only real orders stop
+ * even if that can't be saved.
+ */
 export function applySettings(shell: Shell, patch: unknown): SettingsView {
   const before = neededSettings(shell);
-  const { notifications = before.notifications } = recordOf(patch);
+  const { notifications = before.notifications, dryRun } = recordOf(patch);
   const notificationsBy = notifications === before.notifications ? before.notificationsBy : author();
-  const { settings, restartRequired } = saveSettings(shell.settingsFile, { ...before, notificationsBy }, patch);
+  let unsaved: unknown;
+  const save = () => {
+    try {
+      return saveSettings(shell.settingsFile, { ...before, notificationsBy }, patch);
+    } catch (error) {
+      if (dryRun !== true) throw error;
+      unsaved = error;
+      return { settings: { ...before, dryRun }, restartRequired: false };
+    }
+  };
+  const { settings, restartRequired } = save();
   const named = Object.keys(patch as object);
   const { runtime } = shell.services;
 
@@ -60,5 +74,16 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   shell.emit("settings", settings, before);
   const view = settingsView(shell);
   shell.push("onSettings", view);
+  if (unsaved) {
+    shell.log("simulation not saved:", unsaved);
+    shell.app.once("will-quit", () => {
+      try {
+        saveSettings(shell.settingsFile, neededSettings(shell), {});
+      } catch (error) {
+        shell.log("quit: settings not saved:", error);
+      }
+    });
+    throw refuse("simulation_not_kept", {});
+  }
   return view;
 }

@@ -14,6 +14,12 @@ export const ACCOUNT_REASONS = {
     en: "Account {active} became active by itself and you have not chosen it yet. Nothing was sent. Answer the account question above the screen first.",
   }),
 
+  account_none_chosen: wording<{ meant: string }>({
+    ai: 'no account was named, and none is active: this would go to "{meant}", which the user has not chosen. Nothing was done: ask the user, then call again with "account".',
+    id: "Belum ada akun aktif, dan akun {meant} belum Anda pilih. Tidak ada yang dikirim. Jawab dulu pertanyaan akun di atas layar.",
+    en: "No account is active, and you have not chosen account {meant} yet. Nothing was sent. Answer the account question above the screen first.",
+  }),
+
   task_account: wording<{ task: string; active: string }>({
     ai: 'the scheduled task that you work for is for account "{task}", and "{active}" is the active one. Nothing was done: call again with "account": "{task}".',
     id: "Tugas terjadwal ini untuk akun {task}, sedangkan akun yang aktif sekarang {active}. AI harus menyebut akunnya.",

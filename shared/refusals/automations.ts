@@ -33,6 +33,12 @@ export const AUTOMATION_REASONS = {
         : `The EA did not take this conditional order, so nothing was set. ${why.map(say).join(" ")}`,
   }),
 
+  conditional_cancel_unanswered: wording({
+    ai: "MT5 did not answer. The conditional order counts as cancelled and is removed from the EA as soon as MT5 answers again, but it may be sent until then: check list_automations and get_positions / get_pending_orders",
+    id: "MT5 tidak menjawab. Order bersyarat ini dihapus dari EA begitu MT5 menjawab lagi, tetapi MUNGKIN terkirim sebelum itu: periksa posisi dan order pending.",
+    en: "MT5 did not answer. This conditional order is removed from the EA as soon as MT5 answers again, but it MAY be sent until then: check the positions and pending orders.",
+  }),
+
   // Found out later
   conditional_absent: wording({
     ai: "MT5 did not answer, and the order is not there: it was not sent",
@@ -50,6 +56,11 @@ export const AUTOMATION_REASONS = {
     ai: "the EA does not know it any more, and an order like it was opened since: it may have been sent. Check get_positions / get_pending_orders before setting it again",
     id: "EA tidak lagi mengenalnya, dan ada order serupa yang dibuka sesudahnya. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
     en: "The EA doesn't know it any more, and an order like it was opened since. It MAY have been sent: check the positions and pending orders before setting it again.",
+  }),
+  conditional_twice: wording({
+    ai: "an order like it was opened since it was set, perhaps by another copy of the app or before a backup of its data was put back: it may have been sent. Check get_positions / get_pending_orders before setting it again",
+    id: "Ada order serupa yang dibuka sesudah order ini dipasang, mungkin oleh ZUV lain atau sebelum cadangan datanya dikembalikan. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
+    en: "An order like it was opened since it was set, perhaps by another ZUV or before a backup of its data was put back. It MAY have been sent: check the positions and pending orders before setting it again.",
   }),
   conditional_passed: wording<{ level: number; price: number }>({
     ai: "the price passed {level} while the app did not watch it, and is {price} now, so the order was not sent. Set it again if the user still wants it",

@@ -124,6 +124,11 @@ export const LIMIT_REASONS = {
     id: "Tanpa stop loss: rugi posisi ini tidak terbatas.",
     en: "No stop loss: the loss on this position is not limited.",
   }),
+  stop_beyond_equity: wording<{ loss: number; equity: number; currency: string }>({
+    ai: "the loss at the stop ({loss} {currency}) is more than the whole equity ({equity} {currency}): the broker would close the position before. Check the volume",
+    id: "Rugi di stop ({loss} {currency}) melebihi seluruh ekuitas ({equity} {currency}): broker akan menutup posisi lebih dulu. Periksa lotnya.",
+    en: "The loss at the stop ({loss} {currency}) is more than the whole equity ({equity} {currency}): the broker would close the position before. Check the lot.",
+  }),
 
   // The day's loss
   day_loss_reached: wording<{

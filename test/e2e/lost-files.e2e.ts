@@ -34,9 +34,19 @@ test("new orders wait when the limits were lost, until the user has seen and sav
   expect(await preview()).toMatchObject({ ok: false, error: expect.stringContaining("new orders wait") });
 
   await page.getByRole("button", { name: "Periksa batas risiko" }).click();
+  await page.getByText("order baru menunggu sampai Anda menyimpan ini").waitFor();
   await page.getByRole("button", { name: "Simpan batas risiko" }).click();
   await page.getByText("Tersimpan dan langsung berlaku.").waitFor();
   expect(await preview()).toMatchObject({ ok: true });
+});
+
+test("a lock whose file can't be read is off, and its user is told so", async () => {
+  const { dataDir } = await freshData({ onboardingDone: true });
+  writeFileSync(join(dataDir, "pin.json"), '{"v":1,"hash":"9c60');
+  const { page } = await openProgram(dataDir);
+  const notice = page.getByRole("alertdialog", { name: "ZUV terbuka tanpa PIN" });
+  await notice.getByRole("button", { name: "Mengerti" }).click();
+  await notice.waitFor({ state: "hidden" });
 });
 
 test("a damaged file is named, and the program goes on with a fresh one beside it", async () => {

@@ -121,8 +121,8 @@ test("closed profit of the WIB day and week, on a broker's clock three hours ahe
   const deals = [
     deal("09T23:59:30", 1000),
     deal("10T00:00:10", 9.7, { entry: "INOUT" }),
-    deal("10T10:00:30", 4.3),
-    deal("10T10:02:00", 1000),
+    deal("10T11:00:30", 4.3),
+    deal("10T11:02:00", 1000),
     deal("10T09:00:00", 1000, { entry: "IN" }),
     deal("10T09:00:00", 1000, { type: "BALANCE" }),
     deal("10T09:00:00", 1000, { time: "" }),

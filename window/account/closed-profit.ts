@@ -34,8 +34,8 @@ export function realizedProfit(deals: readonly HistoryDeal[], now: number, offse
   const closed = deals
     .filter((deal) => isClosing(deal) && (deal.type === "BUY" || deal.type === "SELL"))
     .map(({ time, net }) => ({ at: Date.parse(time) - offset, net }))
-    // The clocks may differ by some seconds.
-    .filter(({ at }) => at >= weekStart && at <= now + MINUTE);
+    // The clocks may differ by some seconds, and a trade from before the broker's went back looks an hour ahead.
+    .filter(({ at }) => at >= weekStart && at <= now + HOUR + MINUTE);
   const sum = (since: number): ClosedSum => {
     const counted = closed.filter(({ at }) => at >= since);
     return { net: round(counted.reduce((total, { net }) => total + net, 0)), trades: counted.length };

@@ -3,13 +3,16 @@ import { setLang } from "../../shared/i18n/t.ts";
 import {
   type Conditional,
   conditionalDetails,
+  conditionalOrderText,
   conditionalReceipt,
   conditionalStatus,
   type Plan,
   planDetails,
   planText,
+  type Task,
   taskSkipNote,
   taskStatus,
+  taskText,
   waitsForAi,
 } from "./texts.ts";
 
@@ -24,8 +27,19 @@ test.each<[string, Conditional["fate"], string]>([
   expect(conditionalStatus({ status, fate }).text).toBe(text);
 });
 
-test("an order whose time is over reads as over in English, too", () => {
+test.each([
+  [{ type: "market" }, "SELL 0,01 XAUUSD bila harga di bawah 4800"],
+  [{ type: "stop", price: 4795 }, "SELL STOP 0,01 XAUUSD @ 4795 bila harga di bawah 4800"],
+])("a conditional order of %j reads: %s", (kind, text) => {
+  const order = { side: "SELL", volume: 0.01, ...kind };
+  const condition = { type: "price_below", level: 4800 };
+  expect(conditionalOrderText({ symbol: "XAUUSD", order, condition } as Conditional)).toBe(text);
+});
+
+test("in English an order whose time is over reads as over, and the team has its English name", () => {
   setLang("en");
+  const task = { prompt: "Tim Trading AI, XAUUSD: look", team: { symbol: "XAUUSD", request: "look" } };
+  expect(taskText(task as Task)).toBe("AI Trading Team, XAUUSD: look");
   expect(conditionalStatus({ status: "expired", fate: undefined }).text).toBe("Expired");
   setLang("id");
 });

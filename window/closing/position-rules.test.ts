@@ -7,6 +7,7 @@ import {
   positionsView,
   toolboxSort,
 } from "../orders/list-views.ts";
+import { levelResultOf } from "../orders/panel/figures.ts";
 import {
   canManage,
   closeKindText,
@@ -17,6 +18,7 @@ import {
   type OwnershipLimits,
   priceDigits,
   receiptRowOf,
+  withSwap,
 } from "./position-rules.ts";
 
 const limits = (foreign: boolean, ownership?: string): OwnershipLimits => ({
@@ -71,6 +73,15 @@ test("a symbol keeps the most decimals that its prices have shown", () => {
     ["EURUSD", 5],
   ]);
   expect(priceDigits(first, [position({ price_open: 2350, price_current: 2351 })])).toBe(first);
+});
+
+test("what a position has made counts its swap, once", () => {
+  const answered = position({ profit: 5, swap: -30 });
+  const listed = withSwap(answered);
+  expect([listed.profit, closeKindText(listed)]).toEqual([-25, "TUTUP"]);
+  expect([withSwap(answered), withSwap(listed)]).toEqual([listed, listed]);
+  expect(withSwap(answered)).toBe(listed);
+  expect(levelResultOf(listed, 2360.4, undefined)).toBe(levelResultOf(answered, 2360.4, undefined));
 });
 
 test("the receipt tells the price of the close, or the last one", () => {

@@ -1,13 +1,32 @@
-import { orNaN } from "../../core/analysis/round.ts";
+import { orNaN, round } from "../../core/analysis/round.ts";
 import type { Position } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { decimalsOf } from "../base/format.ts";
 import type { ReceiptRow } from "./receipts.ts";
 
-/** Its time is the broker's. */
-export type ListedPosition = ToolAnswer<"get_positions">["positions"][number];
+type Answered = ToolAnswer<"get_positions">["positions"][number];
+
+/** As the window's lists have it. Its time is the broker's. */
+export interface ListedPosition extends Answered {
+  /** What of its profit is swap. */
+  countedSwap?: number;
+}
 export type ListedOrder = ToolAnswer<"get_pending_orders">["orders"][number];
+
+const counted = new WeakMap<Answered, ListedPosition>();
+
+/**
+ * The terminal tells a position's profit without its swap, but closing it brings both: what the lists show, and offer
+ * to take as a profit, is what the account gets. The same record gives the same one again, for rows that draw by it.
+ */
+export function withSwap(position: Answered): ListedPosition {
+  const { profit, swap } = position;
+  if (!swap || !Number.isFinite(profit)) return position;
+  const known = counted.get(position) ?? { ...position, profit: round(profit + swap), swap: 0, countedSwap: swap };
+  counted.set(position, known);
+  return known;
+}
 
 type Limits = ToolAnswer<"get_trade_limits">;
 

@@ -5,6 +5,7 @@ import { Button } from "../base/widgets/button.tsx";
 import type { CloseAsk } from "../closing/close-ask.ts";
 import { CloseAllDialog } from "../closing/close-dialog.tsx";
 import { commonSymbolName } from "../closing/position-rules.ts";
+import { useListedPositions } from "../closing/use-listed-positions.ts";
 import { BulkManageMenu } from "../orders/bulk-menu.tsx";
 import { InstantCloseSettings } from "../settings/quick-close.tsx";
 import { QuickOrderSettings } from "../settings/quick-orders.tsx";
@@ -13,10 +14,9 @@ import { scene } from "./fake-api.ts";
 /** Closing many positions and its settings: picture.mjs closing x.png --click All [--scenario running,together]. */
 export function ClosingScreen() {
   const { currency, active } = useApp();
-  const { data } = useTool("get_positions", undefined, 2000);
+  const { positions = [] } = useListedPositions();
   const { data: pending } = useTool("get_pending_orders", undefined, 0);
   const [ask, setAsk] = useState<CloseAsk>();
-  const positions = data?.positions ?? [];
   const tickets = positions.map(({ ticket }) => ticket);
   const together = scene("together");
   const progress = scene("running") || together ? { done: 2, total: 5, sum: 31.4, together } : undefined;

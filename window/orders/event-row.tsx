@@ -10,8 +10,8 @@ const exact = (value: unknown) =>
   typeof value === "number" ? formatNumber(value, decimalsOf(value)) : String(value ?? "");
 const text = (value: unknown) => String(value ?? "");
 
-function Deal({ data }: { data: ListedEvent["data"] }) {
-  const { entry, type, volume, symbol, price, reason, own, profit } = data;
+function Deal({ data, net = data.profit }: { data: ListedEvent["data"]; net: unknown }) {
+  const { entry, type, volume, symbol, price, reason, own } = data;
   const word = entry === "IN" ? t("Buka") : entry === "OUT" ? t("Tutup") : text(entry);
   // A position is closed by a deal of the other side.
   const side = entry === "OUT" ? (type === "BUY" ? "SELL" : "BUY") : text(type);
@@ -20,20 +20,20 @@ function Deal({ data }: { data: ListedEvent["data"] }) {
     <>
       {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price)}
       {why && `, ${why}`}
-      {entry === "OUT" && typeof profit === "number" && (
+      {entry === "OUT" && typeof net === "number" && (
         <>
           {" "}
-          <SignedValue value={profit} />
+          <SignedValue value={net} />
         </>
       )}
     </>
   );
 }
 
-function told({ kind, data }: ListedEvent): ReactNode {
+function told({ kind, data }: ListedEvent, net: number | undefined): ReactNode {
   switch (kind) {
     case "deal":
-      return <Deal data={data} />;
+      return <Deal data={data} net={net} />;
     case "alert": {
       const kind = alertKindPhrase(data.kind);
       const what = [text(data.symbol), kind ? t(kind) : text(data.kind), exact(data.threshold ?? data.value)];
@@ -55,12 +55,20 @@ function told({ kind, data }: ListedEvent): ReactNode {
   }
 }
 
-/** Something that happened on the account. `clockOffset`: the broker's clock minus UTC, in milliseconds. */
-export function EventRow({ event, clockOffset }: { event: ListedEvent; clockOffset: number | undefined }) {
+interface EventRowProps {
+  event: ListedEvent;
+  /** The broker's clock minus UTC, in milliseconds. */
+  clockOffset: number | undefined;
+  /** What a closed trade brought with swap and costs; the event has only what the price made of it. */
+  net?: number;
+}
+
+/** Something that happened on the account. */
+export function EventRow({ event, clockOffset, net }: EventRowProps) {
   return (
     <li className="event-row">
       <time>{serverTimeText(eventTime(event, clockOffset))}</time>
-      <span className="copyable">{told(event)}</span>
+      <span className="copyable">{told(event, net)}</span>
     </li>
   );
 }

@@ -18,9 +18,9 @@ test.each([
   expect(textOf(<UsdNote value={value} signed={signed} />)).toBe(shown);
 });
 
-const eventText = (kind: string, data: object) => {
+const eventText = (kind: string, data: object, net?: number) => {
   const event = { id: 1, kind, received_at: "2024-06-03T07:00:00.000Z", source: "push", account: null, data };
-  return textOf(<EventRow event={event as ListedEvent} clockOffset={0} />);
+  return textOf(<EventRow event={event as ListedEvent} clockOffset={0} net={net} />);
 };
 
 test("a lot below 0.01 keeps its decimals", () => {
@@ -31,6 +31,12 @@ test("a lot below 0.01 keeps its decimals", () => {
 test("a close is told by the side of its position", () => {
   const data = { entry: "OUT", type: "SELL", volume: 0.1, symbol: "XAUUSD", price: 4823.2, profit: -0.8 };
   expect(eventText("deal", data)).toContain("BUY 0,10 XAUUSD");
+});
+
+test("a close is told with what it brought, as soon as that is known", () => {
+  const data = { entry: "OUT", type: "SELL", volume: 0.1, symbol: "XAUUSD", price: 4822, profit: 5 };
+  expect(eventText("deal", data)).toContain("+5,00");
+  expect(eventText("deal", data, -25.7)).toContain("−25,70");
 });
 
 test("a grid that reached its target is told in words", () => {

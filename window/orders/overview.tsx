@@ -1,7 +1,8 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useMemo } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
+import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { lotText } from "../base/format.ts";
@@ -10,6 +11,7 @@ import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { Tabs } from "../base/widgets/tabs.tsx";
+import { useListedPositions } from "../closing/use-listed-positions.ts";
 import { WhileConnected } from "../connection/wait.tsx";
 import { EQUITY_POINTS, EquitySection } from "../figures/equity-section.tsx";
 import { EventRow } from "./event-row.tsx";
@@ -51,30 +53,32 @@ const shownTab = stored("zuv.overview.tab", z.enum(TABS), "posisi");
 
 function OverviewLists({ account }: { account: string }) {
   const tab = shownTab.use();
-  const positions = useTool("get_positions", undefined, 2000);
+  const { positions, ...listed } = useListedPositions();
   const orders = useTool("get_pending_orders", undefined, 4000);
   const events = useTool("get_events", { limit: 8 }, 10_000);
   const { data: limits } = useTool("get_trade_limits", undefined, 30_000);
-  const digits = usePriceDigits(positions.data?.positions, orders.data?.orders);
+  const digits = usePriceDigits(positions, orders.data?.orders);
   const clockOffset = useServerClockOffset();
+  const closed = useTradeProfit(tab === "kejadian")?.deals;
+  const nets = useMemo(() => new Map(closed?.map(({ ticket, net }) => [ticket, net])), [closed]);
 
-  const summary = positions.data?.summary;
+  const summary = listed.data?.summary;
   const panels: Record<OverviewTab, ReactNode> = {
     posisi: (
       <>
-        <List of={positions.data?.positions} empty={t("Tidak ada posisi terbuka.")}>
+        <List of={positions} empty={t("Tidak ada posisi terbuka.")}>
           {(rows) => (
             <PositionsTable
               account={account}
               positions={rows}
               limits={limits}
               digits={digits}
-              onChanged={positions.refresh}
+              onChanged={listed.refresh}
             />
           )}
         </List>
         {/* Below, where it moves no other row under a click when it comes and goes. */}
-        {positions.error && <ErrorText>{positions.error}</ErrorText>}
+        {listed.error && <ErrorText>{listed.error}</ErrorText>}
       </>
     ),
     pending: (
@@ -98,7 +102,12 @@ function OverviewLists({ account }: { account: string }) {
         {(rows) => (
           <ul>
             {rows.map((event) => (
-              <EventRow key={event.id} event={event} clockOffset={clockOffset} />
+              <EventRow
+                key={event.id}
+                event={event}
+                clockOffset={clockOffset}
+                net={nets.get(Number(event.data.deal))}
+              />
             ))}
           </ul>
         )}
@@ -115,7 +124,7 @@ function OverviewLists({ account }: { account: string }) {
       <Tabs
         label={t("Daftar")}
         tabs={[
-          { id: "posisi", label: <Counted name={t("Posisi")} rows={positions.data?.positions} /> },
+          { id: "posisi", label: <Counted name={t("Posisi")} rows={positions} /> },
           { id: "pending", label: <Counted name="Pending" rows={orders.data?.orders} /> },
           { id: "kejadian", label: t("Kejadian") },
         ]}

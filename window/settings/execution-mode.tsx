@@ -1,16 +1,33 @@
 import { useState } from "react";
 import { flushSync } from "react-dom";
 import { t } from "../../shared/i18n/t.ts";
+import type { AccountView } from "../../shared/status.ts";
+import type { Armed } from "../account/armed.ts";
 import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
+import { type Unreached, UnreachedOrders } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
+
+const ARMED_MS = 5000;
+
+/** An expert that is away doesn't hear of the simulation: what it keeps, it still really sends. */
+export const outOfReach = (
+  armed: readonly Pick<Armed, "account" | "kept_by_mt5">[],
+  accounts: readonly Pick<AccountView, "key" | "online">[],
+): Unreached[] =>
+  armed
+    .filter(
+      ({ account, kept_by_mt5: kept }) => kept > 0 && !accounts.some(({ key, online }) => key === account && online),
+    )
+    .map(({ account, kept_by_mt5: orders }) => ({ account, orders }));
 
 /** Whether orders really go out. The way to real money takes two clicks, the way back one. */
 export function ExecutionMode() {
-  const { mode } = useApp();
+  const { mode, accounts } = useApp();
   const { view, save } = useSettings();
   /** What raised the question, while that stands. */
   const [opener, setOpener] = useState<HTMLElement>();
@@ -19,8 +36,15 @@ export function ExecutionMode() {
     flushSync(() => setOpener(undefined));
     opener?.focus();
   };
+  const armed = useTool("list_automations", { kind: "conditional" }, ARMED_MS, live).data?.armed ?? [];
+  const [leftArmed, setLeftArmed] = useState<readonly Armed[]>([]);
   const goLive = async () => {
-    if (await save({ dryRun: false })) endAsking();
+    if (!(await save({ dryRun: false }))) return;
+    endAsking();
+    setLeftArmed([]);
+  };
+  const simulate = async () => {
+    if (await save({ dryRun: true })) setLeftArmed(armed);
   };
   return (
     <SettingsSection
@@ -40,12 +64,13 @@ export function ExecutionMode() {
       {view && (
         <Button
           hidden={view.dryRun && opener !== undefined}
-          onClick={({ currentTarget }) => (view.dryRun ? setOpener(currentTarget) : void save({ dryRun: true }))}
+          onClick={({ currentTarget }) => (view.dryRun ? setOpener(currentTarget) : void simulate())}
           {...SINGLE_PRESS}
         >
           {view.dryRun ? t("Aktifkan LIVE") : t("Kembali ke simulasi")}
         </Button>
       )}
+      <UnreachedOrders unreached={outOfReach(leftArmed, accounts)} />
       {view?.dryRun && opener && (
         <SettingsQuestion yes={t("Aktifkan LIVE")} onYes={() => void goLive()} onCancel={endAsking}>
           <b>{t("Order akan dikirim sungguhan ke broker, dengan uang asli.")}</b>{" "}

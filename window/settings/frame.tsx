@@ -27,7 +27,7 @@ const CATEGORIES = Object.keys(SETTINGS_CATEGORIES) as CategoryId[];
 
 const toTop = () => scrollArea()?.scrollTo(0, 0);
 
-function useSettingsDesk(): [desk: SettingsDesk, error: string | undefined] {
+function useSettingsDesk(): { desk: SettingsDesk; error: string | undefined; forgetError(): void } {
   const view = settings.use();
   const [error, setError] = useState<string>();
   const [limitSaves, setLimitSaves] = useState(0);
@@ -47,15 +47,17 @@ function useSettingsDesk(): [desk: SettingsDesk, error: string | undefined] {
     }),
     [view, limitSaves],
   );
-  return [desk, error];
+  // While there are no settings at all, what keeps them away concerns every section.
+  return { desk, error, forgetError: () => view && setError(undefined) };
 }
 
 export function SettingsScreen() {
-  const [desk, error] = useSettingsDesk();
+  const { desk, error, forgetError } = useSettingsDesk();
   const [text, setText] = useState("");
   const pin = usePinState();
   const { current, wanted, open } = useCategory(() => {
     setText("");
+    forgetError();
     toTop();
   });
   const boxes = useRef<HTMLDivElement>(null);

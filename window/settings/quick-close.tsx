@@ -1,13 +1,13 @@
 import { type ComponentProps, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
-import { useTool } from "../base/data/use-tool.ts";
 import { formatSigned } from "../base/format.ts";
 import { saveSettings, settings } from "../base/state/settings.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { useBorrowedFocus } from "../base/widgets/focus.ts";
 import { profitSum } from "../closing/close-ask.ts";
+import { useListedPositions } from "../closing/use-listed-positions.ts";
 import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../slip/quick-settings.ts";
 import { SettingRow, SettingSwitch, SettingsAnswers, SettingsQuestion, SettingsSection } from "./section.tsx";
 import "./quick-sections.css";
@@ -90,8 +90,7 @@ function EveryQuestion(answers: ComponentProps<typeof SettingsAnswers>) {
   useBorrowedFocus(box, "input");
   const { connected, currency } = useApp();
   const [understood, setUnderstood] = useState(false);
-  const { data } = useTool("get_positions", undefined, 2000, connected);
-  const positions = data?.positions ?? [];
+  const { positions = [] } = useListedPositions(connected);
   return (
     <div ref={box} className="settings-question instant-question">
       <h4>{t("Satu klik akan menutup semua posisi yang tampil")}</h4>

@@ -115,6 +115,9 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
         </Button>
         {outcome && !outcome.error && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
         {!outcome && isChanged && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
+        {!outcome && !isChanged && limits.unseen && (
+          <span className="warn">{t("Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.")}</span>
+        )}
       </div>
       {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
     </form>

@@ -5,29 +5,32 @@ import { exact, sum } from "../sum.ts";
 import type { ClosedTrade } from "./closed-trades.ts";
 import { DAY, startOfDay, weekdayOf } from "./days.ts";
 import type { LedgerDay } from "./ledger.ts";
-import { pctOf } from "./shares.ts";
+import { SincePeak } from "./since-peak.ts";
 
 const TRADING_DAYS_A_YEAR = 252;
 const FEWEST_RETURNS = 5;
 /** Equal returns differ by about this much once they are binary fractions. */
 const NO_DEVIATION = 1e-12;
 
-/** The deepest fall of what trading has made; its percentage is of the capital at the peak and what was moved since. */
+/** The deepest fall of what trading has made, and the share of the capital that it took. */
 export function balanceDrawdown(deals: readonly Deal[], opening: number): { amount: number; pct: number | null } {
   let fallen = 0;
   let capital = opening;
-  let deepest = { amount: 0, capital: 0 };
+  const since = new SincePeak(opening);
+  let deepest: { amount: number; pct: number | null } = { amount: 0, pct: null };
   for (const deal of deals) {
     if (isCredit(deal) || isFlow(deal)) {
+      since.paid(capital, capital + deal.profit);
       capital += deal.profit;
       continue;
     }
     const net = dealNet(deal);
     capital += net;
     fallen = Math.max(0, exact(fallen - net));
-    if (fallen > deepest.amount) deepest = { amount: fallen, capital: capital + fallen };
+    if (fallen === 0) since.peak(capital);
+    if (fallen > deepest.amount) deepest = { amount: fallen, pct: since.lostPct(capital) };
   }
-  return { amount: deepest.amount, pct: pctOf(deepest.amount, deepest.capital) };
+  return deepest;
 }
 
 export function streaks(trades: readonly ClosedTrade[]) {

@@ -105,7 +105,17 @@ test.each([
   [
     "money paid in during a drawdown does not end it",
     [DEPOSIT, ...days(-100, -100), paid("2026-03-03T08:00", 1000)],
-    { max_drawdown: 200, max_drawdown_pct: 10 },
+    { max_drawdown: 200, max_drawdown_pct: 14.74 },
+  ],
+  [
+    "a loss of 59 % stays one, however much is paid in after it",
+    [DEPOSIT, ...days(-590), paid("2026-03-03T08:00", 9590), won("2026-03-03T12:00", -100)],
+    { max_drawdown: 690, max_drawdown_pct: 59.41, time_weighted_return_pct: -59.41 },
+  ],
+  [
+    "a loss of 10 % is no more than that once most of the money is taken out",
+    [DEPOSIT, ...days(-100), paid("2026-03-03T08:00", -800), won("2026-03-03T12:00", -1)],
+    { max_drawdown: 101, max_drawdown_pct: 10.9 },
   ],
   [
     "a trade that ends at 0 is won, and ends a losing run",

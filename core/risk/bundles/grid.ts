@@ -97,7 +97,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     grid_id,
     basket,
   } as const;
-  return guard.storeBundle(bundle, asked, figures, { ...figures, legs: made.legs.map((leg) => leg.preview.token) });
+  const logged = { ...figures, legs: made.legs.map((leg) => leg.preview.token) };
+  return guard.storeBundle(bundle, asked, figures, logged, request.expires_in_minutes);
 }
 
 const money = (value: number | null) => (value === null ? null : fixed(value, 2));

@@ -2,17 +2,15 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
-import type { OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import type { AccountInfo, OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
   EPS,
   lotProblems,
-  minimumProblems,
   nettingProblems,
   notAllowed,
   spreadProblems,
-  stepProblems,
   stopProblems,
   symbolAllowed,
 } from "../checks.ts";
@@ -23,6 +21,7 @@ import { magicOfNewOrder } from "../magic.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
+import { volumeProblems } from "../volume-problems.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
 import { type BrokerCheck, brokerCheck, refuseUnmarked } from "./prepared.ts";
 
@@ -84,8 +83,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const when = await timing(guard, info, account.server_time);
   const problems = [
     ...(info.trade_allowed ? [] : [because("symbol_closed", { symbol })]),
-    ...minimumProblems(info, volume),
-    ...stepProblems(info, volume),
+    ...volumeProblems(info, volume),
     ...shapeProblems(order),
     ...elsewhereProblems(order, entry, info, limits.max_deviation_points),
     ...spreadProblems(limits, info),
@@ -93,6 +91,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(type === "stop_limit" ? limitPriceProblems(order) : []),
     ...levelProblems(info, { price: order.price, limit_price: order.limit_price, sl: order.sl, tp: order.tp }),
     ...(entry ? stopProblems(side, entry, order.sl, order.tp, info) : []),
+    ...(type === "market" ? insideSpreadProblems(order, info) : []),
     ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
     ...when.problems,
@@ -102,7 +101,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const request = openRequest(guard, order, symbol, account.server_time);
   if (quick) await refuseUnmarked(guard, request, symbol);
   const ofOrder = orderFigures(order, entry, info);
-  const warnings = order.sl ? [] : [because("no_stop_loss")];
+  const warnings = stopWarnings(ofOrder.loss_if_sl, account);
   if (day && ofOrder.loss_if_sl !== null) {
     warnings.push(...dayLossAtStop(limits, account.currency, day, -ofOrder.loss_if_sl));
   }
@@ -119,7 +118,14 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   };
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
   const check: QuickCheck = { info, volume, covers: Math.min(most - entries.count, inDay), opens };
-  return { request, symbol, figures, check };
+  const atMarket = type === "market" && { entry };
+  return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...atMarket };
+}
+
+function stopWarnings(lossAtStop: number | null, { equity, currency }: AccountInfo): Reason[] {
+  if (lossAtStop === null) return [because("no_stop_loss")];
+  const loss = -lossAtStop;
+  return equity > 0 && loss > equity ? [because("stop_beyond_equity", { loss, equity, currency })] : [];
 }
 
 /** Without a daily limit the day's result is only shown, and a deal that can't be read stops nothing. */
@@ -153,6 +159,13 @@ function shapeProblems({ type, price, limit_price, expires_in_minutes }: NewOrde
 function elsewhereProblems({ type, price }: NewOrder, now: number, { point }: SymbolInfo, slippage: number): Reason[] {
   if (type !== "market" || !price || Math.abs(price - now) <= slippage * point + EPS) return [];
   return [because("market_order_elsewhere", { price, now })];
+}
+
+/** A stop between bid and ask would close the order as it opens; brokers call it an invalid one. */
+function insideSpreadProblems({ side, sl }: NewOrder, { bid, ask }: SymbolInfo): Reason[] {
+  if (!sl || sl < bid || sl > ask) return [];
+  if (side === "BUY") return sl < ask ? [because("level_above_price", { level: "SL", at: sl, price: bid, side })] : [];
+  return sl > bid ? [because("level_below_price", { level: "SL", at: sl, price: ask, side })] : [];
 }
 
 function limitPriceProblems({ side, price, limit_price }: NewOrder): Reason[] {

@@ -24,6 +24,9 @@ interface BracketSizing {
 
 const positive = z.number().positive();
 
+/** Who gives more percent has most likely meant money, and nobody confirms this order. */
+const MOST_PERCENT = 10;
+
 async function sizeByRisk(
   { broker, guard }: TradingAccount,
   { symbol, side, type, price, sl, tps }: Omit<BracketRequest, "volume"> & { sl: number },
@@ -43,6 +46,11 @@ async function sizeByRisk(
   const each = inUsd ? units : equity / 100;
   if (each === undefined) throw refuse("not_convertible", { currency, advice: "use risk_percent" });
   const money = amount * each;
+  if (!inUsd && amount > MOST_PERCENT) {
+    throw unfit(
+      `risk_percent ${amount} would lose ${round(money)} ${currency} at the stop, ${amount}% of the equity. For ${amount} USD give risk_usd ${amount}; if the user wants to risk this much, give volume`,
+    );
+  }
   if (money > equity) throw unfit(`risk_usd ${amount} is more than the whole equity of ${equity} ${currency}`);
   const lossPerLot = moveValue(info) * distance;
   const risk = { money, lossPerLot, targets: tps.length, unitsPerUsd: units };

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { lotsOf } from "../../analysis/positions.ts";
+import { floatingOf, lotsOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { Position } from "../../bridge/records.ts";
@@ -65,7 +65,7 @@ export const accountReads = [
     name: "get_positions",
     title: "Open positions",
     description:
-      "List open positions with a summary: total lots, lots per symbol (buy / sell / net) and floating profit. Optional filter by symbol.",
+      "List open positions with a summary: total lots, lots per symbol (buy / sell / net) and floating profit, swap included. Optional filter by symbol.",
     does: "reads",
     accounts: "all",
     unasked: "always",
@@ -75,7 +75,7 @@ export const accountReads = [
       min_profit: z
         .number()
         .optional()
-        .describe("Only positions whose floating profit is >= this value (account currency)"),
+        .describe("Only positions whose floating profit, swap included, is >= this value (account currency)"),
     },
     async run({ symbol, min_profit }, rt) {
       const { broker } = rt.account();
@@ -84,7 +84,7 @@ export const accountReads = [
       const lastKnown = isLastKnown(account, listed);
       const positions = listed.filter(
         // A position whose profit can't be read is open all the same.
-        ({ profit }) => min_profit === undefined || profit >= min_profit,
+        (position) => min_profit === undefined || floatingOf(position) >= min_profit,
       );
       return {
         ...(lastKnown && { note: LAST_KNOWN }),
@@ -129,7 +129,7 @@ export const accountReads = [
 ];
 
 function summarisePositions(positions: readonly Position[]) {
-  const profitOf = (rows: readonly Position[]) => round(sum(rows, ({ profit }) => profit));
+  const profitOf = (rows: readonly Position[]) => round(sum(rows, floatingOf));
   const symbols = [...new Set(positions.map(({ symbol }) => symbol))];
   return {
     open_positions: positions.length,

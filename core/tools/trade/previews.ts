@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { APPROVAL, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
@@ -41,8 +42,12 @@ export const previewTools = [
       tp: price.describe("Take profit price"),
       comment: z.string().max(24).optional(),
     },
-    run: ({ type, ...order }, rt) =>
-      rt.account().guard.previewOpen({ ...order, type: orderType(type, order.price ?? order.limit_price) }),
+    run({ type, ...order }, rt) {
+      if (order.limit_price !== undefined && type !== "stop_limit") {
+        throw unfit('limit_price only goes with type "stop_limit"; the price of a limit order is price');
+      }
+      return rt.account().guard.previewOpen({ ...order, type: orderType(type, order.price) });
+    },
   }),
 
   defineTool({
@@ -68,7 +73,7 @@ export const previewTools = [
     unasked: "auto-orders",
     input: {
       tickets: z.array(ticket).min(1).max(500),
-      only_profit: z.boolean().optional().describe("Close only those that are in profit at that moment"),
+      only_profit: z.boolean().optional().describe("Close only those that are in profit at that moment, swap included"),
     },
     run: ({ tickets, only_profit }, rt) => rt.account().guard.previewCloseMany(tickets, only_profit),
   }),

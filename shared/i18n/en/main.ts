@@ -22,6 +22,9 @@ export const main = {
   "Lanjut dengan file baru": "Go on with a fresh file",
   "Buka folder": "Open the folder",
   "Ada file yang hilang dari folder data": "Files are missing from the data folder",
+  "ZUV terbuka tanpa PIN": "ZUV is open without a PIN",
+  "pin.json, kunci PIN Anda, tidak bisa dibaca. Pasang PIN lagi di Pengaturan > Keamanan.":
+    "pin.json, your PIN lock, can't be read. Set a PIN again in Settings > Security.",
   "risk.json, batas risiko Anda: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.":
     "risk.json, your risk limits: the first limits apply, and new orders wait until you have checked and saved the risk limits.",
   "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order.":

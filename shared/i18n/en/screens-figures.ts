@@ -115,6 +115,8 @@ export const screensFigures = {
   "Simbol yang boleh ditradingkan asisten": "Symbols the assistant may trade",
   "Hubungkan EA untuk melihat simbol lain dari Market Watch.": "Connect the EA to see more symbols from Market Watch.",
   "Simpan batas risiko": "Save risk limits",
+  "Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.":
+    "Your own limits were lost: new orders wait until you have saved these.",
   "Perubahan ini belum disimpan dan belum berlaku.": "These changes are not saved and not in force yet.",
   "Tersimpan dan langsung berlaku.": "Saved and in effect.",
 

@@ -59,6 +59,25 @@ test("what was kept is there again without the browser's storage, with an older 
   ]);
 });
 
+test("a backup of the copy that its user has put back holds, and goes on from there", async () => {
+  let window = await start();
+  window.alerts.set("one");
+  await window.copied();
+  const backup = { ...folder };
+  window.alerts.set("two");
+  window.look.set("dark");
+  await window.copied();
+  folder = backup;
+  for (const _ of ["put back", "next"]) {
+    window = await start();
+    expect([window.alerts.get(), window.look.get()]).toEqual(["one", ""]);
+  }
+  window.look.set("light");
+  await window.copied();
+  window = await start();
+  expect([window.alerts.get(), window.look.get()]).toEqual(["one", "light"]);
+});
+
 test("a full disk is told until it takes all, and a browser that empties its storage meanwhile loses nothing", async () => {
   const window = await start();
   window.look.set("dark");

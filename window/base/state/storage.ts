@@ -12,6 +12,9 @@ import { store } from "./store.ts";
  * other becomes like it. With the same count that is the storage: an older program changes it without counting, and knows
  * no copy. An empty storage has no count, so the copy holds.
  *
+ * The storage also knows the last count that the copy has confirmed. A copy never goes back behind that by itself: its
+ * user has put a backup in its place, and that holds.
+ *
  * Changes go to the copy at once, those that come during a write together in the next. A page that loads anew gets the copy
  * after all that the one before it has sent.
  */
@@ -19,6 +22,7 @@ import { store } from "./store.ts";
 /** What stands here can be had again, so it goes when anything else finds the storage full. */
 export const CACHE_KEY = "zuv.cache.v1";
 const COUNT_KEY = "zuv.changes";
+const CONFIRMED_KEY = "zuv.copied";
 const RETRY_MS = 5000;
 
 type DataFolder = Pick<WindowApi, "keptTexts" | "keepTexts">;
@@ -117,8 +121,10 @@ async function copyChanges(): Promise<boolean> {
   const keys = [...uncopied];
   uncopied.clear();
   const changes = keys.map((key) => [key, texts?.get(key) ?? null]);
-  const answer = await folder.keepTexts({ ...Object.fromEntries(changes), [COUNT_KEY]: String(count) }).catch(failed);
+  const sent = String(count);
+  const answer = await folder.keepTexts({ ...Object.fromEntries(changes), [COUNT_KEY]: sent }).catch(failed);
   if (answer.ok) {
+    fits(CONFIRMED_KEY, sent);
     // The browser never retries the writes that failed while the disk refused them.
     if (texts && keepingTrouble.get() === "disk") fillStorage(texts);
   } else {
@@ -156,10 +162,12 @@ export async function openStorage(dataFolder: DataFolder): Promise<void> {
   const copy = new Map(Object.entries(answer.data ?? {}));
   const here = storedTexts();
   const [countHere, countThere] = [here, copy].map((all) => Number(all.get(COUNT_KEY) ?? -1));
-  for (const all of [here, copy]) all.delete(COUNT_KEY);
+  const isPutBack = countThere >= 0 && countThere < Number(here.get(CONFIRMED_KEY) ?? -1);
+  for (const all of [here, copy]) for (const key of [COUNT_KEY, CONFIRMED_KEY]) all.delete(key);
   count = Math.max(countHere, countThere, 0);
-  if (countThere > countHere) {
+  if (countThere > countHere || isPutBack) {
     for (const key of here.keys()) localStorage.removeItem(key);
+    fits(CONFIRMED_KEY, String(countThere));
     fillStorage(copy);
     texts = copy;
     tellTrouble(false);

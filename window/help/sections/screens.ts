@@ -38,8 +38,8 @@ export const layar: WrittenSection = {
       "[Jika semua SL kena] and [Jika semua TP kena] add up the positions shown, without swap and commission. A position without an SL is not counted, although its loss has no limit.",
     ],
     [
-      "[TAKE CUAN] atau [TUTUP] menutup satu posisi. [TAKE CUANS] menutup semua posisi untung yang tampil, [TUTUP SEMUA] semua yang tampil. Keduanya mengikuti filter, dan melewati posisi bergembok yang hanya bisa dilihat.",
-      "[TAKE CUAN] (take the profit) or [TUTUP] closes one position. [TAKE CUANS] closes every profitable position shown, [TUTUP SEMUA] every position shown. Both follow the filters, and skip padlocked positions, which are view only.",
+      "[TAKE CUAN] atau [TUTUP] menutup satu posisi. [TAKE CUANS] menutup semua posisi untung yang tampil, [TUTUP SEMUA] semua yang tampil. Keduanya mengikuti filter, dan melewati posisi bergembok yang hanya bisa dilihat. Hasil posisi sudah termasuk swap.",
+      "[TAKE CUAN] (take the profit) or [TUTUP] closes one position. [TAKE CUANS] closes every profitable position shown, [TUTUP SEMUA] every position shown. Both follow the filters, and skip padlocked positions, which are view only. A position's result includes its swap.",
     ],
     [
       "Menutup dari chart atau dari daftar selalu bertanya dulu, kecuali Anda menyalakan salah satu dari tiga sakelar di [Pengaturan > Order dan risiko > Eksekusi cepat]. Bawaannya ketiganya mati.",

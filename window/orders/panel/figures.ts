@@ -11,7 +11,8 @@ export type BySymbol = Readonly<Partial<Record<string, number>>>;
  * one lot; without it the position's own profit tells, once that is large enough not to be mostly rounding.
  */
 export function levelResultOf(position: ListedPosition, level: number, worth: number | undefined): number | undefined {
-  const { type, volume, price_open, price_current, profit } = position;
+  const { type, volume, price_open, price_current, countedSwap = 0 } = position;
+  const profit = position.profit - countedSwap;
   if (!(level > 0)) return undefined;
   const direction = type === "BUY" ? 1 : -1;
   const move = (level - price_open) * direction;
