@@ -35,7 +35,7 @@ const sent = () => terminals.map(({ sent }) => sent);
 const client = (thread: Thread) => (tool: string, input?: object) =>
   begin(callerNamed("mcp"), () => core.call(tool, { ...input }), { thread });
 
-test("an order of a client that names no account is refused once when its user has changed to another", async () => {
+test("when its user has changed the account, a client's orders are refused until it names one", async () => {
   const call = client({});
   expect(await call("get_positions")).toMatchObject({ account: DEMO });
   core.rt.setActive(REAL);
@@ -45,9 +45,12 @@ test("an order of a client that names no account is refused once when its user h
   await expect(call("quick_order", buy)).rejects.toThrow('go to "Real:2", while you were working on "Practice"');
   expect(sent()).toEqual([0, 0]);
   expect(await call("quick_order", { ...buy, account: "practice" })).toMatchObject({ account: DEMO });
-  await expect(call("close_all_now")).rejects.toThrow('"Real:2"');
+  // Sent together, so that the second is on its way before the first one's refusal is read.
+  const together = await Promise.allSettled([call("close_all_now"), call("quick_order", buy)]);
+  expect(together).toMatchObject(Array(2).fill({ status: "rejected" }));
+  expect(await call("quick_order", { ...buy, account: REAL })).toMatchObject({ account: REAL });
   expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
-  expect(sent()).toEqual([1, 1]);
+  expect(sent()).toEqual([1, 2]);
 
   // The team would trade there by itself.
   core.rt.setActive(DEMO);

@@ -20,8 +20,9 @@ type Args = Record<string, unknown>;
 
 /**
  * A client that names no account means the one on which it last worked. If its user has made another one active since,
- * its order, or what may lead to one, is refused once; if the program has, until the user accepts that. Within a
- * scheduled task of another account even reads are refused: "no position there" would be taken for the truth.
+ * its orders, and what may lead to one, are refused until it names an account: several that it sent together were all
+ * meant for the one before. If the program has, they are refused until the user accepts that. Within a scheduled task of
+ * another account even reads are refused: "no position there" would be taken for the truth.
  */
 function checkUnnamed(thread: Thread, active: TradingAccount, mayTrade: boolean, rt: Runtime): void {
   const { book, chosen } = rt;
@@ -36,7 +37,6 @@ function checkUnnamed(thread: Thread, active: TradingAccount, mayTrade: boolean,
   thread.account ??= active;
   const before = thread.account.key;
   if (before === active.key || !mayTrade) return;
-  thread.account = active;
   throw refuse("account_changed", { before: book.nameOf(before), now: book.nameOf(active.key) });
 }
 
