@@ -4,7 +4,7 @@ import { because, Refusal, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
-import type { TradeReply, TradeRequest } from "../bridge/records.ts";
+import type { TradeReply } from "../bridge/records.ts";
 import { sleptSince } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -12,7 +12,7 @@ import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
-import { recheckChange, recheckOpen } from "./recheck.ts";
+import { recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
 
 export type ConfirmResult = Confirmed<TradeReply>;
 
@@ -52,7 +52,7 @@ export async function confirmNow(
   refuseStopped();
   if (guard.now() > preview.expiresAt) refuseFor([guard.expired()], ["token expired"]);
   refuseFor(accountProblems(guard, preview.account));
-  const problems = await recheck(guard, request, checked).catch((error) => {
+  const problems = await recheck(guard, preview, checked).catch((error) => {
     guard.auditSafe("failed", { ...row, detail: problemOf(error) });
     throw error;
   });
@@ -73,12 +73,17 @@ function accountProblems(guard: TradeGuard, previewed: string | undefined): Reas
   ];
 }
 
-async function recheck(guard: TradeGuard, request: TradeRequest, checked: QuickCheck | undefined): Promise<Reason[]> {
+async function recheck(
+  guard: TradeGuard,
+  { request, held }: StoredPreview,
+  checked: QuickCheck | undefined,
+): Promise<Reason[]> {
   // The check of a quick order covers as many orders as there were free entries. Every order sent since then counts.
   const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.free;
   let problems: Reason[] = [];
   if (request.action === "open" && !isCovered) problems = await recheckOpen(guard, request);
   if (request.action === "modify" || request.action === "modify_order") problems = await recheckChange(guard, request);
+  if (request.action === "close" && held) problems = await recheckClose(guard, request, held);
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);
   return unmarked ? [unmarked] : [];

@@ -142,11 +142,11 @@ export class TradeGuard {
   }
 
   /** Keeps a checked request under a new token. */
-  store<F extends Figures>({ request, symbol, figures, leavesBy }: Prepared<F>): TradePreview<F> {
+  store<F extends Figures>({ request, symbol, figures, leavesBy, held }: Prepared<F>): TradePreview<F> {
     const stop = aiStopReason(this);
     if (stop) throw this.refusal(request, symbol, [stop]);
     this.previews.sweep(this.now());
-    const preview = { ...this.#confirmable(), request, symbol, leavesBy };
+    const preview = { ...this.#confirmable(), request, symbol, leavesBy, held };
     const answer = this.#offer(preview, request, figures);
     this.previews.keep(preview);
     return answer;

@@ -17,6 +17,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const asked: Asked = { action: "close", ticket, volume: part };
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
+  const held = { volume: position.volume, at: guard.now() };
   const { symbol } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
   const volume = part ?? position.volume;
@@ -44,7 +45,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     estimated_result: fixed((position.profit * volume) / position.volume, 2),
     broker_check,
   };
-  return { request, symbol, figures };
+  return { request, symbol, figures, held };
 }
 
 export async function prepareCloseMany(guard: TradeGuard, tickets: readonly number[], onlyProfit: boolean) {
