@@ -40,6 +40,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const broker_check = await brokerCheck(guard, request, symbol);
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
+    volume,
     opened_at: position.price_open,
     price_now: position.price_current,
     estimated_result: fixed((position.profit * volume) / position.volume, 2),
