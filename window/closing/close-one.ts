@@ -83,7 +83,12 @@ export async function closeOneForReceipt(
     const figures = { ticket, lots: lotText(lots), volume: lotText(volume) };
     notes.push(t("Posisi #{ticket} baru ditutup {lots} dari {volume} lot.", figures));
   }
-  return { closed, rows: [receiptRowOf(position, factsOf, price, lots === position.volume ? undefined : lots)], validated: 0, notes };
+  return {
+    closed,
+    rows: [receiptRowOf(position, factsOf, price, lots === position.volume ? undefined : lots)],
+    validated: 0,
+    notes,
+  };
 }
 
 /** The positions whose own close is out, wherever it was pressed. Each waits for its answer alone. */
