@@ -77,3 +77,22 @@ test("one press closes one position, and a stop is set at the price that was typ
   }
   await expect.poll(() => positions.size).toBe(0);
 });
+
+test("the receipts of closes leave the account's name and the order buttons free", async () => {
+  const { page, terminal } = await openRoad();
+  for (let n = 0; n < 3; n++) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  await page.setViewportSize({ width: 1366, height: 768 });
+  await page.evaluate(() => zuv.saveSettings({ instantClose: true }));
+  await page.evaluate(`location.hash = "/pasar"`);
+  await page.getByRole("button", { name: "Show Toolbox" }).click();
+  const closes = page.locator(".toolbox-table").getByRole("button", { name: /^(TAKE CUAN|CLOSE)/ });
+  await expect.poll(() => closes.count()).toBe(3);
+  // From below, so that no row moves under the hand.
+  for (const n of [2, 1, 0]) await closes.nth(n).click();
+  const receipts = page.locator(".close-receipt");
+  await expect.poll(() => receipts.count()).toBe(3);
+  const buy = (await page.getByRole("button", { name: /^Buy/ }).first().boundingBox())!;
+  for (const receipt of await receipts.all()) {
+    expect((await receipt.boundingBox())!.y).toBeGreaterThan(buy.y + buy.height);
+  }
+});
