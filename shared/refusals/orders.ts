@@ -188,6 +188,11 @@ export const ORDER_REASONS = {
     id: "Order pending #{ticket} tidak ditemukan (mungkin sudah terpicu atau dibatalkan).",
     en: "Pending order #{ticket} was not found (it may have been triggered or cancelled).",
   }),
+  swap_above_profit: wording({
+    ai: "the swap of these positions takes more than their profit: closing them would bring a loss",
+    id: "Swap posisi-posisi ini lebih besar dari untungnya, jadi menutupnya sekarang merugi.",
+    en: "The swap of these positions is larger than their profit, so closing them now would bring a loss.",
+  }),
   positions_gone: wording({
     ai: "none of these positions is open",
     id: "Posisi-posisi ini sudah tertutup.",

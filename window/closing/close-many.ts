@@ -1,10 +1,11 @@
+import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { problemLine } from "../base/errors.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { type CloseOutcome, type CloseOutside, closeOneForReceipt, PAGE } from "./close-one.ts";
-import { type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
+import { type FactsOf, type ListedPosition, receiptRowOf, worthNow } from "./position-rules.ts";
 
 const LOOK_MS = 400;
 /** An answer usually comes sooner. */
@@ -40,7 +41,7 @@ const profitOf = (rows: readonly { profit: number }[]) => rows.reduce((sum, { pr
 
 async function openPositions({ account }: CloseRun, outside: CloseOutside) {
   const answer = await ask(outside.call("get_positions", { account }));
-  return answer.ok ? new Map(answer.data.positions.map((position) => [position.ticket, position])) : undefined;
+  return answer.ok ? new Map(worthNow(answer.data.positions).map((one) => [one.ticket, one])) : undefined;
 }
 
 interface Sent {
@@ -79,7 +80,10 @@ export async function closeManyTogether(
   // If the reply has no list, positions may still have been sent: all of them are watched.
   const sent: Sent[] = Array.isArray(result.sent) ? result.sent : tickets.map((ticket) => ({ ticket }));
   const { rows, left } = executed ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
-  const notes = skippedNotes([...skipped, ...(await leftOut(positions, [...sent, ...skipped], run, outside))]);
+  const notes = skippedNotes([
+    ...skipped,
+    ...(await leftOut(positions, [...sent, ...skipped], onlyProfit, run, outside)),
+  ]);
   if (audit_error) notes.push(problemLine({ error: audit_error, why }));
   if (left > 0) {
     notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
@@ -115,17 +119,23 @@ async function answerOrGone(
   return Promise.race([answered, gone()]);
 }
 
-/** The positions that the preview left out: closed meanwhile, as by their stop or target, or somebody else's. */
+/** The positions that the preview left out: closed meanwhile, as by their stop or target, at a loss, or somebody else's. */
 async function leftOut(
   positions: readonly ListedPosition[],
   told: readonly { ticket: number }[],
+  onlyProfit: boolean,
   run: CloseRun,
   outside: CloseOutside,
 ): Promise<Skipped[]> {
   const known = new Set(told.map(({ ticket }) => ticket));
   const rest = positions.filter(({ ticket }) => !known.has(ticket));
   const open = rest.length > 0 ? await openPositions(run, outside) : undefined;
-  return rest.map(({ ticket }) => ({ ticket, reason: open && !open.has(ticket) ? "gone" : "foreign" }));
+  const whyOf = (ticket: number) => {
+    const position = open?.get(ticket);
+    if (open && !position) return "gone";
+    return onlyProfit && position && position.profit <= 0 ? "not_profit" : "foreign";
+  };
+  return rest.map(({ ticket }) => ({ ticket, reason: whyOf(ticket) }));
 }
 
 function skippedNotes(skipped: readonly Skipped[]): string[] {
@@ -160,7 +170,8 @@ async function untilClosed(
     const open = await openPositions(run, outside);
     const closed = open ? positions.filter(({ ticket }) => awaited.has(ticket) && !open.has(ticket)) : [];
     for (const position of closed) {
-      const { profit = position.profit, price } = awaited.get(position.ticket)!;
+      const { profit: told, price } = awaited.get(position.ticket)!;
+      const profit = told === undefined ? position.profit : told + orNaN(position.swap);
       awaited.delete(position.ticket);
       rows.push(receiptRowOf({ ...position, profit }, run.factsOf, price));
       run.onClosed?.(position.ticket);

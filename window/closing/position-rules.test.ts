@@ -17,6 +17,7 @@ import {
   type OwnershipLimits,
   priceDigits,
   receiptRowOf,
+  worthNow,
 } from "./position-rules.ts";
 
 const limits = (foreign: boolean, ownership?: string): OwnershipLimits => ({
@@ -53,6 +54,14 @@ test.each<[string, { magic: number; own?: boolean }, OwnershipLimits | undefined
 
 test("entries of others that the expert can't tell apart stay view only", () => {
   expect([limits(false, "ticket"), limits(true), limits(true, "ticket")].map(foreignMode)).toEqual(["no", "ea", "yes"]);
+});
+
+test("a position is worth its profit with its swap, counted once, and stays the same record while nothing changes", () => {
+  const list = [position({}), position({ profit: 10, swap: -25 })];
+  const worth = worthNow(list);
+  expect(worth.map(({ profit }) => profit)).toEqual([6, -15]);
+  expect(worth[0]).toBe(list[0]);
+  for (const again of [worthNow(list), worthNow(worth)]) expect(again[1]).toBe(worth[1]);
 });
 
 test("a stop limit order is no limit order", () => {

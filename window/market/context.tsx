@@ -7,6 +7,7 @@ import { useTool } from "../base/data/use-tool.ts";
 import { decimalsOf } from "../base/format.ts";
 import { NO_QUOTE_FEED, QuoteFeed, type SymbolFacts } from "../candles/quote-feed.ts";
 import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles.ts";
+import { worthNow } from "../closing/position-rules.ts";
 import { suffixOf, withoutSuffix } from "../symbols/base-name.ts";
 import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
 
@@ -93,6 +94,7 @@ export function MarketProvider({ children }: { children: ReactNode }) {
   const held = positionsHeld.use();
   const { data: limits } = useTool("get_trade_limits", undefined, 30_000, connected);
   const { data: open, refresh: refreshPositions } = useTool("get_positions", undefined, 2000, connected && !held);
+  const positions = useMemo(() => open && worthNow(open.positions), [open]);
   const { data: pending, refresh: refreshOrders } = useTool("get_pending_orders", undefined, 5000, connected);
 
   const current = quote.of === symbol;
@@ -141,7 +143,7 @@ export function MarketProvider({ children }: { children: ReactNode }) {
     <MarketContext value={market}>
       <QuoteFeed symbol={symbol} connected={connected} onState={setQuote} />
       <CandlesContext value={candles}>
-        <PositionsContext value={open?.positions}>
+        <PositionsContext value={positions}>
           <OrdersContext value={pending?.orders}>{children}</OrdersContext>
         </PositionsContext>
       </CandlesContext>

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useMemo } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
@@ -10,6 +10,7 @@ import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { Tabs } from "../base/widgets/tabs.tsx";
+import { worthNow } from "../closing/position-rules.ts";
 import { WhileConnected } from "../connection/wait.tsx";
 import { EQUITY_POINTS, EquitySection } from "../figures/equity-section.tsx";
 import { EventRow } from "./event-row.tsx";
@@ -58,11 +59,12 @@ function OverviewLists({ account }: { account: string }) {
   const digits = usePriceDigits(positions.data?.positions, orders.data?.orders);
   const clockOffset = useServerClockOffset();
 
+  const open = useMemo(() => positions.data && worthNow(positions.data.positions), [positions.data]);
   const summary = positions.data?.summary;
   const panels: Record<OverviewTab, ReactNode> = {
     posisi: (
       <>
-        <List of={positions.data?.positions} empty={t("Tidak ada posisi terbuka.")}>
+        <List of={open} empty={t("Tidak ada posisi terbuka.")}>
           {(rows) => (
             <PositionsTable
               account={account}

@@ -80,7 +80,7 @@ interface PositionRowProps extends EditableRow {
 /** Draws again only when something of its own has changed: of hundreds of positions few do at a time. */
 const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row }: PositionRowProps) {
   const { account, digits, managed, onChanged } = row;
-  const { ticket, price_open, price_current, sl, tp, profit, swap } = position;
+  const { ticket, price_open, price_current, sl, tp, profit } = position;
   countRender("row");
   const level = levelCellProps(position, row);
   const closing = closingNow.usePart((keys) => keys.has(closingKey(account, ticket)));
@@ -91,7 +91,7 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
       <LevelCell name="sl" value={sl} {...level} />
       <LevelCell name="tp" value={tp} {...level} />
       <td className="num">
-        <SignedValue value={orNaN(profit) + orNaN(swap)} />
+        <SignedValue value={orNaN(profit)} />
       </td>
       {/* A closed row makes way for the next, whose position a double click would close as well. */}
       <td className="num" {...SINGLE_PRESS}>

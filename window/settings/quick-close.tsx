@@ -8,6 +8,7 @@ import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { profitSum } from "../closing/close-ask.ts";
+import { worthNow } from "../closing/position-rules.ts";
 import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../slip/quick-settings.ts";
 import { SettingRow, SettingSwitch, SettingsSection } from "./section.tsx";
 import "./quick-sections.css";
@@ -112,7 +113,7 @@ function EveryQuestion(answers: QuestionProps) {
   const { connected, currency } = useApp();
   const [understood, setUnderstood] = useState(false);
   const { data } = useTool("get_positions", undefined, 2000, connected);
-  const positions = data?.positions ?? [];
+  const positions = worthNow(data?.positions ?? []);
   return (
     <div className="settings-question instant-question">
       <h4>{t("Satu klik akan menutup semua posisi yang tampil")}</h4>

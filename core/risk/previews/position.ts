@@ -1,7 +1,7 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import { directionOf } from "../../analysis/positions.ts";
+import { directionOf, floatingOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
@@ -43,7 +43,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     volume,
     opened_at: position.price_open,
     price_now: position.price_current,
-    estimated_result: fixed((position.profit * volume) / position.volume, 2),
+    estimated_result: fixed((floatingOf(position) * volume) / position.volume, 2),
     broker_check,
   };
   return { request, symbol, figures, held };
@@ -54,14 +54,18 @@ export async function prepareCloseMany(guard: TradeGuard, tickets: readonly numb
   await guard.broker.prime({});
   const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
   if (found.length === 0) await assertGone(guard.broker);
-  const allowed = found.filter((position) => mayManage(guard, position));
-  if (allowed.length === 0) {
+  const managed = found.filter((position) => mayManage(guard, position));
+  if (managed.length === 0) {
     throw guard.refusal(asked, undefined, [
       found.length === 0
         ? because("positions_gone")
         : because("positions_of_others", { limit: "manage_foreign_positions" }),
     ]);
   }
+
+  // The expert looks at the profit alone: where the swap takes more than that, it would close at a loss.
+  const allowed = managed.filter((one) => !(onlyProfit && one.profit > 0 && floatingOf(one) <= 0));
+  if (allowed.length === 0) throw guard.refusal(asked, undefined, [because("swap_above_profit")]);
 
   const symbols = [...new Set(allowed.map((position) => position.symbol))];
   const symbol = symbols.length === 1 ? symbols[0] : "*";
@@ -73,16 +77,13 @@ export async function prepareCloseMany(guard: TradeGuard, tickets: readonly numb
     ...(allowed.some((position) => !owns(guard, position)) && { foreign: 1 }),
   };
   const broker_check = await brokerCheck(guard, request, symbol);
-  const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
+  const counted = onlyProfit ? allowed.filter((position) => floatingOf(position) > 0) : allowed;
   const note = onlyProfit ? " (only those in profit)" : "";
   const figures = {
     order: `CLOSE ${allowed.length} positions${note}: ${symbols.join(", ")}`,
     positions: allowed.length,
     left_out: tickets.length - allowed.length,
-    estimated_result: fixed(
-      sum(counted, ({ profit }) => profit),
-      2,
-    ),
+    estimated_result: fixed(sum(counted, floatingOf), 2),
     broker_check,
   };
   return { request, symbol, figures };

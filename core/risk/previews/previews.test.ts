@@ -184,6 +184,19 @@ describe("what others opened", () => {
   });
 });
 
+test("a winner whose swap takes more than it has won is not closed as one", async () => {
+  const { guard, paper } = paperGuard();
+  const [eaten, winner] = [paper.hold({ profit: 10, swap: -25 }), paper.hold({ profit: 10, swap: -4 })];
+  const tickets = [eaten.ticket, winner.ticket];
+  expect(await guard.previewClose(eaten.ticket)).toMatchObject({ estimated_result: -15 });
+  const preview = await guard.previewCloseMany(tickets, true);
+  expect(preview).toMatchObject({ positions: 1, left_out: 1, estimated_result: 6 });
+  await guard.confirm(preview.confirm_token);
+  expect(paper.sent).toMatchObject([{ tickets: String(winner.ticket), only_profit: 1 }]);
+  await expect(guard.previewCloseMany([eaten.ticket], true)).rejects.toThrow("the swap of these positions");
+  expect(await guard.previewCloseMany([eaten.ticket])).toMatchObject({ estimated_result: -15 });
+});
+
 test.each([
   ["a part is still a part", 0.04, 0.05, 0.04],
   ["what was to be a part never closes all that is left", 0.05, 0.05, undefined],
