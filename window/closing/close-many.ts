@@ -1,4 +1,3 @@
-import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
@@ -170,8 +169,7 @@ async function untilClosed(
     const open = await openPositions(run, outside);
     const closed = open ? positions.filter(({ ticket }) => awaited.has(ticket) && !open.has(ticket)) : [];
     for (const position of closed) {
-      const { profit: told, price } = awaited.get(position.ticket)!;
-      const profit = told === undefined ? position.profit : told + orNaN(position.swap);
+      const { profit = position.profit, price } = awaited.get(position.ticket)!;
       awaited.delete(position.ticket);
       rows.push(receiptRowOf({ ...position, profit }, run.factsOf, price));
       run.onClosed?.(position.ticket);

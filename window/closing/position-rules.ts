@@ -9,20 +9,20 @@ import type { ReceiptRow } from "./receipts.ts";
 export type ListedPosition = ToolAnswer<"get_positions">["positions"][number];
 export type ListedOrder = ToolAnswer<"get_pending_orders">["orders"][number];
 
-/** By the record that was read, so that one which hasn't changed stays the same; a result stands for itself. */
+/** By the record that was read, so that one which hasn't changed stays the same. */
 const withSwap = new WeakMap<ListedPosition, ListedPosition>();
 
 /**
- * The positions with their swap in `profit`: what closing them would bring, but for a commission. A winner whose swap takes
- * more than it has won is none.
+ * The positions with their swap within `profit`, and none beside it: what closing them would bring, but for a commission.
+ * A winner whose swap takes more than it has won is none.
  */
 export function worthNow(positions: readonly ListedPosition[]): ListedPosition[] {
   return positions.map((position) => {
     if (position.swap === 0) return position;
     const known = withSwap.get(position);
     if (known) return known;
-    const worth = { ...position, profit: orNaN(position.profit) + orNaN(position.swap) };
-    withSwap.set(position, worth).set(worth, worth);
+    const worth = { ...position, profit: orNaN(position.profit) + orNaN(position.swap), swap: 0 };
+    withSwap.set(position, worth);
     return worth;
   });
 }
