@@ -52,7 +52,7 @@ export function CloseReceipts() {
   useReceiptSound(shown.at(-1));
   return (
     <div className="close-receipts" aria-live="polite" {...AI_DENY}>
-      {shown.toReversed().map((record) => (
+      {shown.map((record) => (
         <CloseReceipt
           key={record.id}
           record={record}
