@@ -1,7 +1,7 @@
 /** Smaller differences between the two clocks are their own inaccuracy. */
 const STEP_MS = 1000;
-/** The clock is read more often than this while work is under way: after a longer gap the computer has slept. */
-const SLEEP_MS = 60_000;
+/** The clock is read every second, and a busy program is late by seconds at most: after a longer gap the computer slept. */
+const SLEEP_MS = 20_000;
 
 let wall = Date.now();
 let ticks = performance.now();

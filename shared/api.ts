@@ -120,7 +120,7 @@ export interface WindowApi {
   onContextChanged: Push<[]>;
   onSlip: Push<[SlipOffer]>;
   /** What was offered before the page was loaded. */
-  slipWaiting(): Promise<SlipOffer | null>;
+  slipWaiting(): Promise<SlipOffer[]>;
   /** The user's no: the token can't be confirmed any more. Answers whether an AI has sent the order off already. */
   slipDecline(token: string): Promise<boolean>;
   slipClosed(token: string): void;

@@ -15,6 +15,19 @@ interface Condition {
   timeframe?: string;
 }
 
+interface ConditionedOrder {
+  side: string;
+  type: "market" | "limit" | "stop";
+  price?: number;
+  volume: number;
+}
+
+/** "SELL STOP 0.01 XAUUSD @ 4795": one that then goes on waiting at the broker must not read as sent at the market. */
+export function conditionedOrder({ side, type, price, volume }: ConditionedOrder, symbol: string): string {
+  const order = `${number(volume)} ${symbol}`;
+  return type === "market" || !price ? `${side} ${order}` : `${side} ${type.toUpperCase()} ${order} @ ${number(price)}`;
+}
+
 /** What a conditional order waits for, after the order in words. */
 export const conditionText = (order: string, { type, level, timeframe = "" }: Condition): string =>
   t(CONDITIONS[type], { order, level: number(level), tf: timeframe });

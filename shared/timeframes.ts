@@ -23,3 +23,10 @@ export const TIMEFRAMES = [
   "MN1",
 ] as const;
 export type Timeframe = (typeof TIMEFRAMES)[number];
+
+const UNIT_SECONDS: Record<string, number> = { M: 60, H: 3600, D: 86_400, W: 604_800 };
+
+/** How long its candles last; a month counts as its longest. */
+export function timeframeSeconds(timeframe: Timeframe): number {
+  return timeframe === "MN1" ? 31 * 86_400 : UNIT_SECONDS[timeframe[0]] * Number(timeframe.slice(1));
+}

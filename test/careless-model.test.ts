@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { recordEquity } from "../core/accounts/recording.ts";
 import { McpHost } from "../main/mcp/host.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -6,6 +7,7 @@ import { callTool, joinEndpoint, keyOf } from "./mcp-client.ts";
 
 const EURUSD = { symbol: "EURUSD" };
 const BUY = { ...EURUSD, side: "BUY", volume: 0.1 };
+const GOLD = { ...BUY, symbol: "XAUUSD" };
 
 let core: Awaited<ReturnType<typeof startCore>>;
 let demo: SimulatedTerminal;
@@ -19,6 +21,8 @@ beforeAll(async () => {
   demo = await core.terminal({ login: 1, server: "Demo" });
   real = await core.terminal({ login: 2, server: "Real", tradeMode: "real" });
   for (const terminal of [demo, real]) terminal.setPrice("EURUSD", 1.08, 10);
+  demo.setPrice("XAUUSD", 4000, 20);
+  demo.setPrice("USDJPY", 150, 10);
   host = new McpHost({ userData: core.folder, registerTools: core.rt.registerTools, log: () => {} });
   await host.start();
   model = await joinEndpoint(host.endpoint, keyOf(core.folder));
@@ -33,7 +37,8 @@ const say = (tool: string, input: object) => callTool(model, tool, { ...input })
 const done = () => [demo, real].map(({ sent, expert }) => [sent, expert.autos.size]);
 
 test("in LIVE mode, a model that takes pips for prices and guesses fields changes nothing", async () => {
-  const { ticket } = demo.open({ ...EURUSD, side: "BUY", volume: 0.1, price: 1.079 });
+  const { ticket } = demo.open({ ...EURUSD, side: "BUY", volume: 0.1, price: 1.079, tp: 1.089 });
+  const yen = demo.open({ symbol: "USDJPY", side: "BUY", volume: 0.1 }).ticket;
   const before = done();
   for (const [tool, input, refusal] of [
     // "Trail by 20 pips"
@@ -41,6 +46,10 @@ test("in LIVE mode, a model that takes pips for prices and guesses fields change
     ["preview_auto_stop", { ticket, be_trigger: 10, be_offset: 1 }, "be_trigger is a distance in price"],
     ["place_bracket_order", { ...BUY, sl: 1.07, tps: [1.09], be_trigger: 30 }, "30 pips 0.003"],
     ["preview_grid", { ...BUY, side: "SELL", kind: "limit", orders: 3, step: 15 }, "15 pips 0.0015"],
+    ["preview_auto_stop", { ticket: yen, trail: 20 }, "20 pips 0.2"],
+    // "Break-even at 500 points", with the target 20 away.
+    ["place_bracket_order", { ...GOLD, sl: 3990, tps: [4010, 4020], be_trigger: 500 }, "would never set in"],
+    ["preview_auto_stop", { ticket, be_trigger: 0.02 }, "the take profit is 0.01 away"],
     ["calc_lot_size", { ...EURUSD, risk_usd: 50, sl_distance: 20 }, "20 pips 0.002"],
     ["set_alert", { ...EURUSD, condition: { op: "move_up", value: 25 } }, "25 pips 0.0025"],
     // A stop of 20 pips, as if it were a price; a lot in units; a field from another program.
@@ -49,6 +58,14 @@ test("in LIVE mode, a model that takes pips for prices and guesses fields change
     ["preview_order", { ...BUY, side: "SELL", sl: 20 }, "sl takes a price, and 20 is none for EURUSD"],
     ["place_bracket_order", { ...BUY, sl: 1.07, tps: [20] }, "tp takes a price"],
     ["place_bracket_order", { ...BUY, volume: undefined, risk_usd: 1e6, sl: 1.07, tps: [1.09] }, "whole equity"],
+    ["place_bracket_order", { ...BUY, volume: undefined, risk_percent: 50, sl: 1.07, tps: [1.09] }, "risk_usd 50"],
+    // Inputs of another action would be ignored, and the action be a wider one than was meant.
+    ["preview_bulk_action", { action: "clear_sl", order_types: ["BUY_LIMIT"] }, "only goes with cancel_pending"],
+    ["preview_grid", { ...GOLD, kind: "limit", orders: 3, step: 15, lot_multiplier: 2 }, "needs lot_mode multiply"],
+    ["preview_order", { ...BUY, type: "limit", price: 1.07, limit_price: 1.06 }, 'with type "stop_limit"'],
+    ["preview_order", { ...BUY, sl: 1.08005 }, "SL 1.08005 must be below the current price 1.08"],
+    ["preview_close_position", { ticket, volume: 0.015 }, "a multiple of 0.01"],
+    ["preview_close_position", { ticket: 1 }, "on another account"],
     ["preview_order", { ...BUY, type: "limit", price: 0.002 }, "0.002 is none for EURUSD"],
     ["preview_order", { ...BUY, type: "market", price: 1.05 }, "not at 1.05"],
     ["preview_modify_position", { ticket, sl: 0.002 }, "sl takes a price"],
@@ -81,11 +98,85 @@ test("one that names no account doesn't follow its user to another one with an o
   expect([demo.sent, real.sent]).toEqual([1, 0]);
 });
 
+test("one whose user said yes to a loss doesn't send the order at a price where it would be another one", async () => {
+  const order = { ...GOLD, sl: 3990, tp: 4100, account: "Demo:1" };
+  const preview = async () => JSON.parse((await say("preview_order", order)).text);
+  const { sent } = demo;
+  for (const [price, refusal] of [
+    [4011, "2.1 times"],
+    // Below the stop: the broker alone says no.
+    [3985, "since the preview; look at them"],
+  ] as const) {
+    const { confirm_token } = await preview();
+    demo.setPrice("XAUUSD", price, 20);
+    const answer = await say("confirm_trade", { confirm_token });
+    expect(answer).toEqual({ failed: true, text: expect.stringContaining(refusal) });
+    demo.setPrice("XAUUSD", 4000, 20);
+  }
+  const { confirm_token } = await preview();
+  demo.setPrice("XAUUSD", 4005, 20);
+  expect(await say("confirm_trade", { confirm_token })).toMatchObject({ failed: false });
+  expect(demo.sent - sent).toBe(2);
+});
+
+test("one that reads amounts and times can tell cents from dollars, and the broker's clock from UTC", async () => {
+  const cents = await core.terminal({ login: 3, server: "Cent", currency: "USC", utcOffset: 2 });
+  const account = "Cent:3";
+  const { ticket } = cents.open({ ...EURUSD, side: "BUY", volume: 0.1 });
+  await recordEquity(core.rt, account);
+  const read = async (tool: string, input: object) => JSON.parse((await say(tool, { ...input, account })).text);
+  const clock = { currency: "USC", server_utc_offset_hours: 2 };
+  for (const tool of ["get_account_summary", "get_positions", "get_pending_orders", "get_trade_history"]) {
+    expect([tool, await read(tool, {})]).toMatchObject([tool, clock]);
+  }
+  expect(await read("get_economic_calendar", {})).toMatchObject({ server_utc_offset_hours: 2 });
+  expect(await read("preview_order", BUY)).toMatchObject({ currency: "USC" });
+  expect(await read("preview_close_position", { ticket })).toMatchObject({ currency: "USC" });
+});
+
 test("one that asks for gold by a name of its own isn't told that there is no position", async () => {
-  for (const tool of ["get_positions", "get_pending_orders", "get_trade_history", "wait_for_event"]) {
-    const answer = await say(tool, { symbol: "gold" });
+  const plan = { side: "BUY", entry_from: 4000, sl: 3990, reasoning: "none" };
+  for (const [tool, input] of [
+    ["get_positions", {}],
+    ["get_pending_orders", {}],
+    ["get_trade_history", {}],
+    ["wait_for_event", {}],
+    ["get_performance_breakdown", {}],
+    ["preview_bulk_action", { action: "cancel_pending" }],
+    ["save_trade_plan", plan],
+    ["save_chart_drawing", { kind: "hline", points: [{ t: 0, p: 4000 }] }],
+    ["highlight_on_chart", { price: 4000 }],
+    ["list_chart_drawings", {}],
+  ] as const) {
+    const answer = await say(tool, { ...input, symbol: "gold", account: "Demo:1" });
     expect([tool, answer]).toEqual([tool, { failed: true, text: expect.stringContaining("list_symbols") }]);
   }
+});
+
+test("one that mixes up units gets no figures, alerts or drawings that mean nothing", async () => {
+  const account = "Demo:1";
+  const grid = { ...EURUSD, side: "BUY", upper: 1.1, lower: 1.05, step: 20, volume: 0.01 };
+  const plan = { side: "BUY", entry_from: 4000, reasoning: "none" };
+  const at = (...prices: number[]) => prices.map((p) => ({ t: 1_790_000_000, p }));
+  appAlerts.mockClear();
+  for (const [tool, input, refusal] of [
+    ["analyze_grid", { target_price: 50 }, "target_price takes a price"],
+    ["get_stress_test", { ...EURUSD, moves: [-50] }, "moves are distances in price"],
+    ["run_grid_backtest", grid, "20 pips 0.002"],
+    ["run_grid_backtest", { ...grid, step: 0.002, spread: 10 }, "spread is a distance in price"],
+    ["wait_for_event", { price_below: 50 }, "price_below takes a price"],
+    ["save_trade_plan", { ...plan, sl: 30 }, "sl takes a price"],
+    ["get_indicators", { studies: [{ type: "rsi", inputs: { period: 7 } }] }, 'no input "period"; its inputs: n'],
+    ["save_chart_drawing", { kind: "long", points: at(4000, 4020, 3990) }, "the stop below the entry"],
+    // What the expert's alerts can't do would be dropped, and its user count on it.
+    ["set_alert", { kind: "price_above", value: 4100, trigger: "every", expiry: "day" }, "takes trigger, expiry"],
+    ["set_alert", { kind: "margin_level_below", value: 1.5 }, "150 means 150%"],
+  ] as const) {
+    const { failed, text } = await say(tool, { symbol: "XAUUSD", ...input, account });
+    expect([tool, failed, text]).toEqual([tool, true, expect.stringContaining(refusal)]);
+  }
+  expect(appAlerts).not.toHaveBeenCalled();
+  expect(demo.commands("alert_set")).toEqual([]);
 });
 
 test("one that asks for alerts and takes no for an answer hears where others are", async () => {

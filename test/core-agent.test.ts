@@ -192,7 +192,7 @@ describe("a bracket by risk", () => {
     const idea = { ...IDEA, account: "2", tps: [4010, 4020, 4030], risk_usd: 1000 };
     const { sizing, legs } = await core.call("place_bracket_order", idea);
     expect(sizing).toMatchObject({ risk_money: 100_000, capped: expect.stringContaining("2 USD of risk per order") });
-    expect(sizing.loss_at_stop).toBeLessThanOrEqual(600);
+    expect(sizing.loss_at_stop).toBeLessThanOrEqual(200);
     expect(legs).toMatchObject([{ sent: true }, { sent: true }, { sent: true }]);
   });
 });
@@ -264,10 +264,35 @@ describe("conditional orders", () => {
     [{ side: "SELL", condition: "close_below", sl: 4010 }, "needs its sl above that level"],
     [{ tp: 4010 }, "needs its tp above that level"],
     [{ type: "limit", price: 3990 }, "a BUY at 3990 needs its sl below that price"],
+    // Each of these would wait, and be refused by the broker once its condition comes true.
+    [{ side: "SELL", sl: 4000 }, "a SELL after price goes above the level needs its sl above that level"],
+    [{ condition: "price_below", level: 3990, sl: 3995 }, "needs its sl below that level"],
+    [{ condition: "price_below", level: 3990, sl: 3980, tp: 3985 }, "needs its tp above that level"],
+    [{ type: "limit", price: 4020 }, "a BUY LIMIT after price goes above the level needs its price below that level"],
+    [{ type: "stop", price: 4005 }, "a BUY STOP after price goes above the level needs its price above that level"],
+    [{ volume: 0.015 }, "a multiple of 0.01"],
+    [{ condition: "close_above", timeframe: "W1", valid_minutes: 5 }, "this would expire before"],
+    [{ timeframe: "M15" }, "timeframe goes with close_above"],
     [{ volume: 2 }, "above the limit of 1 lot"],
+    [{ volume: 0.015 }, "volume must be a multiple of 0.01"],
+    [{ sl: 4009.5 }, "SL is closer than the broker minimum distance (100 points)"],
+    [{ type: "limit", price: 4005, sl: 4000, tp: 4005.5 }, "TP is closer than the broker minimum distance"],
+    [{ sl: 3990 }, "loss at the stop is 200 USD; the limit is 150 USD per order"],
+    [{ sl: 3990, type: "limit", price: 4006 }, "loss at the stop is 160 USD"],
   ])("%j is refused", async (given, text) => {
+    terminal.setSymbol("XAUUSD", { stops_level: 100 });
+    core.rt.resolve("1").guard.limits.max_risk_per_trade_usd = 150;
     await expect(core.call("set_conditional_order", { ...BREAKOUT, ...given })).rejects.toThrow(text);
     expect(await orders()).toEqual([]);
+  });
+
+  test("a client that says the same again has one waiting, not two", async () => {
+    const say = (volume: number) =>
+      begin(callerNamed("mcp"), () => core.call("set_conditional_order", { ...BREAKOUT, volume }));
+    await say(0.1);
+    await expect(say(0.1)).rejects.toThrow("waits already (id 1)");
+    await say(0.2);
+    expect(await orders()).toHaveLength(2);
   });
 
   test("the expert gets the limits first, counts from the next close, and lets go at a cancel", async () => {
@@ -352,6 +377,18 @@ describe("conditional orders", () => {
     terminal.brokerUp(true);
     expect(await orders()).toMatchObject([{ status: "failed", fate: "unknown" }]);
   });
+
+  test.each(["before", "after"] as const)(
+    "one is not set again when the answer to its cancel got lost %s",
+    async (drop) => {
+      const { id } = await core.call("set_conditional_order", BREAKOUT);
+      terminal.fault("cond_del", { drop, times: 1 });
+      await expect(core.call("cancel_automation", { id })).rejects.toThrow("counts as cancelled");
+      await expect.poll(() => core.rt.accounts.get(ACCOUNT)?.broker.ready).toBe(true);
+      await look(60_000);
+      expect([terminal.expert.conditions.size, await orders()]).toMatchObject([0, [{ id, status: "cancelled" }]]);
+    },
+  );
 
   test("the expert's refusal is tried once more, and leaves nothing", async () => {
     terminal.fault("cond_add", { answer: { status: "expired" } });

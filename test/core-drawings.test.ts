@@ -19,6 +19,11 @@ beforeEach(async () => {
 });
 afterEach(() => core.stop());
 
+test("a time in milliseconds doesn't put a drawing thousands of years ahead", async () => {
+  const points = [{ t: NOW, p: 2300 }];
+  expect(await by("mcp", "save_chart_drawing", { ...LINE, points })).toMatchObject({ points: [{ t: NOW / 1000 }] });
+});
+
 test("an AI's drawing carries its real author and no set; the window may bring both back", async () => {
   const claimed = { ...LINE, source: "ai-chat", set: "analisa:H1", layer: "zones", dim: true };
   const plain = { symbol: "XAUUSDc", set: null, layer: null, dim: false };

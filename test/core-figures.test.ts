@@ -79,7 +79,10 @@ describe("how much may I risk", () => {
       {
         lots: 1,
         loss_at_stop_usd: 50,
-        notes: ["The risk would pay for 2 lot, but the limit is 1 lot per order."],
+        notes: [
+          "Sized for a stop at 2999.5, by sl_distance. With the stop at 2000 this lot loses another amount.",
+          "The risk would pay for 2 lot, but the limit is 1 lot per order.",
+        ],
       },
     ],
     [
@@ -116,6 +119,17 @@ describe("how much may I risk", () => {
     ).toMatchObject({
       lots: 0.01,
       notes: ["Sized for 20 USD, not 50: that is the limit of risk per order."],
+    });
+  });
+
+  test("nor more than the symbol takes in one order", async () => {
+    const { key } = core.rt.resolve("1");
+    core.rt.saveAccountLimits(key, { max_lot_per_order: 500 });
+    onTestFinished(() => void core.rt.saveAccountLimits(key, null));
+    const bitcoin = { symbol: "BTCUSD", account: "1", risk_usd: 100, sl_distance: 1 };
+    expect(await core.call("calc_lot_size", bitcoin)).toMatchObject({
+      lots: 20,
+      notes: ["The risk would pay for 100 lot, but the limit is 20 lot per order."],
     });
   });
 

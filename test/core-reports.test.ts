@@ -68,6 +68,7 @@ test("the pages agree to the cent with the terminal's own deals", async () => {
   expect(statement.text).not.toContain("when the report was made");
   expect(statement.trades).toBe(december.filter(({ entry }) => entry === "OUT").length);
   expect((await render("monthly_statement")).text).toContain("Equity when the report was made");
+  await expect(render("monthly_statement", { month: "2999-01" })).rejects.toThrow("has not begun yet");
 
   const week = await render("weekly_review", { weeks_ago: 2 });
   expect(week.text).toContain(

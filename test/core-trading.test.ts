@@ -54,6 +54,15 @@ test("an order that was filled in part says how much, and so does a close", asyn
   expect((await confirm(close.confirm_token)).result.filled_volume).toBe(0.1);
 });
 
+test("a close tells its own lots, not those that its user closed by hand in the same second", async () => {
+  const terminal = await start();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.5 });
+  const { confirm_token } = await core.call("preview_close_position", { ticket, volume: 0.2 });
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() });
+  terminal.close(ticket, 0.1);
+  expect((await confirm(confirm_token)).result.filled_volume).toBe(0.2);
+});
+
 test("so do a quick click, a grid and an entry with several targets", async () => {
   const { account } = await start();
   account.filledPart = 0.5;

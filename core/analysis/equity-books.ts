@@ -9,6 +9,8 @@ export interface Leg {
   direction: 1 | -1;
   volume: number;
   price: number;
+  /** When it was opened. */
+  since: number;
 }
 
 /** An account as its deals, replayed in their order, leave it. */
@@ -34,13 +36,13 @@ export class EquityBooks {
   }
 
   /** For a position whose opening is not among the deals: it counts as it stands today, whatever was closed of it. */
-  hold({ ticket, symbol, type, volume, price_open }: Position): void {
-    this.legs.set(ticket, { symbol, direction: directionOf(type), volume, price: price_open });
+  hold({ ticket, symbol, type, volume, price_open, time: since }: Position): void {
+    this.legs.set(ticket, { symbol, direction: directionOf(type), volume, price: price_open, since });
   }
 }
 
-function legAfter({ symbol, type, entry, volume, price }: Deal, leg: Leg | undefined): Leg | undefined {
-  const opened: Leg = { symbol, direction: type === "BUY" ? 1 : -1, volume, price };
+function legAfter({ symbol, type, entry, volume, price, time: since }: Deal, leg: Leg | undefined): Leg | undefined {
+  const opened: Leg = { symbol, direction: type === "BUY" ? 1 : -1, volume, price, since };
   if (entry === "INOUT") return { ...opened, volume: volume - (leg?.volume ?? 0) };
   if (entry !== "IN") return leg && { ...leg, volume: leg.volume - volume };
   if (!leg) return opened;

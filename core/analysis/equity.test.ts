@@ -28,7 +28,7 @@ test("a trade that ended in profit was 200 under water", () => {
     trade(3, "SELL", "OUT", 1, 104, { profit: 40 }),
   ]);
   expect(points.map(({ time, ...point }) => Object.values(point))).toEqual([
-    [1000, 1000, 990, 0, 1],
+    [1000, 1000, 1000, 0, 1],
     [1000, 1100, 1000, 100, 1],
     [1000, 900, 800, -100, 1],
     [1040, 1040, 1040, 0, 0],
@@ -46,6 +46,10 @@ test("a trade that ended in profit was 200 under water", () => {
     max_open_lots: 1,
   });
   expect(unvalued_symbols).toEqual([]);
+});
+
+test("what the price did in the candle before a position was opened is no loss of it", () => {
+  expect(estimate([DEPOSIT, trade(2, "BUY", "IN", 1, 85)]).stats).toMatchObject({ max_drawdown: 0, worst_floating: 0 });
 });
 
 test("a part of the history has a drawdown of its own, with what was open before it", () => {
@@ -76,15 +80,15 @@ test.each([
     [],
     [0, 0, 0, 0],
   ],
-  ["lots added move the price", [DEPOSIT, BOUGHT, trade(1, "BUY", "IN", 1, 110)], [], [-10, -100, -500, -300]],
-  ["a reversal keeps the rest", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 3, 110)], [REVERSED], [-10, -40, 0, 100]],
-  ["an equal reversal closes", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 1, 110)], [], [-10, 0, 0, 0]],
+  ["lots added move the price", [DEPOSIT, BOUGHT, trade(1, "BUY", "IN", 1, 110)], [], [0, -100, -500, -300]],
+  ["a reversal keeps the rest", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 3, 110)], [REVERSED], [0, 0, 0, 100]],
+  ["an equal reversal closes", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 1, 110)], [], [0, 0, 0, 0]],
   ["an older position stands as today", [DEPOSIT, trade(2, "SELL", "OUT", 1, 90)], [OLDER], [0, 0, -200, -100]],
   [
     "a carried balance was always there",
     [BOUGHT, deal(at(3), "CORRECTION", { profit: 1000, comment: "archive" })],
     [],
-    [-10, 0, -200, -100],
+    [0, 0, -200, -100],
   ],
 ])("%s", (_, deals, open, lows) => {
   expect(estimate(deals, open).points.map(({ equity_low }) => equity_low - 1000)).toEqual(lows);

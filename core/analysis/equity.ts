@@ -123,9 +123,15 @@ function withCarriedFirst(deals: readonly Deal[]): Deal[] {
   return inTimeOrder(deals.map((deal) => (isCarried(deal) ? { ...deal, time: first } : deal)));
 }
 
-/** A symbol's legs are valued together: the two sides of a hedge never have their worst price at the same moment. */
-function valueOver({ low, high, close }: BrokerCandle, legs: readonly Leg[], perPoint: number) {
-  const at = (price: number) => perPoint * sum(legs, (leg) => leg.direction * leg.volume * (price - leg.price));
+/**
+ * A symbol's legs are valued together: the two sides of a hedge never have their worst price at the same moment. Of the
+ * candle in which a leg was opened only the way from its price to the close counts: the rest may have been before it.
+ */
+function valueOver({ time, low, high, close }: BrokerCandle, legs: readonly Leg[], perPoint: number) {
+  const seen = (price: number, leg: Leg) =>
+    leg.since < time ? price : Math.min(Math.max(price, Math.min(leg.price, close)), Math.max(leg.price, close));
+  const at = (price: number) =>
+    perPoint * sum(legs, (leg) => leg.direction * leg.volume * (seen(price, leg) - leg.price));
   return { close: at(close), worst: Math.min(at(low), at(high), at(close)), volume: lotsOf(legs) };
 }
 

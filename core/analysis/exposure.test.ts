@@ -29,3 +29,9 @@ test("symbols by what a move does to them, currencies as they are met", () => {
     ["EUR", -50_000, "short"],
   ]);
 });
+
+test("a part of a coin isn't told as none", () => {
+  const coin = gold({ contract_size: 1, currency_base: "BTC" });
+  const { per_currency } = exposure([position("BUY", 0.003, 2000, { symbol: "BTCUSD" })], new Map([["BTCUSD", coin]]));
+  expect(per_currency[0]).toEqual({ currency: "BTC", net_units: 0.003, direction: "long" });
+});

@@ -38,6 +38,10 @@ export function exposure(positions: readonly Position[], infos: ReadonlyMap<stri
   });
   return {
     per_symbol: rows.sort((a, b) => Math.abs(b.change_per_1pct_move ?? 0) - Math.abs(a.change_per_1pct_move ?? 0)),
-    per_currency: [...units].map(([currency, net]) => ({ currency, net_units: round(net), direction: leaning(net) })),
+    per_currency: [...units].map(([currency, net]) => ({
+      currency,
+      net_units: round(net, 4),
+      direction: leaning(net),
+    })),
   };
 }

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { OrderError } from "../../shared/result.ts";
+import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { Runtime } from "../runtime.ts";
 import { eaCondsDirty, eaParams, endUnheld, sendGuard, settle } from "./ea-conditions.ts";
 import type { ConditionalRow } from "./outcome.ts";
@@ -64,13 +65,22 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
   throw new OrderError(toAi(reason), { fate: "unknown", why: [reason] });
 }
 
-/** Takes a waiting order out of the expert. If that comes too late, the row notes what became of the order. */
+/**
+ * Takes a waiting order out of the expert. If that comes too late, the row notes what became of the order. If the answer
+ * is lost, the order counts as cancelled from now on: one that still waits would be given to the expert again.
+ */
 export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<void> {
-  const { broker } = rt.account();
+  const { key, broker } = rt.account();
   // Only the list tells an ended order's ticket or error, and the removal wipes them.
   const listed = (await broker.condList()).find(({ id }) => id === row.id);
   if (listed && listed.status !== "pending") settle(rt, reread(rt, row), listed);
-  const status = removed.safeParse(await broker.condDel(row.id)).data?.status;
+  const answer = await broker.condDel(row.id).catch((error) => {
+    if (!(error instanceof NoAnswerError) || !rt.automations.claim(row.id, "pending", "cancelled")) throw error;
+    eaCondsDirty(key);
+    const reason = because("conditional_cancel_unanswered");
+    throw new OrderError(toAi(reason), { fate: "unknown", why: [reason] });
+  });
+  const status = removed.safeParse(answer).data?.status;
   const now = reread(rt, row);
   if (status && status !== "pending") settle(rt, now, { status, result: "" });
   else if (!status && now.status === "pending") await endUnheld(rt, now, Date.now());

@@ -1,4 +1,4 @@
-import { conditionText } from "../../shared/condition-text.ts";
+import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { toAi, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -54,7 +54,7 @@ export function endUnsent(
 /** The order in words; with several accounts it also names the order's account. */
 function orderText({ book }: Runtime, { account, data: { order, symbol } }: ConditionalRow): string {
   const whose = book.noteName(account);
-  return `${order.side} ${figure(order.volume)} ${symbol}${whose ? ` (${whose})` : ""}`;
+  return `${conditionedOrder(order, symbol)}${whose ? ` (${whose})` : ""}`;
 }
 
 /** Shows a note to the user. It is `quiet`, so that it doesn't use up the notes that AI callers may send in an hour. */

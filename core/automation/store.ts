@@ -1,5 +1,5 @@
 import { iso } from "../iso.ts";
-import { closeDb, type Db, openDb, sql, whereGiven } from "../store/db.ts";
+import { closeDb, type Db, durably, openDb, sql, whereGiven } from "../store/db.ts";
 import type { AutomationData, AutomationKind, AutomationOf, AutomationRow } from "./records.ts";
 
 /**
@@ -83,14 +83,8 @@ export class AutomationStore {
 
   /** Moves the row only while it is still in `from`; false when another was first. */
   claim(id: number, from: string, to: string): boolean {
-    // The claim is on disk before anybody acts on it: after a power cut, an order that was sent must not wait again.
-    this.#db.pragma("synchronous = FULL");
-    try {
-      const claimed = sql(this.#db, "UPDATE automations SET status = ? WHERE id = ? AND status = ?").run(to, id, from);
-      return claimed.changes === 1;
-    } finally {
-      this.#db.pragma("synchronous = NORMAL");
-    }
+    const text = "UPDATE automations SET status = ? WHERE id = ? AND status = ?";
+    return durably(() => sql(this.#db, text).run(to, id, from)).changes === 1;
   }
 
   remove(id: number): void {

@@ -285,6 +285,21 @@ test("a request fails at its time limit, and at the server's end", async () => {
   await late;
 });
 
+test("an answer that came while the computer slept is still heard", async () => {
+  await open();
+  const expert = await greet("1");
+  const filled = bridge.request(A, "trade", {}, 5000).catch(told);
+  const lost = bridge.request(A, "trade", {}, 5000).catch(told);
+  await until(() => expert.lines.length === 2);
+  const awake = vi.spyOn(performance, "now").mockReturnValue(performance.now() + 3_600_000);
+  vi.advanceTimersByTime(5000);
+  awake.mockRestore();
+  expert.reply(1, { order: 7 });
+  expect(await filled).toEqual({ order: 7 });
+  vi.advanceTimersByTime(5000);
+  expect(await lost).toBe("open: Bridge timeout after 5000 ms for 'trade'");
+});
+
 test("two bulk requests at a time; a lost one holds its slot until it is answered or given up", async () => {
   await open();
   const expert = await greet("1");

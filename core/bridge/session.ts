@@ -10,6 +10,8 @@ import { readReply } from "./wire.ts";
 /** Long reads that one expert is given at a time; it answers nothing else while it works on one. */
 const BULK_IN_FLIGHT = 2;
 const BULK_WAIT_MS = 30_000;
+/** A timer that is later than this was held up: the computer has slept, or the program had too much else to do. */
+const LATE_MS = 100;
 
 /** What an expert's greeting says. */
 export interface BridgeSessionInfo {
@@ -147,8 +149,7 @@ export class BridgeSession {
 
   #send(request: Omit<PendingRequest, "timer">, params: string, timeoutMs: number): void {
     const id = String(this.#nextId++);
-    const timer = setTimeout(() => this.#expire(id, timeoutMs), timeoutMs);
-    const pending = { ...request, timer };
+    const pending = { ...request, timer: this.#limit(id, timeoutMs) };
     this.#pending.set(id, pending);
     const isWritten = this.#socket.writable;
     this.#socket.write(`${id}\t${request.cmd}\t${params}\n`, (error) => {
@@ -156,6 +157,20 @@ export class BridgeSession {
       this.#settle(id, pending);
       request.reject(isWritten ? new NoAnswerError(DISCONNECTED, { cause: error }) : error);
     });
+  }
+
+  /**
+   * If the computer slept meanwhile, the expert is given the time once more: its answer may lie there unread, or it has
+   * slept as well. An order that was filled would otherwise be told as unsure.
+   */
+  #limit(id: string, timeoutMs: number, isSecond = false): NodeJS.Timeout {
+    const due = performance.now() + timeoutMs;
+    return setTimeout(() => {
+      const request = this.#pending.get(id);
+      const isLate = performance.now() - due > LATE_MS;
+      if (request && isLate && !isSecond) request.timer = this.#limit(id, timeoutMs, true);
+      else this.#expire(id, timeoutMs);
+    }, timeoutMs);
   }
 
   #settle(id: string, request: PendingRequest): void {

@@ -162,15 +162,13 @@ export class Mt5BridgeBroker implements Broker {
     const deals = await this.#readDeals(1, false, FILLED_MS);
     const named = deals.find((deal) => deal.ticket === ticket);
     if (!named) return undefined;
-    // An order may be filled by several deals. A position has one order that opened it, but may be closed by many: where
-    // the expert doesn't tell them apart, those of the same second count as one.
-    const ofOrder = deals.filter(
-      ({ position_id, entry, time, order }) =>
-        position_id === named.position_id &&
-        entry === named.entry &&
-        (entry === "IN" || (named.order ? order === named.order : time === named.time)),
-    );
-    const volume = sum(ofOrder, (deal) => deal.volume);
+    // An order may be filled by several deals. Older experts don't tell whose they are: a position has one order that
+    // opened it, but may be closed by many.
+    const isOfOrder = ({ order, position_id, entry, time }: Deal) =>
+      named.order
+        ? order === named.order
+        : position_id === named.position_id && entry === named.entry && (entry === "IN" || time === named.time);
+    const volume = sum(deals.filter(isOfOrder), (deal) => deal.volume);
     return volume > 0 ? round(volume, 8) : undefined;
   }
 

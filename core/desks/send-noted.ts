@@ -1,4 +1,5 @@
 import { fateOf } from "../../shared/result.ts";
+import { durably } from "../store/db.ts";
 
 /** How a sender notes its order on disk. */
 interface Books {
@@ -13,7 +14,7 @@ interface Books {
  * sent again. Throws only if nothing has left. Answers nothing if the answer was lost: then `findOrder` tells.
  */
 export async function sendNoted<T>(books: Books, send: () => Promise<T>): Promise<T | undefined> {
-  books.leaving();
+  durably(books.leaving);
   try {
     return await send();
   } catch (error) {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { conditionText } from "../../shared/condition-text.ts";
+import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { exact } from "../analysis/sum.ts";
@@ -86,7 +86,7 @@ export function planRow(plan: TradePlan) {
 
 export function conditionalRow({ id, data, status, created_by: by }: AutomationOf<"conditional">) {
   const { symbol, order, condition, error, why } = data;
-  const asked = conditionText(`${order.side} ${number(order.volume)} ${symbol}`, condition);
+  const asked = conditionText(conditionedOrder(order, symbol), condition);
   const problem = why?.map(toUser).join(" ") ?? error;
   return { id, kind: ct("order bersyarat"), what: words(asked, problem && `(${problem})`), status, by };
 }

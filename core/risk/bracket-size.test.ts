@@ -18,7 +18,7 @@ test.each<[string, Parameters<typeof size>, number, string?]>([
     "0.29 lot; the limit of 0.1 lot per order allows 0.28",
   ],
   ["a limit between two steps", [500, 2, 0.105], 0.2, "1.00 lot; the limit of 0.105 lot per order allows 0.2"],
-  ["cut to the risk limit", [500, 2, 1, 27], 0.1, "1.00 lot; the limit of 27 USD of risk per order allows 0.1"],
+  ["cut to the risk limit", [500, 2, 1, 57], 0.11, "1.00 lot; the limit of 57 USD of risk per order allows 0.11"],
   ["cut by the symbol alone", [5000, 2, 50], 5],
 ])("%s", (_, given, lots, why) => {
   expect(size(...given)).toEqual({ lots, capped: why && `the risk asked for ${why}` });

@@ -14,39 +14,33 @@ interface BracketRisk {
 }
 
 /**
- * The lots of all legs together: never more than the risk asks for, and no leg beyond the owner's limits. `capped`
- * tells which limit has cut them.
+ * The lots of all legs together: never more than the risk asks for, nor than the owner's limits allow, which hold for the
+ * lots of each leg and for the risk of all. `capped` tells which limit has cut them.
  */
 export function bracketSize(
-  risk: BracketRisk,
+  { money, lossPerLot, targets, unitsPerUsd }: BracketRisk,
   { volume_step: step, volume_min, volume_max }: Pick<SymbolInfo, "volume_step" | "volume_min" | "volume_max">,
-  limits: Pick<RiskLimits, "max_lot_per_order" | "max_risk_per_trade_usd">,
+  {
+    max_lot_per_order: mostLots,
+    max_risk_per_trade_usd: mostUsd,
+  }: Pick<RiskLimits, "max_lot_per_order" | "max_risk_per_trade_usd">,
 ): { lots: number; capped?: string } {
-  const { targets } = risk;
-  const wanted = floorToStep(risk.money / risk.lossPerLot, step);
+  const wanted = floorToStep(money / lossPerLot, step);
   const possible = floorToStep(Math.min(wanted, volume_max), step);
   const asked = wanted.toFixed(stepDecimals(step));
-  if (possible < volume_min * targets - EPS) {
+  const least = volume_min * targets;
+  if (possible < least - EPS) {
     throw refuse("targets_risk_too_small", { n: targets, asked, least: volume_min });
   }
 
-  const limit = tightestLimit(risk, limits);
-  // If the limit is below the smallest order, use the smallest: the guard then refuses it in its own words.
-  const leg = Math.max(volume_min, floorToStep(limit.lots, step));
-  const lots = fitLegs(possible, targets, step, leg);
-  const isCut = lots < possible || wanted > leg * targets + EPS;
-  return {
-    lots,
-    ...(isCut && { capped: `the risk asked for ${asked} lot; the limit of ${limit.text} allows ${lots}` }),
-  };
-}
-
-function tightestLimit(
-  { lossPerLot, unitsPerUsd }: BracketRisk,
-  { max_lot_per_order: lots, max_risk_per_trade_usd: usd }: Parameters<typeof bracketSize>[2],
-): { lots: number; text: string } {
-  const byRisk = usd !== null && unitsPerUsd ? (usd * unitsPerUsd) / lossPerLot : lots;
-  return byRisk < lots
-    ? { lots: byRisk, text: `${usd} USD of risk per order` }
-    : { lots, text: `${lots} lot per order` };
+  // If a limit is below the smallest order, use the smallest: the guard then refuses it in its own words.
+  const leg = Math.max(volume_min, floorToStep(mostLots, step));
+  const byRisk =
+    mostUsd !== null && unitsPerUsd
+      ? Math.max(least, floorToStep((mostUsd * unitsPerUsd) / lossPerLot, step))
+      : Number.POSITIVE_INFINITY;
+  const lots = fitLegs(Math.min(possible, byRisk), targets, step, leg);
+  const isCut = lots < possible || wanted > Math.min(leg * targets, byRisk) + EPS;
+  const limit = byRisk < leg * targets ? `${mostUsd} USD of risk per order` : `${mostLots} lot per order`;
+  return { lots, ...(isCut && { capped: `the risk asked for ${asked} lot; the limit of ${limit} allows ${lots}` }) };
 }

@@ -81,4 +81,16 @@ describe("a bracket", () => {
     );
     expect(paper.asked).not.toContain("validate");
   });
+
+  test.each([
+    ["at the market", {}],
+    ["waiting", { type: "limit", price: 1999 }],
+  ] as const)("%s counts as one order for the limit on risk", async (_, way) => {
+    const { guard, paper } = paperGuard({ max_risk_per_trade_usd: 60 });
+    await expect(guard.bracket({ ...bracket, ...way })).rejects.toThrow(
+      /loss at the stop is \d+ USD; the limit is 60 USD/,
+    );
+    expect(paper.sent).toEqual([]);
+    expect(await guard.bracket({ ...bracket, ...way, volume: 0.05 })).toMatchObject({ executed: true });
+  });
 });

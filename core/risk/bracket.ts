@@ -1,22 +1,26 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
+import { directionOf } from "../analysis/positions.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
-import type { Side, TradeReply } from "../bridge/records.ts";
+import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { going } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
 import { announce, arrived } from "./bundles/bundle.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
-import { distanceProblems } from "./distances.ts";
+import { distanceProblems, unreachedProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
+import { riskProblems } from "./loss.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
-import { DEFAULT_COMMENT } from "./previews/new-order.ts";
+import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
 export interface BracketRequest {
@@ -101,7 +105,9 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       note();
     }
     guard.assertEra(era);
-    return guard.confirm(tokens[i]);
+    const confirm = () => guard.confirm(tokens[i]);
+    // A caller that gives up after the first leg has left doesn't want half a bracket.
+    return i === 0 ? confirm() : going({ signal: undefined }, confirm);
   }
 
   // A terminal that is gone for some seconds must not leave half a bracket.
@@ -167,7 +173,12 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
   const { volume_step, volume_min } = info;
   // Check the break-even distances before any order leaves: positions would be open without their rule otherwise.
   const { be_trigger, be_offset } = request;
-  const problems = distanceProblems(info, { be_trigger, be_offset });
+  const entry = entryPrice({ ...request, type: request.type ?? "market" }, info);
+  const away = Math.max(...request.tps.map((tp) => directionOf(request.side) * (tp - entry)));
+  const problems = [
+    ...distanceProblems(info, { be_trigger, be_offset }),
+    ...unreachedProblems(info, away, { be_trigger }),
+  ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
   const share = floorToStep(request.volume / n, volume_step);
   if (!(share >= volume_min - EPS)) {
@@ -185,7 +196,18 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
     const facts = { limit: "max_orders_per_hour", n, sent, most: maxSent } as const;
     throw guard.refusal(asked, symbol, [because("targets_hour_full", facts)]);
   }
+  const risky = await wholeRiskProblems(guard, request, info);
+  if (risky.length > 0) throw guard.refusal(asked, symbol, risky);
   return splitLot(request.volume, n, volume_step);
+}
+
+/** The targets share one entry and one stop, so the limit on risk holds for all of them together. */
+async function wholeRiskProblems(guard: TradeGuard, request: BracketRequest, info: SymbolInfo): Promise<Reason[]> {
+  const { type = "market", volume, sl } = request;
+  const entry = entryPrice({ ...request, type }, info);
+  if (guard.limits.max_risk_per_trade_usd === null || !entry) return [];
+  const { currency } = await guard.broker.checked.getAccount();
+  return riskProblems(guard.limits, currency, info, { volume, entry, sl });
 }
 
 /** Sets the break-even rule on every opened position, and answers for which ones that failed, and why. */

@@ -24,6 +24,21 @@ test("a stop that was the tighter one at its preview is not when a still tighter
 });
 
 test.each([
+  ["a first stop that would loosen the one that came since", 0, 1985, 1970, false],
+  ["a stop that is tighter all the same", 1950, 1985, 1990, true],
+  ["the stop that it saw, loosened knowingly", 1985, 1985, 1970, true],
+  ["no stop, whichever there is", 1950, 1985, 0, true],
+])("%s is sent late: stop %d, meanwhile %d, then %d: %s", async (_, then, now, to, passes) => {
+  const { guard, paper } = paperGuard();
+  const position = paper.hold({ sl: then });
+  const { confirm_token } = await guard.previewModify(position.ticket, to);
+  position.sl = now;
+  const sent = guard.confirm(confirm_token);
+  await (passes ? sent : expect(sent).rejects.toThrow("the stop loss has moved to 1985 since the preview"));
+  expect(position.sl).toBe(passes ? to : now);
+});
+
+test.each([
   ["a tighter stop", 1950, 1960, true],
   ["a first stop", 0, 1900, true],
   ["the same stop", 1950, 1950, false],

@@ -7,7 +7,6 @@ import type { TradeGuard } from "./guard.ts";
 
 /** A value is above a limit only when it exceeds it by more than this: binary fractions are noisy. */
 export const EPS = 1e-9;
-const STEP_TOLERANCE = 1e-6;
 
 /** On a netting account a new order would change the open position, and take its stop and target away. */
 export const nettingProblems = async ({ broker }: TradeGuard): Promise<Reason[]> =>
@@ -34,22 +33,22 @@ export function lotProblems({ max_lot_per_order: most }: RiskLimits, volume: num
   return [because("volume_above_limit", { limit: "max_lot_per_order", volume, most })];
 }
 
-export function minimumProblems({ volume_min: least }: SymbolInfo, volume: number): Reason[] {
-  return volume >= least - EPS ? [] : [because("volume_below_minimum", { volume, least })];
-}
-
-export function stepProblems({ volume_step: step }: SymbolInfo, volume: number): Reason[] {
-  if (!(step > 0)) return [];
-  const steps = volume / step;
-  return Math.abs(steps - Math.round(steps)) <= STEP_TOLERANCE ? [] : [because("volume_off_step", { step })];
-}
-
 /** `again`: asked at the confirmation. */
 export function spreadProblems(limits: RiskLimits, { spread }: SymbolInfo, again = false): Reason[] {
   const most = limits.max_spread_points;
   if (most === null || spread <= most) return [];
   const code = again ? "spread_above_limit_now" : "spread_above_limit";
   return [because(code, { limit: "max_spread_points", spread, most })];
+}
+
+/** Brokers take no stop or target nearer to the price than this. */
+export function nearProblems(
+  name: "SL" | "TP",
+  level: number,
+  price: number,
+  { stops_level: points, point }: SymbolInfo,
+): Reason[] {
+  return Math.abs(price - level) < points * point - EPS ? [because("level_too_close", { level: name, points })] : [];
 }
 
 /** Each level must lie on its side of the price, far enough away. `isOpen`: they belong to an open position. */
@@ -70,9 +69,7 @@ export function stopProblems(
         : (["level_too_high", "level_too_low"] as const);
       problems.push(because(below ? above : under, { level: name, at: level, price, side }));
     }
-    if (Math.abs(price - level) < info.stops_level * info.point - EPS) {
-      problems.push(because("level_too_close", { level: name, points: info.stops_level }));
-    }
+    problems.push(...nearProblems(name, level, price, info));
   };
   test("SL", sl, side === "BUY");
   test("TP", tp, side === "SELL");

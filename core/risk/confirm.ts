@@ -1,18 +1,21 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
-import { because, Refusal, toAi } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
-import { sleptSince } from "../call/call.ts";
+import { byAi, sleptSince, theCall } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
-import { recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
+import { recheckAgreed, recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
+
+/** The broker's codes for a volume, a price and a stop that are not valid. */
+const OVERTAKEN = [10014, 10015, 10016];
 
 export type ConfirmResult = Confirmed<TradeReply>;
 
@@ -46,11 +49,14 @@ export async function confirmNow(
     if (preview.era !== guard.era) refuseFor([because("preview_spent")]);
     if (guard.now() > (preview.leavesBy ?? Number.POSITIVE_INFINITY)) refuseFor([because("click_too_old")]);
     if (opens && sleptSince()) refuseFor([because("computer_slept")]);
+    // A client that gave up waiting asks again, and would have two orders.
+    if (opens && theCall().signal?.aborted) refuseFor([because("caller_gone")]);
     refuseFor(haltReasons(guard, opens));
   };
 
   refuseStopped();
-  if (guard.now() > preview.expiresAt) refuseFor([guard.expired()], ["token expired"]);
+  const expired = guard.expired(preview);
+  if (expired) refuseFor([expired], ["token expired"]);
   refuseFor(accountProblems(guard, preview.account));
   const problems = await recheck(guard, preview, checked).catch((error) => {
     guard.auditSafe("failed", { ...row, detail: problemOf(error) });
@@ -73,17 +79,18 @@ function accountProblems(guard: TradeGuard, previewed: string | undefined): Reas
   ];
 }
 
-async function recheck(
-  guard: TradeGuard,
-  { request, held }: StoredPreview,
-  checked: QuickCheck | undefined,
-): Promise<Reason[]> {
-  // The check of a quick order covers as many orders as there were free entries. Every order sent since then counts.
-  const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.free;
+async function recheck(guard: TradeGuard, preview: StoredPreview, checked: QuickCheck | undefined): Promise<Reason[]> {
+  const { request } = preview;
+  // Every order sent since the check of a quick order counts among those that it covers.
+  const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.covers;
   let problems: Reason[] = [];
-  if (request.action === "open" && !isCovered) problems = await recheckOpen(guard, request);
-  if (request.action === "modify" || request.action === "modify_order") problems = await recheckChange(guard, request);
-  if (request.action === "close" && held) problems = await recheckClose(guard, request, held);
+  if (request.action === "open" && !isCovered) {
+    problems = [...(await recheckOpen(guard, request)), ...(await recheckAgreed(guard, preview))];
+  }
+  if (request.action === "modify" || request.action === "modify_order") {
+    problems = await recheckChange(guard, request, preview.stopThen);
+  }
+  if (request.action === "close" && preview.held) problems = await recheckClose(guard, request, preview.held);
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);
   return unmarked ? [unmarked] : [];
@@ -104,6 +111,16 @@ function withoutLog(cause: string): Pick<ConfirmResult, "audit_error" | "why"> {
   return { audit_error: toAi(reason), why: [reason] };
 }
 
+/**
+ * For an AI, which knows its order only by the preview. What passed there and is no more valid was overtaken: by the
+ * price, or by another change of the position.
+ */
+function outdated(error: unknown): unknown {
+  const why = reasonsOf(error);
+  const isOvertaken = why.some(({ facts }) => "retcode" in facts && OVERTAKEN.includes(Number(facts.retcode)));
+  return isOvertaken ? new Refusal([...why, because("preview_overtaken")]) : error;
+}
+
 async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
@@ -119,7 +136,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);
-    if (!lost) throw error;
+    if (!lost) throw byAi() ? outdated(error) : error;
     if (opens) guard.sent.add();
     throw answerLost(error);
   }

@@ -1,4 +1,4 @@
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { midPrice } from "../analysis/positions.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
@@ -7,8 +7,12 @@ import { fixed } from "./volume.ts";
 
 type Given = Record<string, number | undefined>;
 
-/** As a part of the price. Whoever gives a longer distance has most likely counted it in points or pips. */
+/**
+ * As a part of the price. Whoever gives a longer distance has most likely counted it in points or pips; what is quoted in
+ * tenths of pips moves less, and 20 pips of USDJPY would pass for a distance of 20 yen.
+ */
 const LONGEST = 0.5;
+const LONGEST_IN_PIPS = 0.1;
 /** How many times the market's price, or what part of it, an AI may give as one; a stop loss lies nearer. */
 const FARTHEST = 3;
 const FARTHEST_STOP = 2;
@@ -17,7 +21,8 @@ const IN_TENTHS = [3, 5];
 
 /** The distances that can't be meant in price: a stop that trails EURUSD by 20 would start at a price of 21. */
 export function distanceProblems(info: SymbolInfo, distances: Given): Reason[] {
-  const isTooLong = (given: number, price: number) => given > LONGEST * price;
+  const longest = IN_TENTHS.includes(info.digits) ? LONGEST_IN_PIPS : LONGEST;
+  const isTooLong = (given: number, price: number) => given > longest * price;
   return problemsOf("distance_not_in_price", info, distances, isTooLong);
 }
 
@@ -31,6 +36,23 @@ export function levelProblems(info: SymbolInfo, levels: Given): Reason[] {
     const times = field.startsWith("sl") ? FARTHEST_STOP : FARTHEST;
     return given > times * price || given * times < price;
   });
+}
+
+/** For tools that send nothing, and would answer with figures that mean nothing. */
+export function refuseStray(info: SymbolInfo, levels: Given, distances: Given = {}): void {
+  const problems = [...levelProblems(info, levels), ...distanceProblems(info, distances)];
+  if (problems.length > 0) throw new Refusal(problems);
+}
+
+/**
+ * The rules of an AI that would set in beyond the target, where the position is closed before: a break-even "at 500
+ * points", as if that were a distance in price. `away`: from the entry to the farthest target; 0 for none.
+ */
+export function unreachedProblems({ digits }: SymbolInfo, away: number, distances: Given): Reason[] {
+  if (!byAi() || !(away > 0)) return [];
+  return Object.entries(distances).flatMap(([field, given]) =>
+    given && given >= away ? [because("beyond_target", { field, given, away: fixed(away, digits) })] : [],
+  );
 }
 
 function problemsOf(

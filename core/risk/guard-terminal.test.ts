@@ -55,7 +55,7 @@ test("no new order goes out after a sleep of the computer that began while it wa
   const preview = await guard.previewOpen(buy);
   vi.useFakeTimers({ toFake: ["Date"] });
   const match = () => {
-    vi.setSystemTime(Date.now() + 9 * 3_600_000);
+    vi.setSystemTime(Date.now() + 30_000);
     return true;
   };
   try {

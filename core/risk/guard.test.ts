@@ -5,6 +5,7 @@ import type { AiPause } from "../../shared/status.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { arrangedBy, begin, callerNamed } from "../call/call.ts";
+import type { TradeGuard } from "./guard.ts";
 import { PAPER_RULES, paperGuard } from "./paper-account.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import "../../test/owners-call.ts";
@@ -52,6 +53,32 @@ test("a preview sends nothing; its token sends the previewed request once", asyn
   expect(rows.map((row) => row.outcome)).toEqual(["previewed", "executed"]);
 });
 
+test("an order whose caller gave up waiting stays here; what has begun to leave goes as a whole", async () => {
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.1 } as const;
+  const bracket = { ...buy, type: "market", sl: 1990, tps: [2010, 2020, 2030] } as const;
+  /** How many orders leave when the caller gives up before that, or at the first one. */
+  async function sentBy(send: (guard: TradeGuard) => Promise<unknown>, givesUp: "before" | "meanwhile") {
+    const { guard, paper } = paperGuard();
+    const waiting = new AbortController();
+    if (givesUp === "before") waiting.abort();
+    paper.onAsk = (command) => {
+      if (command === "trade") waiting.abort();
+    };
+    await begin(callerNamed("mcp"), () => send(guard), { signal: waiting.signal }).catch((error) =>
+      expect(error.message).toContain("gave up waiting before it had left"),
+    );
+    return paper.sent.length;
+  }
+  const wholes: ((guard: TradeGuard) => Promise<unknown>)[] = [
+    (guard) => guard.bracket(bracket),
+    async (guard) => guard.confirm((await guard.previewGrid(grid)).confirm_token),
+  ];
+  for (const send of [...wholes, (guard: TradeGuard) => guard.quickOpen(buy)]) {
+    expect(await sentBy(send, "before")).toBe(0);
+  }
+  for (const send of wholes) expect(await sentBy(send, "meanwhile")).toBe(3);
+});
+
 test("who confirms an order again that was sent, or just is, is told to look before preparing another", async () => {
   const { guard, paper } = paperGuard();
   const { confirm_token: token } = await guard.previewOpen(buy);
@@ -67,6 +94,24 @@ test("who confirms an order again that was sent, or just is, is told to look bef
   const validated = await guard.previewOpen(buy);
   await guard.confirm(validated.confirm_token);
   await expect(guard.confirm(validated.confirm_token)).rejects.toMatchObject({ message: UNKNOWN });
+});
+
+test("a preview stands no longer than the order that it would send", async () => {
+  const { guard } = paperGuard({ confirm_ttl_seconds: 300 });
+  const stop = { symbol: "XAUUSD", side: "BUY", type: "stop", volume: 0.01, price: 2010 } as const;
+  const standsFor = async (expires_in_minutes?: number) =>
+    (await guard.previewOpen({ ...stop, expires_in_minutes })).expires_in_s;
+  expect([await standsFor(), await standsFor(60), await standsFor(2)]).toEqual([300, 300, 120]);
+  const grid = {
+    symbol: "XAUUSD",
+    side: "BUY",
+    kind: "stop",
+    orders: 2,
+    step: 1,
+    first_price: 2010,
+    volume: 0.01,
+  } as const;
+  expect((await guard.previewGrid({ ...grid, expires_in_minutes: 2 })).expires_in_s).toBe(120);
 });
 
 test("a token expires a moment after its time, and the refused attempt spends it", async () => {
@@ -298,6 +343,23 @@ describe("quick orders", () => {
     const placing = guard.confirm(confirm_token);
     await expect(guard.quickOpen(buy)).rejects.toThrow("spread is now 60 points; the limit is 50");
     expect((await placing).result.done).toBe(2);
+  });
+
+  test.each([
+    ["one after the other", false],
+    ["at once", true],
+  ])("sent %s stop where their spreads reach the day's limit", async (_, atOnce) => {
+    const { guard, paper } = paperGuard({ max_daily_loss_usd: 12 });
+    const { carryOut } = paper;
+    paper.carryOut = (request) => {
+      const reply = carryOut.call(paper, request);
+      paper.positions = paper.positions.map((position) => ({ ...position, profit: -5 }));
+      return reply;
+    };
+    const click = () => guard.quickOpen(buy).catch((error) => error);
+    if (atOnce) await Promise.all([1, 2, 3, 4, 5].map(click));
+    else for (let i = 0; i < 5; i++) await click();
+    expect(paper.positions).toHaveLength(3);
   });
 
   test("overlapping ones each go by their own check, and never take more entries than are free", async () => {

@@ -142,11 +142,12 @@ export class TradeGuard {
   }
 
   /** Keeps a checked request under a new token. */
-  store<F extends Figures>({ request, symbol, figures, leavesBy, held }: Prepared<F>): TradePreview<F> {
+  store<F extends Figures>({ figures, removedAfter, ...prepared }: Prepared<F>): TradePreview<F> {
+    const { request, symbol, entry, stopThen, leavesBy, held } = prepared;
     const stop = aiStopReason(this);
     if (stop) throw this.refusal(request, symbol, [stop]);
     this.previews.sweep(this.now());
-    const preview = { ...this.#confirmable(), request, symbol, leavesBy, held };
+    const preview = { ...this.#confirmable(removedAfter), request, symbol, entry, stopThen, leavesBy, held };
     const answer = this.#offer(preview, request, figures);
     this.previews.keep(preview);
     return answer;
@@ -158,17 +159,20 @@ export class TradeGuard {
     asked: Asked,
     figures: F,
     logged: object = figures,
+    removedAfter?: number,
   ): TradePreview<F> {
-    const bundle = { ...this.#confirmable(), ...parts };
+    const bundle = { ...this.#confirmable(removedAfter), ...parts };
     const answer = this.#offer(bundle, asked, figures, logged);
     this.previews.keep(bundle);
     return answer;
   }
 
-  #confirmable(): Omit<Confirmable, "symbol"> {
+  /** An order that the broker removes `removedAfter` so many minutes can't be sent any more by then. */
+  #confirmable(removedAfter = Number.POSITIVE_INFINITY): Omit<Confirmable, "symbol"> {
     const token = randomBytes(8).toString("hex");
-    const expiresAt = this.now() + this.limits.confirm_ttl_seconds * 1000;
-    return { token, by: theCall().by, expiresAt, account: this.opts.account(), era: this.era };
+    const standsFor = Math.min(this.limits.confirm_ttl_seconds, removedAfter * 60);
+    const expiresAt = this.now() + standsFor * 1000;
+    return { token, by: theCall().by, standsFor, expiresAt, account: this.opts.account(), era: this.era };
   }
 
   /**
@@ -176,7 +180,7 @@ export class TradeGuard {
    * from closing and protecting what is open.
    */
   #offer<F extends Figures>(
-    { token, symbol, account }: Confirmable,
+    { token, symbol, standsFor, account }: Confirmable,
     request: Asked | TradeRequest,
     figures: F,
     logged: object = figures,
@@ -192,7 +196,7 @@ export class TradeGuard {
       ...(label && { account_label: label }),
       ...figures,
       confirm_token: token,
-      expires_in_s: this.limits.confirm_ttl_seconds,
+      expires_in_s: standsFor,
       next: this.#next(),
     };
   }
@@ -243,8 +247,9 @@ export class TradeGuard {
     return false;
   }
 
-  expired(): Reason {
-    return because("preview_expired", { seconds: this.limits.confirm_ttl_seconds });
+  /** Why it can't be confirmed, once it has stood too long. */
+  expired({ standsFor, expiresAt }: Confirmable): Reason | undefined {
+    return this.now() > expiresAt ? because("preview_expired", { seconds: standsFor }) : undefined;
   }
 
   /** Checks again when the limits or the mode changed during the checks. */

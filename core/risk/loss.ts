@@ -94,3 +94,22 @@ export function dailyLossProblems(limits: RiskLimits, currency: string, day: Day
   if (again) return [because("day_loss_reached_now", reached)];
   return [because("day_loss_reached", { ...reached, closed: usd(day.realized), floating: usd(day.floating) })];
 }
+
+/** How many orders that each lose so much at once, in the account's currency, go out before the day's limit is reached. */
+export function ordersInDay({ max_daily_loss_usd: most }: RiskLimits, currency: string, day: DayResult, each: number) {
+  if (most === null) return Number.POSITIVE_INFINITY;
+  return Math.ceil((most * (unitsPerUsd(currency) ?? Number.NaN) + day.total) / each);
+}
+
+/** Told of an order that the day still has room for, though not for the loss at its stop. In the account's currency. */
+export function dayLossAtStop(
+  { max_daily_loss_usd: most }: RiskLimits,
+  currency: string,
+  { realized, floating }: Pick<DayResult, "realized" | "floating">,
+  lossAtStop: number,
+): Reason[] {
+  const units = unitsPerUsd(currency);
+  if (most === null || !units) return [];
+  const loss = (lossAtStop - realized - floating) / units;
+  return loss >= most - EPS ? [because("day_loss_at_stop", { limit: DAY_LOSS, loss: fixed(loss, 2), most })] : [];
+}

@@ -11,6 +11,8 @@ export interface Confirmable {
   token: string;
   /** Who prepared it. */
   by: Caller;
+  /** Seconds from the preview on. */
+  standsFor: number;
   expiresAt: number;
   account: string | undefined;
   /** The guard's era when the checks had passed. */
@@ -25,6 +27,10 @@ export interface Confirmable {
 
 export interface StoredPreview extends Confirmable {
   request: TradeRequest;
+  /** The price at which a market order would have been filled. */
+  entry?: number;
+  /** The stop loss that the user was shown as the one to be changed. */
+  stopThen?: number;
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
   held?: Held;

@@ -2,11 +2,12 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { lotProblems, minimumProblems, stepProblems } from "./checks.ts";
+import { lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
 import { mayManage } from "./ownership.ts";
 import { openRequest, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
+import { volumeProblems } from "./volume-problems.ts";
 
 /** How long the check of a quick order covers the next clicks. */
 export const QUICK_BURST_MS = 1500;
@@ -76,13 +77,14 @@ function goesOn(
   symbol: string,
   volume: number,
 ): boolean {
-  const { info, free, opens } = burst.check;
+  const { info, covers, opens } = burst.check;
   return (
     burst.account === account &&
     burst.symbol === symbol &&
     guard.now() - burst.at < QUICK_BURST_MS &&
-    guard.sent.count - opens < free &&
-    [...lotProblems(guard.limits, volume), ...minimumProblems(info, volume), ...stepProblems(info, volume)].length === 0
+    guard.sent.count - opens < covers &&
+    volume <= burst.check.volume &&
+    [...lotProblems(guard.limits, volume), ...volumeProblems(info, volume)].length === 0
   );
 }
 

@@ -2,16 +2,21 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { sum } from "../analysis/sum.ts";
-import type { AccountInfo, OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import type { AccountInfo, OpenRequest, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
+import { byAi } from "../call/call.ts";
 import { orderRiskProblems, positionRiskProblems } from "./change.ts";
 import { EPS, lotProblems, nettingProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
+import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import type { Held } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
+
+/** How many times the agreed loss is another trade. */
+const MOST_TIMES = 2;
 
 type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
 type CloseRequest = Extract<TradeRequest, { action: "close" }>;
@@ -53,6 +58,19 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
 }
 
 /**
+ * An AI's user has agreed to the loss that the preview showed, maybe minutes ago. When the price has run away from the
+ * stop, they are asked again; who presses the button in the slip sees for themselves.
+ */
+export async function recheckAgreed({ broker }: TradeGuard, { request, entry }: StoredPreview): Promise<Reason[]> {
+  if (!byAi() || request.action !== "open" || !request.sl || !entry) return [];
+  const { symbol, side, sl } = request;
+  const info = await broker.checked.getSymbolInfo(symbol);
+  const now = side === "BUY" ? info.ask : info.bid;
+  const times = fixed((now - sl) / (entry - sl), 1);
+  return times >= MOST_TIMES ? [because("loss_grown", { before: entry, now, times })] : [];
+}
+
+/**
  * A grid is one trade. If its first order opens at the market, all of it may lose more by now than its preview said, also
  * where no single order is above the limit.
  */
@@ -64,15 +82,22 @@ export async function recheckGrid({ limits, broker }: TradeGuard, orders: readon
   return movedPriceProblems(limits, orders, info, account);
 }
 
-/** Checks a change again: the entry may have changed since the preview, by another request or by the user in MT5. */
-export async function recheckChange(guard: TradeGuard, request: ChangeRequest): Promise<Reason[]> {
+/**
+ * Checks a change again: the entry may have changed since the preview, by another request, by the expert's trailing stop or
+ * by the user in MT5.
+ */
+export async function recheckChange(guard: TradeGuard, request: ChangeRequest, stopThen?: number): Promise<Reason[]> {
   const { limits, broker } = guard;
   const { ticket } = request;
-  if (limits.max_risk_per_trade_usd === null || (request.action === "modify" && request.sl === undefined)) return [];
+  if (limits.max_risk_per_trade_usd === null && stopThen === undefined) return [];
+  if (request.action === "modify" && request.sl === undefined) return [];
   await broker.prime({ ticket });
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
-    if (position) return positionRiskProblems(guard, position, request.sl);
+    if (position) {
+      const problems = await positionRiskProblems(guard, position, request.sl);
+      return problems.length > 0 ? problems : movedStopProblem(position, request.sl, stopThen);
+    }
     await assertGone(broker);
     return [because("position_gone", { ticket })];
   }
@@ -99,6 +124,12 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   if (isPart) return [because("part_is_rest", { ticket, volume, held: held.volume, left })];
   request.volume = left;
   return [];
+}
+
+/** A stop that has moved towards the price since the preview isn't put back by a yes that was meant for the older one. */
+function movedStopProblem({ type, sl: now }: Position, to = 0, then = now): Reason[] {
+  const isLooser = to > 0 && now > 0 && (type === "BUY" ? to < now - EPS : to > now + EPS);
+  return isLooser && Math.abs(now - then) > EPS ? [because("stop_moved_since", { now, to })] : [];
 }
 
 /** The loss at the stops of the orders that are one trade. Those at the market would open at the price of this moment. */

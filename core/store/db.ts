@@ -177,6 +177,20 @@ export function tx<T>(db: Db, fn: () => T): T {
   }
 }
 
+/**
+ * What `write` stores is on disk before anybody acts on it. A cut of power takes with it what was written in the last
+ * half minute otherwise: the note of an order that has left, say, which would then be sent once more.
+ */
+export function durably<T>(write: () => T): T {
+  const handles = [...entries.values()].map(({ handle }) => handle);
+  for (const handle of handles) handle.pragma("synchronous = FULL");
+  try {
+    return write();
+  } finally {
+    for (const handle of handles) handle.pragma("synchronous = NORMAL");
+  }
+}
+
 export function hasColumn(db: Db, table: string, column: string): boolean {
   return (db.pragma(`table_info(${table})`) as { name: string }[]).some(({ name }) => name === column);
 }

@@ -6,10 +6,12 @@ import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
+import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { byAi, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
 import { shortText } from "./symbol-text.ts";
+import { readByAi } from "./tables.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
 
 /** What the input means is told once, by the server's instructions. */
@@ -20,9 +22,9 @@ type Args = Record<string, unknown>;
 
 /**
  * A client that names no account means the one on which it last worked. If its user has made another one active since,
- * its orders, and what may lead to one, are refused until it names an account: several that it sent together were all
- * meant for the one before. If the program has, they are refused until the user accepts that. Within a scheduled task of
- * another account even reads are refused: "no position there" would be taken for the truth.
+ * its order, or what may lead to one, is refused until it names an account: a model that is refused often just says the
+ * same again. If the program has made it active, the user must accept that too. Within a scheduled task of another
+ * account even reads are refused: "no position there" would be taken for the truth.
  */
 function checkUnnamed(thread: Thread, active: TradingAccount, mayTrade: boolean, rt: Runtime): void {
   const { book, chosen } = rt;
@@ -45,6 +47,18 @@ export function inputOf({ input, accounts }: AnyTool): z.ZodObject {
   const account = accounts === "all" ? ACCOUNT_PARAM_ALL : ACCOUNT_PARAM;
   // A field that no tool knows is refused, not dropped: an order with "stop_loss" for "sl" would go without a stop.
   return z.strictObject(accounts === "none" ? { ...input } : { ...input, account });
+}
+
+/**
+ * In what an AI reads the figures of an account: cents look like dollars, and the broker's times end in Z like those in
+ * UTC. The currency is known a moment after the account's first connection.
+ */
+function unitsOf(account: string, { book, bridge }: Runtime) {
+  const clock = bridge.brokerTime(account);
+  return {
+    currency: book.get(account)?.last?.currency,
+    ...(clock !== null && { server_utc_offset_hours: serverUtcOffsetHours(clock) }),
+  };
 }
 
 /** A tool as its callers get it: it passes the gate, and runs in the context of the account that it is about. */
@@ -73,7 +87,8 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     await admit(tool, account.key, args, rt);
     try {
       const answer = await onAccount(account, () => tool.run(args, rt, call));
-      return namesAccount && isRecord(answer) ? { account: account.key, ...answer } : answer;
+      if (!namesAccount || !isRecord(answer)) return answer;
+      return { account: account.key, ...(readByAi() && unitsOf(account.key, rt)), ...answer };
     } catch (error) {
       const isSafe = tool.does === "reads" || tool.does === "previews";
       if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;

@@ -8,18 +8,21 @@ import {
   alertPatch,
 } from "../../shared/app-alerts.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { Refusal, refuse, unfit } from "../../shared/refusals/refusals.ts";
+import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { problemOf } from "../../shared/result.ts";
 import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { distanceProblems, levelProblems } from "../risk/distances.ts";
+import { byAi } from "../call/call.ts";
+import { refuseStray } from "../risk/distances.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
 import { type AccountRow, defineTool } from "./tool.ts";
 
 const DAY_S = 86_400;
+/** In percent. Brokers close positions long before. */
+const LEAST_MARGIN_LEVEL = 10;
 
 const alertId = z.union([z.int().positive(), z.string().min(1)]);
 const id = alertId.describe("A number is an EA alert, a text an app alert (list_alerts with scope all)");
@@ -37,6 +40,17 @@ const ALREADY_TRUE: Record<AlertKind, (current: number, value: number) => boolea
 };
 
 const eaAlertView = (alert: EaAlert) => ({ ...alert, changed: isoFromUnix(alert.changed) });
+
+/** The expert keeps a kind and a threshold: with "every" its user would count on an alert that has fired once for all. */
+function refuseAppOptions({ trigger, expiry, ...options }: Partial<AlertPatch> & { and?: unknown }): void {
+  const given = { ...options, trigger: trigger !== "once" && trigger, expiry: expiry !== "none" && expiry };
+  const names = ["and", "trigger", "expiry", "expiry_date", "name", "message"] as const;
+  const ignored = names.filter((name) => given[name]);
+  if (ignored.length === 0) return;
+  throw unfit(
+    `an EA alert fires once, stays until then and has no text of its own; an app alert (condition) takes ${ignored.join(", ")}`,
+  );
+}
 
 async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: string | undefined) {
   const { broker } = rt.account();
@@ -71,8 +85,8 @@ async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: Ale
 function checkValues(info: SymbolInfo, { op, indicator, ...values }: Watched): void {
   // A study's values are in units of its own.
   if (indicator) return;
-  const problems = (op.startsWith("move_") ? distanceProblems : levelProblems)(info, values);
-  if (problems.length > 0) throw new Refusal(problems);
+  if (op.startsWith("move_")) refuseStray(info, {}, values);
+  else refuseStray(info, values);
 }
 
 interface Watched {
@@ -148,12 +162,19 @@ export const alertTools = [
         for (const { op, indicator, value, value2 } of [condition, ...(options.and ?? [])]) {
           checkValues(info, { op, indicator, value, value2 });
         }
-        const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
+        const expiry = options.expiry_date ? ("date" as const) : ("none" as const);
+        const usual = { timeframe: "H1", trigger: "once", expiry, name: "", message: "" } as const;
         const draft = { ...condition, symbol, account: key, digits, ...usual, ...options };
         return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
       }
       if (!kind || value === undefined) {
         throw unfit("give kind and value (an EA alert), or condition (an app alert)");
+      }
+      refuseAppOptions(options);
+      if (byAi() && kind === "margin_level_below" && value < LEAST_MARGIN_LEVEL) {
+        throw unfit(
+          `margin_level_below takes percent: a margin level of ${value} is never reached, and 150 means 150%`,
+        );
       }
       if (kind !== "price_above" && kind !== "price_below") return setEaAlert(rt, kind, value, undefined);
       if (!asked) throw unfit("symbol is required for a price alert");
@@ -191,7 +212,10 @@ export const alertTools = [
     input: { id, ...alertPatch.shape },
     async run({ id: given, ...patch }, rt) {
       const id = readId(given);
-      if (typeof id === "number") return replaceEaAlert(rt, id, patch.value);
+      if (typeof id === "number") {
+        if (patch.value !== undefined) refuseAppOptions(patch);
+        return replaceEaAlert(rt, id, patch.value);
+      }
       if (Object.values(patch).every((field) => field === undefined)) {
         throw unfit("nothing to change: give value, trigger, expiry, name or message");
       }

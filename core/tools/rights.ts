@@ -19,6 +19,9 @@ export const SENDING_TOOLS = namesOf(({ does }) => does === "sends");
 /** The tools whose answer the user can send from a slip. */
 export const PREVIEW_TOOLS = namesOf(({ does }) => does === "previews");
 
+/** Those by which an AI may come to send an order in another way, such as by a click. */
+export const LEADING_TOOLS = namesOf(({ leadsToOrders }) => leadsToOrders);
+
 /** Those of both that make no new order. */
 export const CLOSING_TOOLS = namesOf((tool) => "opensRisk" in tool && !tool.opensRisk);
 

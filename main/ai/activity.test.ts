@@ -101,6 +101,15 @@ describe("how a job ends", () => {
       { state: "failed", result: "Tidak ada order yang terkirim", reason: "Not allowed: too much" },
     ],
     [
+      "with an order for the slip",
+      [
+        ["preview_order", { ok: false, text: "SL too close" }],
+        ["preview_order", sent({ confirm_token: "a" })],
+        ["confirm_trade", { ok: false, text: "confirmed before", spent: true }],
+      ],
+      { state: "done", result: "Selesai menyiapkan order" },
+    ],
+    [
       "with orders that the broker turned down one and all",
       [["confirm_trade", sent({ mode: "LIVE", executed: false, legs: [{}], warning: "not every leg was sent" })]],
       { state: "failed", reason: "not every leg was sent" },

@@ -1,3 +1,4 @@
+import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { AiPhase, AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Note } from "../../shim/endpoint.ts";
@@ -143,8 +144,10 @@ function ending(run: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
   if (orders.some((step) => step.sent)) {
     return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };
   }
-  const refused = orders.findLast((step) => !step.ok && !step.spent);
-  if (refused) return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: refused.more };
+  const last = orders.findLast(({ ok, spent, tool }) => !spent && (!ok || PREVIEW_TOOLS.has(tool)));
+  if (last && !last.ok) return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: last.more };
   if (waiting) return { state: "done", result: t("Berhenti: pertanyaan AI di Terminal tidak dijawab") };
+  // Its user may have sent it from the slip since.
+  if (last) return { state: "done", result: t("Selesai menyiapkan order") };
   return { state: "done", result: t(source.startsWith("team:") ? "Peran ini selesai." : "Selesai tanpa order") };
 }

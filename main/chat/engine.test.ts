@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { theCall } from "../../core/call/call.ts";
 import type { ChatSettingsView, ChatStreamEvent } from "../../shared/chat.ts";
 import type { IpcResult } from "../../shared/result.ts";
@@ -125,6 +125,26 @@ test("a question that needs two tools is answered, streamed, stored and priced",
   });
   expect(first.messages[0].content[0].text).toContain('akun aktif "7 di Zuvara-Demo", mata uang "USC"');
   expect(first.tools.map(({ name }: { name: string }) => name)).not.toContain("confirm_trade");
+});
+
+test("what was asked for before the computer slept isn't bought on waking", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const called: unknown[] = [];
+  const waking = start({
+    async call(name) {
+      called.push(name);
+      return { ok: true, data: {} };
+    },
+  });
+  const sleeping = () => {
+    vi.setSystemTime(Date.now() + 60_000);
+    return { tools: [use("ui_click", { ref: "e1" }), use("get_quotes")] };
+  };
+  model.script.push(sleeping, ({ body }) => ({ text: body.messages.at(-1).content[0].content }));
+  await waking.ask("Buy gold now");
+  expect(called).toEqual(["get_quotes"]);
+  expect(waking.text()).toContain("the computer has slept since the user asked for this");
 });
 
 test("a kill in the middle of a tool leaves a conversation that goes on", async () => {

@@ -4,12 +4,14 @@ import type { MessageStream } from "@anthropic-ai/sdk/lib/MessageStream";
 import type { Message, ToolResultBlockParam, ToolUseBlock, Usage } from "@anthropic-ai/sdk/resources/messages";
 import type { TradingAccount } from "../../core/accounts/trading-account.ts";
 import { begin } from "../../core/call/call.ts";
-import { CORE_TOOLS } from "../../core/tools/rights.ts";
+import { sleepCount } from "../../core/steady-clock.ts";
+import { CORE_TOOLS, LEADING_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { TradePreview } from "../../shared/orders.ts";
-import { toUser } from "../../shared/refusals/refusals.ts";
+import { refuse, toUser } from "../../shared/refusals/refusals.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
@@ -58,6 +60,7 @@ export class ChatTurn {
   #unpaid: { model: string; usage: Usage } | undefined;
   #said = "";
   readonly #stop = new AbortController();
+  readonly #sleeps = sleepCount();
 
   /** The key and the service stay the same until the answer is there. */
   constructor(hooks: TurnHooks, conv: number, key: string, provider: ProviderInUse | undefined) {
@@ -222,11 +225,7 @@ export class ChatTurn {
       this.#emit({ type: "tool", id, name, input, ...rest });
 
     step({ status: "running" });
-    const answer = await begin({ kind: "ai", client: "chat" }, () => this.#hooks.tools.call(name, input), {
-      account: this.#account,
-      signal: this.#stop.signal,
-      question: this.#question,
-    });
+    const answer = await this.#call(name, input);
     if (!answer.ok) {
       step({ status: "error", error: answer.why?.map(toUser).join(" ") ?? answer.error });
       return failure(use, answer.error);
@@ -237,6 +236,16 @@ export class ChatTurn {
       this.#emit({ type: "slip", tool: name, preview: answer.data });
     }
     return { type: "tool_result", tool_use_id: id, content: resultText(answer.data) };
+  }
+
+  async #call(name: string, input: Record<string, unknown>): Promise<IpcResult> {
+    // An order that the user asked for before a sleep of the computer would go out at the prices of after it.
+    if (LEADING_TOOLS.has(name) && sleepCount() !== this.#sleeps) return failed(refuse("slept_since_asked"));
+    return begin({ kind: "ai", client: "chat" }, () => this.#hooks.tools.call(name, input), {
+      account: this.#account,
+      signal: this.#stop.signal,
+      question: this.#question,
+    });
   }
 
   /** What the user has read of a reply that doesn't come to its end stays in the conversation. */

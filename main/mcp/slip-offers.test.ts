@@ -31,7 +31,7 @@ beforeEach(() => {
 
 test("a page that is loaded anew gets the offer with the time that is left", () => {
   now += 100_500;
-  expect(offers.waiting).toEqual({ tool: "preview_order", preview: { confirm_token: "a", expires_in_s: 199 } });
+  expect(offers.waiting).toEqual([{ tool: "preview_order", preview: { confirm_token: "a", expires_in_s: 199 } }]);
 });
 
 test.each([
@@ -40,13 +40,15 @@ test.each([
   ["its user put it away", () => offers.closed("a")],
 ])("nothing waits once %s", (_, end) => {
   end();
-  expect(offers.waiting).toBeNull();
+  expect(offers.waiting).toEqual([]);
 });
 
-test("an offer stays when the one before it is put away", () => {
+test("each offer stays until it is put away itself", () => {
   offers.show({ tool: "preview_order", preview: preview("b") });
+  const tokens = () => offers.waiting.map((offer) => offer.preview.confirm_token);
+  expect(tokens()).toEqual(["a", "b"]);
   offers.closed("a");
-  expect(offers.waiting).toMatchObject({ preview: { confirm_token: "b" } });
+  expect(tokens()).toEqual(["b"]);
 });
 
 test("the window is told what an AI's own confirmation of the offer came to, unless it still waits", () => {

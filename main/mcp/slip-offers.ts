@@ -10,34 +10,38 @@ interface SlipOffersHooks {
 }
 
 /**
- * The order that an AI client prepared last, until its user answers it in the window's slip. The page with the slip may be
- * loaded anew meanwhile, and the AI may confirm the order itself: the slip must never ask about an order that has gone.
+ * The orders that AI clients prepared, each until the window puts its slip away. The page with the slips may be loaded
+ * anew meanwhile, and an AI may confirm an order itself: a slip must never ask about an order that has gone.
  */
 export class SlipOffers {
   readonly #hooks: SlipOffersHooks;
-  #last: { offer: SlipOffer; until: number } | undefined;
+  #offers: { offer: SlipOffer; until: number }[] = [];
 
   constructor(hooks: SlipOffersHooks) {
     this.#hooks = hooks;
   }
 
   show(offer: SlipOffer): void {
-    this.#last = { offer, until: this.#hooks.now() + offer.preview.expires_in_s * 1000 };
+    this.#offers = [...this.#open(), { offer, until: this.#hooks.now() + offer.preview.expires_in_s * 1000 }];
     this.#hooks.push("onSlip", offer);
   }
 
-  /** For a page that has just been loaded. */
-  get waiting(): SlipOffer | null {
-    if (!this.#last) return null;
-    const { offer, until } = this.#last;
-    const left = Math.floor((until - this.#hooks.now()) / 1000);
-    if (left <= 0 || !this.#hooks.isOpen(offer.preview.confirm_token)) return null;
-    return { ...offer, preview: { ...offer.preview, expires_in_s: left } };
+  /** For a page that has just been loaded; the oldest first. */
+  get waiting(): SlipOffer[] {
+    return this.#open().map(({ offer, until }) => {
+      const expires_in_s = Math.floor((until - this.#hooks.now()) / 1000);
+      return { ...offer, preview: { ...offer.preview, expires_in_s } };
+    });
   }
 
-  /** The user has put the slip away. */
+  #open() {
+    const soon = this.#hooks.now() + 1000;
+    return this.#offers.filter(({ offer, until }) => until >= soon && this.#hooks.isOpen(offer.preview.confirm_token));
+  }
+
+  /** The user has put the slip away, or the AI's next question took its place. */
   closed(token: unknown): void {
-    if (this.#last?.offer.preview.confirm_token === token) this.#last = undefined;
+    this.#offers = this.#offers.filter(({ offer }) => offer.preview.confirm_token !== token);
   }
 
   /** Told of every finished call of an AI client. */

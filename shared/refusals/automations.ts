@@ -33,6 +33,12 @@ export const AUTOMATION_REASONS = {
         : `The EA did not take this conditional order, so nothing was set. ${why.map(say).join(" ")}`,
   }),
 
+  conditional_cancel_unanswered: wording({
+    ai: "MT5 did not answer. The conditional order counts as cancelled and is removed from the EA as soon as MT5 answers again, but it may be sent until then: check list_automations and get_positions / get_pending_orders",
+    id: "MT5 tidak menjawab. Order bersyarat ini dihapus dari EA begitu MT5 menjawab lagi, tetapi MUNGKIN terkirim sebelum itu: periksa posisi dan order pending.",
+    en: "MT5 did not answer. This conditional order is removed from the EA as soon as MT5 answers again, but it MAY be sent until then: check the positions and pending orders.",
+  }),
+
   // Found out later
   conditional_absent: wording({
     ai: "MT5 did not answer, and the order is not there: it was not sent",

@@ -18,6 +18,16 @@ export const CONFIRMING_REASONS = {
     id: "Preview kedaluwarsa (berlaku {seconds} detik). Buat preview baru.",
     en: "The preview has expired (it holds for {seconds} seconds). Make a new one.",
   }),
+  preview_overtaken: wording({
+    ai: "the price or the position has changed since the preview; look at them, then run the preview again",
+    id: "Harga atau posisinya sudah berubah sejak preview dibuat. Buat preview baru.",
+    en: "The price or the position has changed since the preview. Make a new one.",
+  }),
+  loss_grown: wording<{ before: number; now: number; times: number }>({
+    ai: "the price moved from {before} to {now} since the preview, so the loss at the stop would be {times} times what it showed; run the preview again and show it to the user",
+    id: "Harga bergerak dari {before} ke {now} sejak preview dibuat, jadi rugi di stop menjadi {times} kali lipat. Buat preview baru.",
+    en: "The price has moved from {before} to {now} since the preview, so the loss at the stop would be {times} times as much. Make a new one.",
+  }),
   limits_changed: wording({
     ai: "the limits or the mode changed during the preview; run the preview again",
     id: "Batas risiko atau mode berganti saat preview dibuat. Buat preview baru.",
@@ -41,6 +51,16 @@ export const CONFIRMING_REASONS = {
     ai: "the computer slept while this order was under way, so it was not sent; run the preview again if it is still wanted",
     id: "Komputer tidur saat order ini diproses, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",
     en: "The computer slept while this order was under way, so it was not sent. Make it again if you still want it.",
+  }),
+  slept_since_asked: wording({
+    ai: "the computer has slept since the user asked for this, so it was not done. Tell them, and do it only when they ask again.",
+    id: "Komputer tidur setelah Anda memintanya, jadi ini tidak dilakukan. Minta lagi kalau masih diinginkan.",
+    en: "The computer slept after you asked for this, so it was not done. Ask again if you still want it.",
+  }),
+  caller_gone: wording({
+    ai: "whoever asked for this order gave up waiting before it had left, so it was not sent",
+    id: "Order tidak dikirim: yang memintanya sudah berhenti menunggu.",
+    en: "No order was sent: whoever asked for it had stopped waiting.",
   }),
   click_too_old: wording({
     ai: "the order waited longer than within_seconds, so it was not sent",

@@ -47,6 +47,11 @@ export const FIGURE_REASONS = {
     id: "Risiko terlalu kecil untuk stop ini: lot terkecil {least} pun rugi {loss} USD.",
     en: "The risk is too small for this stop: even the smallest lot, {least}, loses {loss} USD.",
   }),
+  stop_price_unused: wording<{ given: number; stop: number }>({
+    ai: "Sized for a stop at {stop}, by sl_distance. With the stop at {given} this lot loses another amount.",
+    id: "Dihitung untuk stop di {stop}, bukan di {given}.",
+    en: "Worked out for a stop at {stop}, not at {given}.",
+  }),
   risk_cut_to_limit: wording<{ asked: number; most: number }>({
     ai: "Sized for {most} USD, not {asked}: that is the limit of risk per order.",
     id: "Dihitung untuk risiko {most} USD, bukan {asked} USD: itu batas risiko per order.",

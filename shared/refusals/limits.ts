@@ -124,6 +124,11 @@ export const LIMIT_REASONS = {
     id: "Tanpa stop loss: rugi posisi ini tidak terbatas.",
     en: "No stop loss: the loss on this position is not limited.",
   }),
+  stop_beyond_equity: wording<{ loss: number; equity: number; currency: string }>({
+    ai: "the loss at the stop ({loss} {currency}) is more than the whole equity ({equity} {currency}): the broker would close the position before. Check the volume",
+    id: "Rugi di stop ({loss} {currency}) melebihi seluruh ekuitas ({equity} {currency}): broker akan menutup posisi lebih dulu. Periksa lotnya.",
+    en: "The loss at the stop ({loss} {currency}) is more than the whole equity ({equity} {currency}): the broker would close the position before. Check the lot.",
+  }),
 
   // The day's loss
   day_loss_reached: wording<{
@@ -134,13 +139,18 @@ export const LIMIT_REASONS = {
     most: number;
   }>({
     ai: "the assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD",
-    id: "Hasil asisten hari ini −{loss} USD (tertutup {closed}, floating {floating}); batas rugi harian {most} USD. Order baru diblokir sampai tengah malam jam broker.",
-    en: "The assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD. New orders are blocked until midnight on the broker's clock.",
+    id: "Hasil asisten hari ini −{loss} USD (tertutup {closed}, floating {floating}); batas rugi harian {most} USD. Order baru menunggu sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
+    en: "The assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD. New orders wait until the loss is smaller or a new day begins on the broker's clock.",
   }),
   day_loss_reached_now: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number }>({
     ai: "the assistant is now {loss} USD down today; the daily limit is {most} USD",
-    id: "Hasil asisten hari ini sekarang −{loss} USD; batas rugi harian {most} USD. Order baru diblokir sampai tengah malam jam broker.",
-    en: "The assistant is now {loss} USD down today; the daily limit is {most} USD. New orders are blocked until midnight on the broker's clock.",
+    id: "Hasil asisten hari ini sekarang −{loss} USD; batas rugi harian {most} USD. Order baru menunggu sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
+    en: "The assistant is now {loss} USD down today; the daily limit is {most} USD. New orders wait until the loss is smaller or a new day begins on the broker's clock.",
+  }),
+  day_loss_at_stop: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number }>({
+    ai: "with the loss at the stop the assistant would be {loss} USD down today; the daily limit is {most} USD",
+    id: "Kalau stop loss kena, hasil asisten hari ini menjadi −{loss} USD; batas rugi harian {most} USD.",
+    en: "If the stop loss is hit, the assistant will be {loss} USD down today; the daily limit is {most} USD.",
   }),
   day_loss_not_in_usd: wording<{ limit: "max_daily_loss_usd"; currency: string }>({
     ai: "max_daily_loss_usd is set but {currency} cannot be converted to USD",

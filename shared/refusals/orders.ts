@@ -35,6 +35,11 @@ export const ORDER_REASONS = {
     id: "Lot {volume} di bawah minimum simbol ini ({least}).",
     en: "{volume} lot is below this symbol's minimum ({least}).",
   }),
+  volume_above_maximum: wording<{ volume: number; most: number }>({
+    ai: "volume {volume} is above the symbol maximum {most}",
+    id: "Lot {volume} di atas maksimum simbol ini ({most}).",
+    en: "{volume} lot is above this symbol's maximum ({most}).",
+  }),
   volume_off_step: wording<{ step: number }>({
     ai: "volume must be a multiple of {step}",
     id: "Lot harus kelipatan {step}.",
@@ -161,6 +166,11 @@ export const ORDER_REASONS = {
     id: "Jarak pemicu dan kunci break-even terlalu rapat; jarak stop minimum broker {least}.",
     en: "The break-even's trigger and locked distances are too close together; the broker's minimum stop distance is {least}.",
   }),
+  beyond_target: wording<{ field: string; given: number; away: number }>({
+    ai: "{field} {given} would never set in: the take profit is {away} away and closes the position before. Distances are in price",
+    id: "Jarak {given} tidak akan tercapai: take profit berjarak {away} dan menutup posisi lebih dulu.",
+    en: "A distance of {given} is never reached: the take profit is {away} away and closes the position before.",
+  }),
   trail_too_close: wording<{ least: number }>({
     ai: "trail is closer than the broker minimum stop distance ({least})",
     id: "Jarak trailing terlalu dekat; jarak stop minimum broker {least}.",
@@ -179,12 +189,17 @@ export const ORDER_REASONS = {
     en: "Position #{ticket} held {held} lot and has {left} left now. Closing {volume} lot would leave nothing of it, so nothing was sent. To close the rest, use the position's close button.",
   }),
   position_gone: wording<{ ticket: number }>({
-    ai: "position {ticket} not found",
+    ai: "position {ticket} not found on this account: it may be closed (get_trade_history), a pending order, or on another account",
     id: "Posisi #{ticket} tidak ditemukan (mungkin sudah tertutup).",
     en: "Position #{ticket} was not found (it may be closed already).",
   }),
+  stop_moved_since: wording<{ now: number; to: number }>({
+    ai: "the stop loss has moved to {now} since the preview; {to} would loosen it again, so nothing was sent. Preview it anew if the user still wants it",
+    id: "Stop loss posisi ini sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
+    en: "This position's stop loss has moved to {now} since the preview was made, and {to} would loosen it again. Nothing was sent; change it again if you still want that.",
+  }),
   order_gone: wording<{ ticket: number }>({
-    ai: "pending order {ticket} not found",
+    ai: "pending order {ticket} not found on this account: it may be filled (get_positions), cancelled, or on another account",
     id: "Order pending #{ticket} tidak ditemukan (mungkin sudah terpicu atau dibatalkan).",
     en: "Pending order #{ticket} was not found (it may have been triggered or cancelled).",
   }),

@@ -112,7 +112,7 @@ export const PERMISSION_REASONS = {
     en: "AI orders are held while ZUV is locked. No order was sent; make a new preview if you still want this order.",
   }),
   waits_in_slip: wording({
-    ai: "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. The slip for this preview is already open there: tell the user it is waiting.",
+    ai: "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Its slip is open there or comes next, unless the user has answered it or a later preview of the same kind (side, type and symbol) took its place: tell the user that it waits, and prepare the next one of that kind once this one is answered.",
     id: "Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
     en: "The order is prepared; sending it waits for your click in the slip (setting: Orders from the AI in the Terminal).",
   }),

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { setLang, t } from "../../shared/i18n/t.ts";
 import { until } from "../harness.ts";
 import { indonesianOn } from "../leak-scan.ts";
-import { ask, auditOf, joinAi, openRoad, prepare, slipOf } from "./road.ts";
+import { ask, auditOf, joinAi, ORDER, openRoad, prepare, slipOf } from "./road.ts";
 
 /** From now on the page keeps its desktop notices instead of showing them. */
 const keepNotices = (page: Page) =>
@@ -104,10 +104,24 @@ test("a press meant for one order never sends the one that took its place", asyn
   await page.evaluate(WATCH_SLIPS);
   await prepare(ai);
   await slipOf(page).getByText("BUY MARKET").waitFor();
-  await prepare(ai, { symbol: "XAUUSD", side: "SELL", volume: 0.01 });
-  await slipOf(page).getByText("SELL MARKET").waitFor();
+  await prepare(ai, { ...ORDER, sl: 2345 });
+  await slipOf(page).getByText("2,345.00").waitFor();
   expect(await page.evaluate("ready")).toEqual([false, false]);
   await until("the button", () => slipOf(page).locator(".slip-send").isEnabled());
+});
+
+test("a press that was meant for what lies under an AI's slip is no answer; the orders of both sides are asked about", async () => {
+  const { dataDir, page } = await openRoad();
+  const ai = await joinAi(dataDir);
+  const press = () => page.mouse.click(5, 300);
+  const { confirm_token } = await prepare(ai);
+  await slipOf(page).getByText("BUY MARKET").waitFor();
+  await press();
+  await prepare(ai, { symbol: "XAUUSD", side: "SELL", volume: 0.01 });
+  await slipOf(page).locator(".slip-send:enabled").waitFor();
+  await press();
+  await slipOf(page).getByText("SELL MARKET").waitFor();
+  await expect(ask(ai, "confirm_trade", { confirm_token })).rejects.toThrow("declined");
 });
 
 test("the slip warns of a release that is about to move its symbol", async () => {

@@ -3,6 +3,7 @@ import { setLang } from "../../shared/i18n/t.ts";
 import {
   type Conditional,
   conditionalDetails,
+  conditionalOrderText,
   conditionalReceipt,
   conditionalStatus,
   type Plan,
@@ -22,6 +23,15 @@ test.each<[string, Conditional["fate"], string]>([
   ["cancelled", undefined, "Dibatalkan"],
 ])("a conditional order that is %s with the fate %s reads %s", (status, fate, text) => {
   expect(conditionalStatus({ status, fate }).text).toBe(text);
+});
+
+test.each([
+  [{ type: "market" }, "SELL 0,01 XAUUSD bila harga di bawah 4800"],
+  [{ type: "stop", price: 4795 }, "SELL STOP 0,01 XAUUSD @ 4795 bila harga di bawah 4800"],
+])("a conditional order of %j reads: %s", (kind, text) => {
+  const order = { side: "SELL", volume: 0.01, ...kind };
+  const condition = { type: "price_below", level: 4800 };
+  expect(conditionalOrderText({ symbol: "XAUUSD", order, condition } as Conditional)).toBe(text);
 });
 
 test("an order whose time is over reads as over in English, too", () => {

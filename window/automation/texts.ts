@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { conditionText } from "../../shared/condition-text.ts";
+import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
@@ -35,8 +35,8 @@ const CONDITIONAL_WORDS: Words = {
 export const conditionalStatus = ({ status, fate }: Pick<Conditional, "status" | "fate">): Status =>
   fate === "unknown" ? { tone: "unsure", text: t("Belum pasti: periksa di MT5") } : statusOf(CONDITIONAL_WORDS, status);
 
-export const conditionalOrderText = ({ symbol, order: { side, volume }, condition }: Conditional): string =>
-  conditionText(`${side} ${number(volume)} ${symbol}`, condition);
+export const conditionalOrderText = ({ symbol, order, condition }: Conditional): string =>
+  conditionText(conditionedOrder(order, symbol), condition);
 
 export function conditionalDetails({ order: { sl, tp }, status, runs_in, error, why }: Conditional): string {
   const keeper = runs_in === "mt5" ? t("dijaga EA di MT5") : t("dijaga ZUV");

@@ -9,6 +9,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { WhileConnected } from "../connection/wait.tsx";
+import { useFigures } from "../news/news.ts";
 import {
   CALENDAR_CURRENCIES,
   CALENDAR_PERIODS,
@@ -37,7 +38,7 @@ export function CalendarScreen() {
   const { hours_back, hours_ahead } = CALENDAR_PERIODS[period];
   const asked = currencies.length > 0 ? currencies : CALENDAR_CURRENCIES;
   const args = { currencies: asked, hours_back, hours_ahead, min_importance: impact, limit: 2000 };
-  const { data, error, stale } = useTool("get_economic_calendar", args, 5 * MINUTE, connected);
+  const { data, error, stale } = useFigures(useTool("get_economic_calendar", args, 5 * MINUTE, connected));
 
   const offset = useServerOffset(data);
   const zone = offset === null ? "server" : chosenZone;

@@ -1,4 +1,4 @@
-import { type Context, createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
+import { type Context, createContext, type ReactNode, useContext, useMemo, useState } from "react";
 import type { Candle } from "../../core/studies/records.ts";
 import { useApp } from "../base/app-context.ts";
 import { parseTimeframe, type TimeframeInfo } from "../base/chart/timeframes.ts";
@@ -8,7 +8,9 @@ import { decimalsOf } from "../base/format.ts";
 import { NO_QUOTE_FEED, QuoteFeed, type SymbolFacts } from "../candles/quote-feed.ts";
 import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles.ts";
 import { worthNow } from "../closing/position-rules.ts";
-import { suffixOf, withoutSuffix } from "../symbols/base-name.ts";
+import { suffixOf } from "../symbols/base-name.ts";
+import { namedAsIn } from "../symbols/rows.ts";
+import { useSymbolList } from "../symbols/use-symbols.ts";
 import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
 
 /** What the screen shows, without bid, ask, positions and candles: a tick draws only the parts that show those. */
@@ -17,7 +19,7 @@ export interface Market {
   symbol: string;
   /** With the broker's suffix; none until the broker has answered for this symbol. */
   brokerSymbol: string | undefined;
-  /** Any name without the broker's suffix. */
+  /** Any name as the symbol picker shows it: without the broker's suffix, unless another symbol has that name. */
   baseName(name: string): string;
   plan: TimeframeInfo;
   /** None unless the quote is fresh: these are never the facts of the symbol before. */
@@ -106,9 +108,11 @@ export function MarketProvider({ children }: { children: ReactNode }) {
   const { tickHint } = quote;
 
   // The suffix is the broker's, so it holds while the next symbol is on its way.
-  const [suffix, setSuffix] = useState("");
-  if (brokerSymbol && suffixOf(symbol, brokerSymbol) !== suffix) setSuffix(suffixOf(symbol, brokerSymbol));
-  const baseName = useCallback((name: string) => withoutSuffix(name, suffix), [suffix]);
+  const [own, setOwn] = useState("");
+  if (brokerSymbol && suffixOf(symbol, brokerSymbol) !== own) setOwn(suffixOf(symbol, brokerSymbol));
+  // The chart's symbol may have none where the account's others have one.
+  const { rows, suffix } = useSymbolList();
+  const baseName = useMemo(() => namedAsIn(rows, suffix || own), [rows, suffix, own]);
 
   const market = useMemo(
     () => ({

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type CalendarEvent, highImpactSoon, relativeMinutesText } from "./news.ts";
+import { awaitsFigure, type CalendarEvent, highImpactSoon, relativeMinutesText } from "./news.ts";
 
 test("minutes to or from a release, in words", () => {
   expect([0, 45, 60, 135, -5, -180].map(relativeMinutesText)).toEqual([
@@ -18,4 +18,16 @@ test("news matters from an hour before now to three hours ahead, and only of hig
   const events = [at(-61), at(-60), at(10, "moderate"), at(180), at(181)];
   expect(highImpactSoon(events).map(({ id }) => id)).toEqual([-60, 180]);
   expect(highImpactSoon(undefined)).toEqual([]);
+});
+
+test.each([
+  [{}, true],
+  [{ minutes_from_now: 1 }, false],
+  [{ minutes_from_now: -11 }, false],
+  [{ actual: 250 }, false],
+  [{ forecast: null }, true],
+  [{ forecast: null, previous: null }, false],
+])("the figure of a release that is just out, but for %j, is waited for: %s", (more, awaited) => {
+  const out = { actual: null, forecast: 180, previous: 175, minutes_from_now: 0 };
+  expect(awaitsFigure({ ...out, ...more } as CalendarEvent)).toBe(awaited);
 });

@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useEffect, useMemo } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
 import { useNow } from "../base/clocks.ts";
@@ -10,11 +10,31 @@ export type NewsCalendar = ToolAnswer<"get_economic_calendar">;
 /** `time` is the broker's clock, written as if it were UTC; `minutes_from_now` is negative once it is out. */
 export type CalendarEvent = NewsCalendar["events"][number];
 
+/** Between two looks for the figure of a release that has just come out. */
+const FIGURE_MS = 10_000;
+
+/** Whether its figure may come any moment. A speech never has one. */
+export const awaitsFigure = ({ actual, forecast, previous, minutes_from_now: minutes }: CalendarEvent): boolean =>
+  actual === null && (forecast ?? previous) !== null && minutes <= 0 && minutes >= -10;
+
+/** Asks for a release's figure until it is there: the next reading of the calendar may be minutes away. */
+export function useFigures(query: ToolQuery<NewsCalendar>): ToolQuery<NewsCalendar> {
+  const counted = useCountedDown(query);
+  const { refresh } = query;
+  const awaited = counted.data?.events.some(awaitsFigure);
+  useEffect(() => {
+    if (!awaited) return;
+    const timer = setInterval(() => document.hidden || refresh(), FIGURE_MS);
+    return () => clearInterval(timer);
+  }, [awaited, refresh]);
+  return counted;
+}
+
 /** The releases of the next day that move a symbol, read again every five minutes. */
 export function useNewsCalendar(symbol: string): ToolQuery<NewsCalendar> {
   const { connected } = useApp();
   const args = { symbol, hours_ahead: 24, hours_back: 2, min_importance: "moderate", limit: 2000 } as const;
-  return useCountedDown(useTool("get_economic_calendar", args, 300_000, connected));
+  return useFigures(useTool("get_economic_calendar", args, 300_000, connected));
 }
 
 const arrivals = new WeakMap<NewsCalendar, number>();

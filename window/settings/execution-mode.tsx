@@ -1,19 +1,43 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import type { AccountView } from "../../shared/status.ts";
+import type { Armed } from "../account/armed.ts";
 import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SettingsSection } from "./section.tsx";
+import { type Unreached, UnreachedOrders } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
+
+const ARMED_MS = 5000;
+
+/** An expert that is away doesn't hear of the simulation: what it keeps, it still really sends. */
+export const outOfReach = (
+  armed: readonly Pick<Armed, "account" | "kept_by_mt5">[],
+  accounts: readonly Pick<AccountView, "key" | "online">[],
+): Unreached[] =>
+  armed
+    .filter(
+      ({ account, kept_by_mt5: kept }) => kept > 0 && !accounts.some(({ key, online }) => key === account && online),
+    )
+    .map(({ account, kept_by_mt5: orders }) => ({ account, orders }));
 
 /** Whether orders really go out. The way to real money takes two clicks, the way back one. */
 export function ExecutionMode() {
-  const { mode } = useApp();
+  const { mode, accounts } = useApp();
   const { view, save } = useSettings();
   const [asking, setAsking] = useState(false);
   const live = mode === "LIVE";
+  const armed = useTool("list_automations", { kind: "conditional" }, ARMED_MS, live).data?.armed ?? [];
+  const [leftArmed, setLeftArmed] = useState<readonly Armed[]>([]);
   const goLive = async () => {
-    if (await save({ dryRun: false })) setAsking(false);
+    if (!(await save({ dryRun: false }))) return;
+    setAsking(false);
+    setLeftArmed([]);
+  };
+  const simulate = async () => {
+    if (await save({ dryRun: true })) setLeftArmed(armed);
   };
   return (
     <SettingsSection
@@ -29,7 +53,8 @@ export function ExecutionMode() {
             )
           : t("Simulasi: setiap order hanya divalidasi broker, tidak ada yang dikirim. Cocok untuk latihan.")}
       </p>
-      {view && !view.dryRun && <Button onClick={() => void save({ dryRun: true })}>{t("Kembali ke simulasi")}</Button>}
+      {view && !view.dryRun && <Button onClick={() => void simulate()}>{t("Kembali ke simulasi")}</Button>}
+      <UnreachedOrders unreached={outOfReach(leftArmed, accounts)} />
       {view?.dryRun && !asking && <Button onClick={() => setAsking(true)}>{t("Aktifkan LIVE")}</Button>}
       {view?.dryRun && asking && (
         <div role="alert" className="settings-question">

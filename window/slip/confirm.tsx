@@ -6,19 +6,24 @@ import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
-import type { SlipPreview } from "./preview.ts";
+import { cancelsOrders, type SlipPreview } from "./preview.ts";
 import { hangs, type SlipPhase, secondsLeft } from "./session.ts";
 
 /** `account` is the name of the account when there are several to confuse. */
-export function confirmLabel({ mode, legs }: SlipPreview, account: string | undefined): string {
+export function confirmLabel(preview: SlipPreview, account: string | undefined): string {
+  const { mode, legs } = preview;
   const live = mode === "LIVE";
+  if (live && cancelsOrders(preview)) {
+    return account ? t("Ya, batalkan di {account}", { account }) : t("Ya, batalkan");
+  }
   if (account) return live ? t("Kirim ke {account}", { account }) : t("Validasi di {account}", { account });
   if (legs) return live ? t("Kirim {n} order", { n: legs.length }) : t("Validasi {n} order", { n: legs.length });
   return live ? t("Kirim order") : t("Validasi order");
 }
 
-function consequence({ mode }: SlipPreview, account: AccountView | undefined): string {
-  if (mode !== "LIVE") return t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.");
+function consequence(preview: SlipPreview, account: AccountView | undefined): string {
+  if (preview.mode !== "LIVE") return t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.");
+  if (cancelsOrders(preview)) return t("Menekan tombol di bawah membatalkan order di broker.");
   // On a demo account nothing warns of real money: users would learn to overlook the warning where it is true.
   return account && accountKind(account) === "demo"
     ? t("Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.")
@@ -81,6 +86,8 @@ export function SlipConfirm({ phase, account, label, userOnly, offered, onConfir
   const sending = phase.at === "confirming";
   const expired = !sending && left === 0;
   const late = hangs(phase, now);
+  // To a question that cancels an order, "Batal" would read as the yes.
+  const no = cancelsOrders(preview) ? t("Tidak") : t("Batal");
   return (
     <>
       <SlipCountdown left={left} total={preview.expires_in_s} expired={expired} over={sending} />
@@ -89,8 +96,8 @@ export function SlipConfirm({ phase, account, label, userOnly, offered, onConfir
       </p>
       {/* The next question may take this one's place: a double click answers only one. */}
       <div className="slip-answers" {...SINGLE_PRESS}>
-        <Button disabled={sending && !late} onClick={onCancel}>
-          {late ? t("Tutup") : t("Batal")}
+        <Button disabled={sending ? !late : offered && !armed} onClick={onCancel}>
+          {late ? t("Tutup") : no}
         </Button>
         <Button
           kind="main"

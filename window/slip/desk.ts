@@ -2,19 +2,29 @@ import type { ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
+import type { SlipPreview } from "./preview.ts";
 import { type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
+
+/** What an AI's preview is about: its order's line without the lots and counts, which may change when it asks again. */
+function subjectOf({ preview }: SlipRequest): string {
+  const { account = "", order = "" } = (preview ?? {}) as Partial<SlipPreview>;
+  return `${account} ${order.replace(/(?<!\((?:ticket|order) )\b\d+(\.\d+)?/g, "")}`;
+}
+
+const asksAgain = (request: SlipRequest, older: SlipRequest): boolean =>
+  older.from === request.from && subjectOf(older) === subjectOf(request);
 
 /**
  * Shows one slip at a time, the newest. One whose order is just being sent is not lost to the next: it waits behind it
  * and comes back with its outcome.
  *
- * What an AI asks by itself never takes the place of another's question, or of the user's own order: the press that was
- * meant for that one would send the AI's.
+ * What an AI asks by itself never takes the place of another question, or of the user's own order: the press that was
+ * meant for that one would send the AI's. Only when it asks the same again, with other levels, does the old one go.
  */
 export class SlipDesk {
   /** The last one that isn't away is shown. */
   #slips: readonly SlipSession[] = [];
-  /** The questions of AIs that came while another stood there, the latest of each AI; the oldest is next. */
+  /** The questions of AIs that came while another stood there; the oldest is next. */
   readonly #waiting: SlipSession[] = [];
   #around: SlipSurroundings | undefined;
   #lastId = 0;
@@ -33,11 +43,10 @@ export class SlipDesk {
     const before = this.shown();
     this.#lastId += 1;
     const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell);
-    const { from } = request;
-    if (from !== undefined) {
-      const older = this.#waiting.findIndex((other) => other.request.from === from);
+    if (request.from !== undefined) {
+      const older = this.#waiting.findIndex((other) => asksAgain(request, other.request));
       if (older >= 0) this.#waiting.splice(older, 1)[0].request.onClose?.();
-      if (before?.isUnderWay && before.request.from !== from) return void this.#waiting.push(slip);
+      if (before?.isUnderWay && !asksAgain(request, before.request)) return void this.#waiting.push(slip);
     }
     this.#slips = [...this.#slips, slip];
     if (before) this.close(before);

@@ -8,6 +8,7 @@ import { useAccount, useApp } from "../base/app-context.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipAccount } from "./account.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
@@ -33,7 +34,11 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   const preview = previewOf(phase);
   const units = useUnits(slip.account, account, slip.request.digits ?? slipDigits(preview));
   const close = () => desk.close(slip);
-  const decline = () => void desk.decline(slip);
+  // An AI's question may come under a hand that clicks at something else: that press must not be its no either.
+  const answers = useArmed("by itself", slip.request.from === undefined);
+  const decline = () => {
+    if (answers) void desk.decline(slip);
+  };
   const steps = preview ? bundleStepCount(preview) : 0;
 
   let foot: ReactNode;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { BundleProgress } from "../../shared/orders.ts";
-import { spokenSeconds } from "./confirm.tsx";
+import { confirmLabel, spokenSeconds } from "./confirm.tsx";
 import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";
@@ -22,6 +22,15 @@ test.each([
   ["LIVE", true, { closed: 3, skipped: 1 }, "Terkirim ke broker"],
 ] as const)("in %s (executed: %s) the reply %o is told as: %s", (mode, executed, result, title) => {
   expect(outcomeTitle({ mode, executed, result: { ...result } as object })).toBe(title);
+});
+
+test.each([
+  ["BUY STOP 0.01 XAUUSD", "LIVE", "Kirim order"],
+  ["CANCEL SELL_STOP 0.01 XAUUSD at 4810 (ticket 7)", "LIVE", "Ya, batalkan"],
+  ["CANCEL 12 pending order(s) on all symbols", "LIVE", "Ya, batalkan"],
+  ["CANCEL SELL_STOP 0.01 XAUUSD at 4810 (ticket 7)", "DRY_RUN", "Validasi order"],
+] as const)("the yes to %s in %s says: %s", (order, mode, label) => {
+  expect(confirmLabel({ order, mode } as SlipPreview, undefined)).toBe(label);
 });
 
 test.each([

@@ -17,3 +17,6 @@ export function bundleStepCount({ legs, grid_action, bulk_action, steps }: SlipP
   if (legs) return legs.length;
   return grid_action || bulk_action ? (steps?.length ?? 0) : 0;
 }
+
+/** Whether a yes cancels pending orders, one or many. */
+export const cancelsOrders = ({ order }: SlipPreview): boolean => order?.startsWith("CANCEL ") ?? false;

@@ -25,7 +25,7 @@ function useOffers(desk: SlipDesk): void {
       desk.open({ title, from: client, ...offer, onClose });
     };
     const stops = [windowApi.onSlip(show), windowApi.onSlipAnswered(desk.answered)];
-    void windowApi.slipWaiting().then((offer) => offer && show(offer));
+    void windowApi.slipWaiting().then((offers) => offers.forEach(show));
     return () => {
       for (const stop of stops) stop();
     };

@@ -302,6 +302,23 @@ test("what an AI asks waits behind the user's own order and behind another AI's 
   expect(slips.shown()).toBeUndefined();
 });
 
+test("an AI's order of another kind waits behind its earlier one; with other lots or levels it takes its place", () => {
+  const { desk: slips, open } = desk();
+  const ask = (confirm_token: string, order: string) =>
+    open({ from: "claude", preview: { ...preview, confirm_token, order } as typeof preview });
+  ask("up", "BUY STOP 0.01 XAUUSD");
+  ask("down", "SELL STOP 0.01 XAUUSD");
+  ask("up again", "BUY STOP 0.02 XAUUSD");
+  ask("first", "CANCEL SELL_STOP 0.01 XAUUSD at 4814 (ticket 11)");
+  ask("second", "CANCEL SELL_STOP 0.01 XAUUSD at 4814 (ticket 12)");
+  const shown: unknown[] = [];
+  for (let slip = slips.shown(); slip; slip = slips.shown()) {
+    shown.push(slip.request.preview?.confirm_token);
+    slips.close(slip);
+  }
+  expect(shown).toEqual(["up again", "down", "first", "second"]);
+});
+
 test("a question that ran out while it waited isn't asked", () => {
   const { desk: slips, open, clock } = desk();
   const first = open({ preview, from: "manager" });

@@ -1,6 +1,15 @@
 import { expect, test } from "vitest";
 import type { SymbolListItem } from "../../core/bridge/records.ts";
-import { brokerRows, marketRows, matching, otherSymbols, quickRows, suggestions, withRecent } from "./rows.ts";
+import {
+  brokerRows,
+  marketRows,
+  matching,
+  namedAsIn,
+  otherSymbols,
+  quickRows,
+  suggestions,
+  withRecent,
+} from "./rows.ts";
 
 const item = (symbol: string, more: Partial<SymbolListItem> = {}): SymbolListItem => ({
   symbol,
@@ -12,12 +21,15 @@ const item = (symbol: string, more: Partial<SymbolListItem> = {}): SymbolListIte
 });
 const bases = (rows: readonly { base: string }[]) => rows.map(({ base }) => base).join(" ");
 
-test("Market Watch shows each symbol once, without the account's suffix and under its market", () => {
+test("Market Watch shows its symbols without the account's suffix, unless another one has that name", () => {
   const rows = marketRows(
     [item("XAUUSDc", { path: "CFD\\Gold" }), item("EURUSDc"), item("XAUUSD"), item("US500")],
     "c",
   );
-  expect(rows.map(({ base, group }) => `${base} ${group}`)).toEqual(["EURUSD Forex", "US500 Forex", "XAUUSD Logam"]);
+  const shown = ["EURUSD Forex", "US500 Forex", "XAUUSD Forex", "XAUUSDc Logam"];
+  expect(rows.map(({ base, group }) => `${base} ${group}`)).toEqual(shown);
+  const named = ["XAUUSDc", "XAUUSD", "EURUSDc", "GBPUSDc"].map(namedAsIn(rows, "c"));
+  expect(named.join(" ")).toBe("XAUUSDc XAUUSD EURUSD GBPUSD");
   expect(bases(marketRows([item("EURUSD")], ""))).toBe("EURUSD");
 });
 

@@ -2,7 +2,7 @@ import type { SymbolListItem } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { withoutSuffix } from "./base-name.ts";
 
-/** A symbol as people read it: without the suffix that the account's broker adds. */
+/** A symbol as people read it: mostly without the suffix that the account's broker adds. */
 export interface SymbolRow {
   base: string;
   description: string;
@@ -36,14 +36,19 @@ const rowOf = ({ symbol, description, path }: SymbolListItem, suffix: string): S
 
 const byBase = (a: SymbolRow, b: SymbolRow) => a.base.localeCompare(b.base);
 
-/** What stands in Market Watch; of two symbols with one base the first counts. */
+/**
+ * What stands in Market Watch. A symbol whose short name is another one's own, as of a broker with EURUSD and EURUSD.r,
+ * keeps its suffix: by the short name the other one would be traded.
+ */
 export function marketRows(symbols: readonly SymbolListItem[], suffix: string): SymbolRow[] {
-  const rows = new Map<string, SymbolRow>();
-  for (const symbol of symbols) {
-    const row = rowOf(symbol, suffix);
-    if (!rows.has(row.base)) rows.set(row.base, row);
-  }
-  return [...rows.values()].sort(byBase);
+  const names = new Set(symbols.map(({ symbol }) => symbol));
+  return symbols.map((item) => rowOf(item, names.has(withoutSuffix(item.symbol, suffix)) ? "" : suffix)).sort(byBase);
+}
+
+/** Names any of the account's symbols as its Market Watch does. */
+export function namedAsIn(marketWatch: readonly SymbolRow[], suffix: string): (name: string) => string {
+  const shown = new Set(marketWatch.map(({ base }) => base));
+  return (name) => (shown.has(name) ? name : withoutSuffix(name, suffix));
 }
 
 /** What the broker offers beside Market Watch, in its order; the symbol that carries the account's suffix counts. */

@@ -7,8 +7,10 @@ import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
+import { going, theCall } from "../../call/call.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { AuditRecord, GridUnderWay } from "../../store/audit.ts";
+import { durably } from "../../store/db.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -148,7 +150,8 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   const row = bundleRow(bundle);
   if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: grid }, true);
   else if (isNoted) announce(guard, row, false);
-  const result = await sendSteps(guard, bundle);
+  // What has begun to leave goes as a whole, also when its caller gives up meanwhile.
+  const result = await going({ signal: undefined }, () => sendSteps(guard, bundle));
   if (isNoted) arrived(guard, bundle.token);
   return result;
 }
@@ -159,7 +162,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
  */
 export function announce(guard: TradeGuard, row: AuditRecord & { token: string }, opens: boolean): void {
   try {
-    guard.audit.outgoing({ ...row, account: row.account ?? guard.opts.accountKey });
+    durably(() => guard.audit.outgoing({ ...row, account: row.account ?? guard.opts.accountKey }));
   } catch (error) {
     if (opens) throw refuse("log_unwritten", { cause: errorText(error) });
   }
@@ -254,7 +257,8 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   const reason =
     bundle.declined ??
     aiStopReason(guard, bundle.kind === "grid") ??
-    (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
+    (bundle.kind === "grid" && theCall().signal?.aborted ? because("caller_gone") : undefined) ??
+    guard.expired(bundle);
   if (reason) throw rejected(guard, bundle, [reason]);
 }
 

@@ -97,6 +97,7 @@ describe("a grid is refused", () => {
       { side: "SELL", kind: "stop", first_price: 2001 },
       "the grid's first SELL STOP at 2001 must be below the bid 2000",
     ],
+    [{ volume: 0.016 }, "volume must be a multiple of 0.01"],
     [{ step: 1100 }, "the grid reaches a price of 0 or below; use fewer orders or a smaller distance"],
     [
       { sl_mode: "price", sl: 1998.5 },

@@ -4,6 +4,7 @@ import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { Side, SymbolInfo } from "../../bridge/records.ts";
 import { fixed, stepDecimals } from "../volume.ts";
+import { minimumProblems, stepProblems } from "../volume-problems.ts";
 
 /**
  * The arithmetic of grids: orders of one side at equal distances, made in one go. The window draws with it what the
@@ -133,10 +134,12 @@ function requestProblems(request: GridRequest): Reason[] {
   return checks.filter(([isFine]) => !isFine).map(([, problem]) => problem);
 }
 
-function legProblems(request: GridRequest, legs: GridLeg[], { bid, ask }: GridFacts): Reason[] {
-  const { side, kind, sl_mode: slMode, tp_mode: tpMode } = request;
+function legProblems(request: GridRequest, legs: GridLeg[], facts: GridFacts): Reason[] {
+  const { side, kind, volume, sl_mode: slMode, tp_mode: tpMode } = request;
+  const { bid, ask } = facts;
   const sign = directionOf(side);
-  const problems: Reason[] = [];
+  // Only lots that are worked out are rounded: half a lot that was asked for must not become a whole one.
+  const problems = [...minimumProblems(facts, volume), ...stepProblems(facts, volume)];
 
   if (!legs.every((leg) => leg.price > 0)) problems.push(because("grid_below_zero"));
   const waiting = legs.find((leg) => leg.type !== "market");

@@ -68,6 +68,12 @@ test("the whole grid counts as one trade, and no order of a refused one can be c
   expect(paper.sent).toEqual([]);
 });
 
+test("a grid is told once that its stops together would end the day", async () => {
+  const { guard } = paperGuard({ max_daily_loss_usd: 50 });
+  const { warnings } = await guard.previewGrid({ ...grid, sl_mode: "distance", sl: 10 });
+  expect(warnings).toEqual([expect.stringContaining("would be 50 USD down today; the daily limit is 50 USD")]);
+});
+
 test("a grid whose first order would open far from its previewed price is judged as one trade again", async () => {
   const { guard, paper, rows } = paperGuard({ max_risk_per_trade_usd: 60 });
   const { ask } = paper.gold;

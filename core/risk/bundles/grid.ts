@@ -8,6 +8,7 @@ import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { EPS, nettingProblems } from "../checks.ts";
 import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
+import { dayLossAtStop } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
@@ -56,9 +57,16 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
 
   const basket = request.tp_mode === "basket" ? request.basket_profit : undefined;
   const margin = sum(made.previews, ({ broker_check }) => (typeof broker_check === "object" ? broker_check.margin : 0));
-  // The warning about a missing stop is given once, for the whole grid.
-  const ofLegs = made.previews.flatMap(({ why = [] }) => why).filter((reason) => !isFor([reason], "no_stop_loss"));
+  // What is said of the stops is said once, for the whole grid.
+  const ofLegs = made.previews
+    .flatMap(({ why = [] }) => why)
+    .filter((reason) => !isFor([reason], "no_stop_loss") && !isFor([reason], "day_loss_at_stop"));
   const once = new Map(ofLegs.map((reason) => [toAi(reason), reason])).values();
+  const warnings = gridWarnings(request, totals.loss_if_all_sl);
+  const day = made.previews[0].assistant_result_today;
+  if (day && totals.loss_if_all_sl !== null) {
+    warnings.push(...dayLossAtStop(limits, account.currency, day, -totals.loss_if_all_sl));
+  }
   const figures = {
     order: `GRID ${request.side} ${request.kind.toUpperCase()} ${legs.length} orders ${symbol}`,
     grid_id,
@@ -80,7 +88,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     margin: fixed(margin, 2),
     currency: account.currency,
     entries_after: `${entries.count + legs.length} of ${limits.max_assistant_entries}`,
-    ...remarks("warnings", [...gridWarnings(request, totals.loss_if_all_sl), ...once]),
+    ...remarks("warnings", [...warnings, ...once]),
   };
   const bundle = {
     kind: "grid",
@@ -89,7 +97,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     grid_id,
     basket,
   } as const;
-  return guard.storeBundle(bundle, asked, figures, { ...figures, legs: made.legs.map((leg) => leg.preview.token) });
+  const logged = { ...figures, legs: made.legs.map((leg) => leg.preview.token) };
+  return guard.storeBundle(bundle, asked, figures, logged, request.expires_in_minutes);
 }
 
 const money = (value: number | null) => (value === null ? null : fixed(value, 2));

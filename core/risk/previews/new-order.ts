@@ -2,27 +2,26 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
-import type { OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import type { AccountInfo, OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
   EPS,
   lotProblems,
-  minimumProblems,
   nettingProblems,
   notAllowed,
   spreadProblems,
-  stepProblems,
   stopProblems,
   symbolAllowed,
 } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { type DayResult, dailyLossProblems, dayResult, riskProblems } from "../loss.ts";
+import { type DayResult, dailyLossProblems, dayLossAtStop, dayResult, ordersInDay, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
+import { volumeProblems } from "../volume-problems.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
 import { type BrokerCheck, brokerCheck, refuseUnmarked } from "./prepared.ts";
 
@@ -46,8 +45,10 @@ export const DEFAULT_COMMENT = "zuvara-test";
 /** What a full check of a quick order found; it also covers the orders that follow within a moment. */
 export interface QuickCheck {
   info: SymbolInfo;
-  /** Entries that were free. */
-  free: number;
+  /** The most lots of an order that it covers. */
+  volume: number;
+  /** How many orders it covers: the entries that were free, and no more than the day bears of their spreads. */
+  covers: number;
   /** How many orders the guard had sent when the check began. */
   opens: number;
 }
@@ -82,8 +83,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const when = await timing(guard, info, account.server_time);
   const problems = [
     ...(info.trade_allowed ? [] : [because("symbol_closed", { symbol })]),
-    ...minimumProblems(info, volume),
-    ...stepProblems(info, volume),
+    ...volumeProblems(info, volume),
     ...shapeProblems(order),
     ...elsewhereProblems(order, entry, info, limits.max_deviation_points),
     ...spreadProblems(limits, info),
@@ -91,6 +91,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(type === "stop_limit" ? limitPriceProblems(order) : []),
     ...levelProblems(info, { price: order.price, limit_price: order.limit_price, sl: order.sl, tp: order.tp }),
     ...(entry ? stopProblems(side, entry, order.sl, order.tp, info) : []),
+    ...(type === "market" ? insideSpreadProblems(order, info) : []),
     ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
     ...when.problems,
@@ -99,19 +100,32 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
 
   const request = openRequest(guard, order, symbol, account.server_time);
   if (quick) await refuseUnmarked(guard, request, symbol);
+  const ofOrder = orderFigures(order, entry, info);
+  const warnings = stopWarnings(ofOrder.loss_if_sl, account);
+  if (day && ofOrder.loss_if_sl !== null) {
+    warnings.push(...dayLossAtStop(limits, account.currency, day, -ofOrder.loss_if_sl));
+  }
   const broker_check: BrokerCheck = quick ? "skipped" : await brokerCheck(guard, request, symbol);
   const figures = {
     order: `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`,
     ...(type === "stop_limit" && { trigger_price: order.price }),
     ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
-    ...orderFigures(order, entry, info),
-    ...remarks("warnings", [...(order.sl ? [] : [because("no_stop_loss")]), ...when.warnings]),
+    ...ofOrder,
+    ...remarks("warnings", [...warnings, ...when.warnings]),
     entries_after: `${entries.count + 1} of ${most}`,
     broker_check,
   };
-  const check: QuickCheck = { info, free: most - entries.count, opens };
-  return { request, symbol, figures, check };
+  const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
+  const check: QuickCheck = { info, volume, covers: Math.min(most - entries.count, inDay), opens };
+  const atMarket = type === "market" && { entry };
+  return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...atMarket };
+}
+
+function stopWarnings(lossAtStop: number | null, { equity, currency }: AccountInfo): Reason[] {
+  if (lossAtStop === null) return [because("no_stop_loss")];
+  const loss = -lossAtStop;
+  return equity > 0 && loss > equity ? [because("stop_beyond_equity", { loss, equity, currency })] : [];
 }
 
 /** Without a daily limit the day's result is only shown, and a deal that can't be read stops nothing. */
@@ -125,7 +139,10 @@ async function dayOf(guard: TradeGuard, serverTime: number, positions: Position[
 }
 
 /** Where the order would enter. 0 for a pending order without its price, which is refused anyway. */
-function entryPrice(order: NewOrder, info: SymbolInfo): number {
+export function entryPrice(
+  order: Pick<NewOrder, "type" | "side" | "price" | "limit_price">,
+  info: Pick<SymbolInfo, "bid" | "ask">,
+): number {
   if (order.type === "market") return order.side === "BUY" ? info.ask : info.bid;
   return (order.type === "stop_limit" ? order.limit_price : order.price) ?? 0;
 }
@@ -142,6 +159,13 @@ function shapeProblems({ type, price, limit_price, expires_in_minutes }: NewOrde
 function elsewhereProblems({ type, price }: NewOrder, now: number, { point }: SymbolInfo, slippage: number): Reason[] {
   if (type !== "market" || !price || Math.abs(price - now) <= slippage * point + EPS) return [];
   return [because("market_order_elsewhere", { price, now })];
+}
+
+/** A stop between bid and ask would close the order as it opens; brokers call it an invalid one. */
+function insideSpreadProblems({ side, sl }: NewOrder, { bid, ask }: SymbolInfo): Reason[] {
+  if (!sl || sl < bid || sl > ask) return [];
+  if (side === "BUY") return sl < ask ? [because("level_above_price", { level: "SL", at: sl, price: bid, side })] : [];
+  return sl > bid ? [because("level_below_price", { level: "SL", at: sl, price: ask, side })] : [];
 }
 
 function limitPriceProblems({ side, price, limit_price }: NewOrder): Reason[] {

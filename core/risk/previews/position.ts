@@ -1,4 +1,4 @@
-import { because } from "../../../shared/refusals/refusals.ts";
+import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../../analysis/positions.ts";
@@ -6,11 +6,12 @@ import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { positionRiskProblems } from "../change.ts";
-import { EPS, minimumProblems, stopProblems } from "../checks.ts";
-import { distanceProblems, levelProblems } from "../distances.ts";
+import { EPS, stopProblems } from "../checks.ts";
+import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
+import { minimumProblems, stepProblems } from "../volume-problems.ts";
 import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {
@@ -24,6 +25,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   // Skip the check if the terminal gives no volume or minimum: the position must close, and the expert checks it.
   const isKnown = part !== undefined || volume > 0;
   const problems = isKnown && info.volume_min > 0 ? minimumProblems(info, volume) : [];
+  if (part !== undefined && part < position.volume - EPS) problems.push(...stepProblems(info, part));
   if (volume > position.volume + EPS) {
     problems.unshift(because("volume_above_position", { volume, held: position.volume }));
   }
@@ -49,7 +51,8 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   return { request, symbol, figures, held };
 }
 
-export async function prepareCloseMany(guard: TradeGuard, tickets: readonly number[], onlyProfit: boolean) {
+export async function prepareCloseMany(guard: TradeGuard, given: readonly number[], onlyProfit: boolean) {
+  const tickets = [...new Set(given)];
   const asked: Asked = { action: "close_many", tickets, ...(onlyProfit && { only_profit: 1 }) };
   await guard.broker.prime({});
   const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
@@ -78,11 +81,13 @@ export async function prepareCloseMany(guard: TradeGuard, tickets: readonly numb
   };
   const broker_check = await brokerCheck(guard, request, symbol);
   const counted = onlyProfit ? allowed.filter((position) => floatingOf(position) > 0) : allowed;
+  const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
   const figures = {
     order: `CLOSE ${allowed.length} positions${note}: ${symbols.join(", ")}`,
     positions: allowed.length,
-    left_out: tickets.length - allowed.length,
+    left_out: leftOut.length,
+    ...(leftOut.length > 0 && { left_out_tickets: leftOut }),
     estimated_result: fixed(sum(counted, floatingOf), 2),
     broker_check,
   };
@@ -114,9 +119,10 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
     price_now: priceNow,
     result_at_sl: at(sl ?? position.sl),
     result_at_tp: at(tp ?? position.tp),
+    ...(sl === 0 && remarks("warnings", [because("no_stop_loss")])),
     broker_check,
   };
-  return { request, symbol, figures };
+  return { request, symbol, figures, ...(sl && { stopThen: position.sl }) };
 }
 
 /** Price distances that the expert keeps by itself; all 0 removes the rule. */
@@ -133,7 +139,11 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
   const position = await ownPosition(guard, ticket, asked);
   const { symbol, type, volume, price_open } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
-  const problems = autoProblems(info, be_trigger, be_offset, trail);
+  const away = position.tp ? directionOf(type) * (position.tp - price_open) : 0;
+  const problems = [
+    ...autoProblems(info, be_trigger, be_offset, trail),
+    ...unreachedProblems(info, away, { be_trigger, trail }),
+  ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const request: TradeRequest = {

@@ -19,6 +19,12 @@ export interface Prepared<F extends Figures = Figures> {
   request: TradeRequest;
   symbol: string;
   figures: F;
+  /** The price at which a market order would be filled now. */
+  entry?: number;
+  /** The stop loss that a position had, where the request sets another. */
+  stopThen?: number;
+  /** The minutes after which the broker removes the order, counted from now. */
+  removedAfter?: number;
   /** When it is too old to leave, by the guard's clock. */
   leavesBy?: number;
   /** For the close of one position: what it held, and when that was read. */

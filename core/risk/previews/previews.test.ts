@@ -18,6 +18,12 @@ test.each<[string, NewOrder, Partial<RiskLimits>, string | undefined]>([
     "Not allowed:\n- XAUUSD is not in the allowed symbols (EURUSD)\n- volume 2 is above the limit of 1 lot per order",
   ],
   ["no number", { ...buy, volume: Number.NaN }, {}, "volume NaN is above the limit of 1 lot per order"],
+  [
+    "more than the symbol takes",
+    { ...buy, volume: 101 },
+    { max_lot_per_order: 200 },
+    "volume 101 is above the symbol maximum 100",
+  ],
   ["off the step", { ...buy, volume: 0.015 }, {}, "volume must be a multiple of 0.01"],
   [
     "a market order that expires",
@@ -74,6 +80,15 @@ test.each<[string, NewOrder, Partial<RiskLimits>, string | undefined]>([
   expect(paper.asked).not.toContain("validate");
 });
 
+test("a lot whose stop costs more than there is on the account is warned of", async () => {
+  const { guard, paper } = paperGuard();
+  const order = { ...buy, volume: 1, sl: 1900.5 };
+  paper.account.equity = 10_000;
+  expect((await guard.previewOpen(order)).warnings).toEqual([]);
+  paper.account.equity = 9999;
+  expect((await guard.previewOpen(order)).warnings).toEqual([expect.stringContaining("more than the whole equity")]);
+});
+
 test("a pending order keeps its price, its lifetime and its stop on the broker's clock", async () => {
   const { guard, paper } = paperGuard();
   const preview = await guard.previewOpen({
@@ -120,6 +135,15 @@ test("the day's loss counts a position by its own deals, also when it was closed
   });
 });
 
+test.each([
+  ["an order", -25, ["with the loss at the stop the assistant would be 50 USD down today; the daily limit is 50 USD"]],
+  ["one that the day has room for", -24.9, []],
+])("%s is told whether its stop would end the day", async (_, profit, warnings) => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  paper.hold({ profit });
+  expect(await guard.previewOpen({ ...buy, sl: 1998 })).toMatchObject({ loss_if_sl: -25, warnings });
+});
+
 test("high-impact news blocks new orders; a calendar that can't be read doesn't, and is told", async () => {
   const { guard, paper } = paperGuard({ news_block_minutes: 30 });
   paper.news = [
@@ -156,6 +180,13 @@ test.each([
   expect(insideHours(range, Date.parse(`2026-01-06T${time}:00+07:00`))).toBe(inside);
 });
 
+test("a part is closed in whole steps, all of a position whatever its volume is", async () => {
+  const { guard, paper } = paperGuard();
+  const { ticket } = paper.hold({ volume: 0.155 });
+  await expect(guard.previewClose(ticket, 0.055)).rejects.toThrow("volume must be a multiple of 0.01");
+  expect(await guard.previewClose(ticket, 0.155)).toMatchObject({ order: expect.stringContaining("CLOSE 0.155") });
+});
+
 describe("what others opened", () => {
   test("is closed only where that is allowed, with its mark, and never uses up entries", async () => {
     const { guard, paper, limits } = paperGuard({ max_assistant_entries: 1, manage_foreign_positions: false });
@@ -163,9 +194,10 @@ describe("what others opened", () => {
     await expect(guard.previewClose(foreign.ticket)).rejects.toThrow(
       `position ${foreign.ticket} was not opened by the assistant (magic 999001); managing other entries is switched off`,
     );
-    expect(await guard.previewCloseMany([foreign.ticket, own.ticket])).toMatchObject({
+    expect(await guard.previewCloseMany([foreign.ticket, own.ticket, own.ticket])).toMatchObject({
       order: "CLOSE 1 positions: XAUUSD",
       left_out: 1,
+      left_out_tickets: [foreign.ticket],
       estimated_result: 5,
     });
     limits.manage_foreign_positions = true;
@@ -214,7 +246,7 @@ test.each([
 });
 
 test("a stop can't be removed or widened past the risk limit, but follows a gain", async () => {
-  const { guard, paper } = paperGuard({ max_risk_per_trade_usd: 10 });
+  const { guard, paper, limits } = paperGuard({ max_risk_per_trade_usd: 10 });
   const { ticket } = paper.hold({ price_open: 1900, volume: 0.1, sl: 1899 });
   await expect(guard.previewModify(ticket, 0)).rejects.toThrow(
     "the stop loss cannot be removed: the limit is 10 USD of risk per order",
@@ -222,6 +254,9 @@ test("a stop can't be removed or widened past the risk limit, but follows a gain
   await expect(guard.previewModify(ticket, 1898)).rejects.toThrow(
     "loss at the new stop would be 20 USD; the limit is 10 USD per order",
   );
+  limits.max_risk_per_trade_usd = null;
+  expect(await guard.previewModify(ticket, 0)).toMatchObject({ warnings: [expect.stringContaining("no stop loss")] });
+  limits.max_risk_per_trade_usd = 10;
   expect(await guard.previewModify(ticket, 1950)).toMatchObject({
     sl: { from: 1899, to: 1950 },
     result_at_sl: 500,

@@ -4,6 +4,7 @@ import { exposure } from "../../analysis/exposure.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
 import { requireTold } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { refuseStray } from "../../risk/distances.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { readHoldings } from "./holdings.ts";
@@ -29,6 +30,7 @@ export const openPositionTools = [
         readHoldings(broker),
         broker.getSymbolInfo(symbol),
       ]);
+      refuseStray(info, { target_price });
       const grid = analyzeGrid(symbol, positions, orders, info, account, target_price);
       return { account: key, ...grid, warnings: grid.warnings.map(toAi) };
     },

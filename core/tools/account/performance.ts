@@ -8,7 +8,7 @@ import {
   indonesianHours,
 } from "../../analysis/performance/breakdown.ts";
 import { PERIODS } from "../../analysis/performance/days.ts";
-import { symbolText } from "../symbol-text.ts";
+import { refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { days, loadPerformance, loadTrades } from "./load-performance.ts";
 
@@ -66,6 +66,7 @@ export const performanceTools = [
       const { trades, account, symbol, serverOffset } = await loadTrades(rt.account().broker, days, text);
       const zoned = by === "hour" && Number.isInteger(serverOffset);
       const note = noteOn(by, zoned);
+      if (trades.length === 0 && symbol) await refuseUnknown(rt, symbol);
       return {
         currency: account.currency,
         by,

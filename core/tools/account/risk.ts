@@ -1,7 +1,8 @@
 import { z } from "zod";
-import { refuse } from "../../../shared/refusals/refusals.ts";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { thin } from "../../analysis/equity.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { midPrice } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { isoFromUnix, isoOrNull, withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -17,7 +18,7 @@ export const riskTools = [
     name: "get_stress_test",
     title: "Stress test: what if the price moves",
     description:
-      "For one symbol: equity, floating, margin level and status (ok / margin call / stop-out) if the price moves by given amounts, filling the pending orders the move would reach (important for grids). Also the price at which the account would be stopped out, fills included. Other symbols are held still. Read-only.",
+      "For one symbol: equity, floating, margin level and status (ok / margin call / stop-out) if the price moves by given amounts, filling the pending orders the move would reach (important for grids). Also the price at which the account would be stopped out, fills included. Other symbols are held still. value_per_point_per_lot is for a move of 1.0 in price. Read-only.",
     does: "reads",
     accounts: "one",
     unasked: "always",
@@ -36,6 +37,11 @@ export const riskTools = [
       const symbol = await resolveSymbol(broker, text);
       const holdings = await readHoldings(broker);
       const infos = await infosFor(broker, holdings.positions, symbol);
+      const price = midPrice(infos.get(symbol)!);
+      const below = moves?.find((move) => price > 0 && price + move <= 0);
+      if (below !== undefined) {
+        throw unfit(`moves are distances in price, and ${below} would take ${symbol} from ${price} below 0`);
+      }
       // Without a tick value every move would seem to cost nothing, and the account to survive them all.
       if (!(moneyPerPrice(infos.get(symbol)!) > 0))
         throw refuse("no_tick_value", { symbol, what: "what a move costs" });

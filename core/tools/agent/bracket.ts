@@ -24,6 +24,9 @@ interface BracketSizing {
 
 const positive = z.number().positive();
 
+/** Who gives more percent has most likely meant money, and nobody confirms this order. */
+const MOST_PERCENT = 10;
+
 async function sizeByRisk(
   { broker, guard }: TradingAccount,
   { symbol, side, type, price, sl, tps }: Omit<BracketRequest, "volume"> & { sl: number },
@@ -43,6 +46,11 @@ async function sizeByRisk(
   const each = inUsd ? units : equity / 100;
   if (each === undefined) throw refuse("not_convertible", { currency, advice: "use risk_percent" });
   const money = amount * each;
+  if (!inUsd && amount > MOST_PERCENT) {
+    throw unfit(
+      `risk_percent ${amount} would lose ${round(money)} ${currency} at the stop, ${amount}% of the equity. For ${amount} USD give risk_usd ${amount}; if the user wants to risk this much, give volume`,
+    );
+  }
   if (money > equity) throw unfit(`risk_usd ${amount} is more than the whole equity of ${equity} ${currency}`);
   const lossPerLot = moveValue(info) * distance;
   const risk = { money, lossPerLot, targets: tps.length, unitsPerUsd: units };
@@ -62,7 +70,7 @@ export const bracketTools = [
     name: "place_bracket_order",
     title: "Entry with stop, several targets and break-even, in one call",
     description:
-      "Opens one idea as a bracket: the volume is split into one order per take-profit target (MT5 keeps one TP per position), all with the same stop loss, and optionally a break-even rule on each filled position. Every leg is checked against the risk limits first; only when all pass is anything sent, and in LIVE mode it is sent at once, with real money, without a separate confirmation. Each target counts as one entry. Use it only when the user asked for the trade or a rule they gave says so. Give risk_percent (or risk_usd) and the lot size is computed here from the stop distance, so the whole entry is this one call: the fastest way from a finished analysis to an order. In DRY_RUN nothing is sent.",
+      "Opens one idea as a bracket: the volume is split into one order per take-profit target (MT5 keeps one TP per position), all with the same stop loss, and optionally a break-even rule on each filled position. Every leg is checked against the risk limits first; only when all pass is anything sent, and in LIVE mode it is sent at once, with real money, without a separate confirmation. Each target counts as one entry; the limit on risk per order holds for all of them together. Use it only when the user asked for the trade or a rule they gave says so. Give risk_percent (or risk_usd) and the lot size is computed here from the stop distance, so the whole entry is this one call: the fastest way from a finished analysis to an order. In DRY_RUN nothing is sent.",
     does: "sends",
     accounts: "one",
     opensRisk: true,

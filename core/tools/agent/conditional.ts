@@ -1,14 +1,18 @@
 import { z } from "zod";
 import { Refusal, refuse, unfit } from "../../../shared/refusals/refusals.ts";
-import { TIMEFRAMES } from "../../../shared/timeframes.ts";
+import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
+import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { author } from "../../call/call.ts";
+import { author, byAi } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
-import { levelProblems } from "../../risk/distances.ts";
+import { nearProblems } from "../../risk/checks.ts";
+import { refuseStray } from "../../risk/distances.ts";
+import { riskProblems } from "../../risk/loss.ts";
 import { fixed } from "../../risk/volume.ts";
+import { volumeProblems } from "../../risk/volume-problems.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -28,13 +32,21 @@ function checkRoom(rt: Runtime, account: string): void {
   throw refuse("conditional_orders_full", { most: MAX_WAITING });
 }
 
+type Order = Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number };
+
+/**
+ * The price at which the order opens, or a better one than it can have. Nothing for a market order against the move that
+ * sets it off: it may fill far from the level, where its stop costs less.
+ */
+function bestEntry(condition: ConditionType, level: number, { side, type, price }: Order): number | undefined {
+  if (type !== "market") return price;
+  return condition.endsWith("above") === (side === "BUY") ? level : undefined;
+}
+
 /** The first thing that makes no sense in the order, whatever the limits are. */
-function senseless(
-  condition: ConditionType,
-  level: number,
-  { side, type, price = 0, sl, tp }: Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number },
-  bid: number,
-): Refusal | undefined {
+function senseless(condition: ConditionType, level: number, order: Order, info: SymbolInfo): Refusal | undefined {
+  const { side, type, price = 0, sl, tp } = order;
+  const { bid } = info;
   if (!(level > 0)) return unfit("level must be a price above 0");
   if (type !== "market" && !price) return unfit("price is required for a limit / stop order");
   if ((condition === "price_above" && bid >= level) || (condition === "price_below" && bid <= level)) {
@@ -42,16 +54,38 @@ function senseless(
   }
   const buys = side === "BUY";
   const atMarket = type === "market";
-  // A market order against the move that sets it off may fill far from the level: its stops can't be checked.
-  if (atMarket && condition.endsWith("above") !== buys) return undefined;
+  const atLevel = condition.startsWith("price");
+  const goes = condition.endsWith("above") ? "above" : "below";
+  const after = `after price goes ${goes} the level`;
   const [losing, winning] = buys ? ["below", "above"] : ["above", "below"];
-  const [when, where] = atMarket
-    ? [`after price goes ${winning} the level`, "that level"]
-    : [`at ${price}`, "that price"];
-  const gain = (target: number) => directionOf(side) * (target - (atMarket ? level : price));
+  const waits = type === "limit" ? losing : winning;
+  if (!atMarket && atLevel && (waits === "below" ? price > level : price < level)) {
+    return unfit(`a ${side} ${type.toUpperCase()} ${after} needs its price ${waits} that level`);
+  }
+  const [when, where] = atMarket ? [after, "that level"] : [`at ${price}`, "that price"];
+  const entry = atMarket ? level : price;
+  const gain = (target: number) => directionOf(side) * (target - entry);
   if (gain(sl) >= 0) return unfit(`a ${side} ${when} needs its sl ${losing} ${where}`);
-  if (tp && gain(tp) <= 0) return unfit(`a ${side} ${when} needs its tp ${winning} ${where}`);
-  return undefined;
+  // A candle may close far beyond the level, and a market order against its move then has room for such a target.
+  const mayFillFar = atMarket && !atLevel && goes !== winning;
+  if (tp && !mayFillFar && gain(tp) <= 0) return unfit(`a ${side} ${when} needs its tp ${winning} ${where}`);
+  // Nor is it known then how far its stops will be.
+  if (atMarket && !atLevel) return undefined;
+  const near = [...nearProblems("SL", sl, entry, info), ...(tp ? nearProblems("TP", tp, entry, info) : [])];
+  return near.length > 0 ? new Refusal(near) : undefined;
+}
+
+/** A model whose first call was slow says it again, and would have two orders at the level. */
+function refuseTwin(rt: Runtime, account: string, { symbol, condition, order }: ConditionalOrder): void {
+  if (!byAi()) return;
+  const said = JSON.stringify([symbol, condition, order]);
+  const twin = rt.automations.list("conditional", { status: "pending", account }).find(({ created_by, data }) => {
+    return created_by === author() && JSON.stringify([data.symbol, data.condition, data.order]) === said;
+  });
+  if (!twin) return;
+  throw unfit(
+    `the same conditional order waits already (id ${twin.id}). For more lots, cancel it and set one with them`,
+  );
 }
 
 export const conditionalTools = [
@@ -78,7 +112,7 @@ export const conditionalTools = [
       valid_minutes: z.int().min(5).max(10_080).default(240),
       note: z.string().max(200).optional(),
     },
-    async run({ symbol: text, condition: type, level: asked, timeframe = "H1", valid_minutes, note, ...given }, rt) {
+    async run({ symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, ...given }, rt) {
       permit({ do: "trade", opens: true }, rt.rules());
       const kind = orderType(given.type, given.price);
       // At the market it is filled wherever the price is by then.
@@ -87,23 +121,36 @@ export const conditionalTools = [
       if (!key) throw refuse("no_account");
       const symbol = await resolveSymbol(broker, text);
       checkRoom(rt, key);
-      const info = await broker.checked.getSymbolInfo(symbol);
+      const [info, { currency, server_time: now }] = await Promise.all([
+        broker.checked.getSymbolInfo(symbol),
+        broker.checked.getAccount(),
+      ]);
       const { bid, digits } = info;
-      const stray = levelProblems(info, { level: asked, price: order.price, sl: order.sl, tp: order.tp });
-      if (stray.length > 0) throw new Refusal(stray);
+      refuseStray(info, { level: asked, price: order.price, sl: order.sl, tp: order.tp });
       const level = fixed(asked, Math.min(8, Math.max(0, digits)));
-      const problem = senseless(type, level, order, bid);
+      const problem = senseless(type, level, order, info);
       if (problem) throw problem;
-      const refused = await guard.condProblems(symbol, order.volume);
+      const { volume, sl } = order;
+      const refused = [...(await guard.condProblems(symbol, volume)), ...volumeProblems(info, volume)];
+      const entry = bestEntry(type, level, order);
+      if (entry !== undefined) refused.push(...riskProblems(guard.limits, currency, info, { volume, entry, sl }));
       if (refused.length > 0) throw new Refusal(refused);
 
       const onClose = type.startsWith("close");
+      if (tf && !onClose) throw unfit("timeframe goes with close_above / close_below: this condition watches the bid");
+      const timeframe = tf ?? "H1";
       const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];
       // The terminal may still be loading the candles. Without the last one, yesterday's could send the order at once.
       if (onClose && candles.length < 2) {
         throw refuse("short_history", {
           found: `MT5 has no ${timeframe} candles of ${symbol} yet; try again in a moment`,
         });
+      }
+      const minutesToClose = onClose ? Math.ceil((candles[1].time + timeframeSeconds(timeframe) - now) / 60) : 0;
+      if (valid_minutes <= minutesToClose) {
+        throw unfit(
+          `the ${timeframe} candle closes in ${minutesToClose} minutes, and this would expire before: give more valid_minutes`,
+        );
       }
       const data: ConditionalOrder = {
         symbol,
@@ -113,6 +160,7 @@ export const conditionalTools = [
         note,
         runner: broker.condSupported() ? "ea" : undefined,
       };
+      refuseTwin(rt, key, data);
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
       permit({ do: "trade", opens: true }, rt.rules());
       checkRoom(rt, key);

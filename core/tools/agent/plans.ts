@@ -1,8 +1,9 @@
 import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { author } from "../../call/call.ts";
+import { refuseStray } from "../../risk/distances.ts";
 import { PLAN_STATUSES } from "../../store/plans.ts";
-import { ownName, symbolText } from "../symbol-text.ts";
+import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price, side } from "../trade/inputs.ts";
 
@@ -44,6 +45,16 @@ export const planTools = [
       const { symbol, side, entry_from, sl, reasoning } = plan;
       if (!symbol || !side || !entry_from || !sl || !reasoning) {
         throw unfit("a new plan needs symbol, side, entry_from, sl and reasoning");
+      }
+      await refuseUnknown(rt, symbol);
+      // A plan can be written down while the terminal is away.
+      const info = await rt
+        .account()
+        .broker.getSymbolInfo(symbol)
+        .catch(() => undefined);
+      if (info) {
+        const targets = plan.tps?.map((tp, i) => [`tps[${i}]`, tp]) ?? [];
+        refuseStray(info, { entry_from, entry_to: plan.entry_to, sl, ...Object.fromEntries(targets) });
       }
       return rt.plans.create({ ...plan, symbol, side, entry_from, sl, reasoning }, author());
     },

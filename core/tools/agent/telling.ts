@@ -1,24 +1,15 @@
 import { z } from "zod";
 import type { DrawingPoint } from "../../../shared/drawings.ts";
-import type { Timeframe } from "../../../shared/timeframes.ts";
+import { timeframeSeconds } from "../../../shared/timeframes.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
 import { secondsOf } from "../chart/server-seconds.ts";
-import { ownName, symbolText } from "../symbol-text.ts";
+import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 
-/** For a band's edges where its caller gives none; any other timeframe counts as an hour. */
-const TF_SECONDS: Partial<Record<Timeframe, number>> = {
-  M1: 60,
-  M5: 300,
-  M15: 900,
-  M30: 1800,
-  H4: 14_400,
-  D1: 86_400,
-  W1: 604_800,
-};
+/** Where a band's caller gives no edges. */
 const BAND_CANDLES_BACK = 40;
 const BAND_CANDLES_AHEAD = 8;
 
@@ -109,6 +100,7 @@ export const tellingTools = [
     async run({ symbol: text, price, to_price, timeframe, label, seconds, color, ...times }, rt) {
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
+      await refuseUnknown(rt, symbol);
       const [from, to] = (["from_time", "to_time"] as const).map((name) => {
         const given = times[name];
         return given === undefined ? undefined : secondsOf(name, given);
@@ -116,7 +108,7 @@ export const tellingTools = [
       let points: DrawingPoint[] = [{ t: from ?? 0, p: price }];
       if (to_price) {
         const { server_time: now } = await broker.getAccount();
-        const candle = TF_SECONDS[timeframe] ?? 3600;
+        const candle = timeframeSeconds(timeframe);
         points = [
           { t: from ?? now - BAND_CANDLES_BACK * candle, p: price },
           { t: to ?? now + BAND_CANDLES_AHEAD * candle, p: to_price },

@@ -6,6 +6,8 @@ import { round } from "../../analysis/round.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { hasItsBroker } from "../../broker/line.ts";
+import { byAi } from "../../call/call.ts";
+import { refuseStray } from "../../risk/distances.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { StoredEvent } from "../../store/events.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
@@ -75,6 +77,10 @@ export const waitTools = [
       const account = rt.account();
       const symbol = await ownName(rt, text);
       if (symbol) await refuseUnknown(rt, symbol);
+      if (symbol && hasLevel && byAi()) {
+        const info = await quoteOf(account, symbol).catch(() => undefined);
+        if (info) refuseStray(info, { price_above, price_below });
+      }
 
       let startAtBroker: number | undefined;
       /** A deal that is read back at a reconnect has a new id however old it is: only its own time tells. */

@@ -11,11 +11,12 @@ import {
 } from "../../../shared/drawings.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { byAi } from "../../call/call.ts";
 import { FROM_WINDOW } from "../listing.ts";
-import { symbolText } from "../symbol-text.ts";
+import { refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { drawingSource } from "./drawing-source.ts";
-import { secondsOf } from "./server-seconds.ts";
+import { inSeconds, secondsOf } from "./server-seconds.ts";
 
 const AI_SOURCES = ["ai-terminal", "ai-chat", "ai-mcp"] as const;
 
@@ -30,6 +31,15 @@ const below = (count: number) =>
     .min(0)
     .max(count - 1)
     .optional();
+
+/** The chart would show the loss of a plan as its gain. */
+function checkPlanned(kind: "long" | "short", [entry, stop, target]: readonly { p: number }[]): void {
+  if (!target) return;
+  const sign = kind === "long" ? 1 : -1;
+  if (sign * (entry.p - stop.p) > 0 && sign * (target.p - entry.p) > 0) return;
+  const [losing, winning] = kind === "long" ? ["below", "above"] : ["above", "below"];
+  throw unfit(`${kind} takes entry, stop, target: the stop ${losing} the entry and the target ${winning} it`);
+}
 
 /** What the user and the AI draw on the chart, one drawing at a time. */
 export const drawingTools = [
@@ -53,6 +63,7 @@ export const drawingTools = [
       const drawings = rt.drawings
         .list(symbol)
         .filter((drawing) => !source || (source === "ai" ? isAiSource(drawing.source) : drawing.source === source));
+      if (symbol && drawings.length === 0) await refuseUnknown(rt, symbol);
       return { symbol: symbol ?? null, count: drawings.length, drawings };
     },
   }),
@@ -88,7 +99,7 @@ export const drawingTools = [
       dim: z.boolean().optional().meta(FROM_WINDOW),
     },
     async run({ id, symbol: text, kind, source, set, layer, dim, points: given, ...look }, rt) {
-      const points = given?.map(({ t, p }) => ({ t: typeof t === "string" ? secondsOf("t", t) : t, p }));
+      const points = given?.map(({ t, p }) => ({ t: typeof t === "string" ? secondsOf("t", t) : inSeconds(t), p }));
       const shape = { ...look, ...(points && { points }) };
       if (id !== undefined) return rt.drawings.update(id, shape);
       if (!text || !kind || !points) throw unfit("a new drawing needs symbol, kind and points");
@@ -96,6 +107,8 @@ export const drawingTools = [
       // The window names an author and a set when it brings a deleted drawing back. An AI can't pass for another.
       const origin = caller === "user" ? { source, ...(set && { set, layer, dim }) } : { source: caller };
       const symbol = await resolveSymbol(rt.account().broker, text);
+      await refuseUnknown(rt, symbol);
+      if (byAi() && (kind === "long" || kind === "short")) checkPlanned(kind, points);
       return rt.drawings.add({ ...shape, symbol, kind, points, ...origin });
     },
   }),
@@ -138,6 +151,7 @@ export const drawingTools = [
       const sources = whose === "ai" || whose === "user" ? [...AI_SOURCES] : [whose];
       const filter = { symbol, sources, timeframe: timeframe?.trim().toUpperCase() };
       const { removed, kept_locked } = rt.drawings.removeWhere(filter);
+      if (removed.length + kept_locked === 0) await refuseUnknown(rt, symbol);
       return { symbol, sources, removed: removed.length, removed_ids: removed.map(({ id }) => id), kept_locked };
     },
   }),

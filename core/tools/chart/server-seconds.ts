@@ -13,9 +13,11 @@ function timeFigure(text: string): number {
   return isDay(day) ? Date.parse(`${day}T${time}${zone}`) / 1000 : Number.NaN;
 }
 
+export const inSeconds = (figure: number): number => (figure > MOST_SECONDS ? figure / 1000 : figure);
+
 /** A time on the server's clock, as candles have it in text or as unix seconds. `name` tells the caller which one is wrong. */
 export function secondsOf(name: string, given: string | number): number {
   const figure = typeof given === "number" ? given : timeFigure(given.trim());
   if (!(Number.isFinite(figure) && figure > 0)) throw unfit(`${name}: give an ISO 8601 time or unix seconds`);
-  return Math.floor(figure > MOST_SECONDS ? figure / 1000 : figure);
+  return Math.floor(inSeconds(figure));
 }

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { isoFromUnix } from "../../broker/server-time.ts";
+import { isoFromUnix, serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi } from "../../call/call.ts";
 import { symbolCurrencies } from "../../risk/news.ts";
@@ -52,6 +52,8 @@ export const calendarTools = [
         currencies: symbol || currencies.length > 0 ? currencies : ("all" as const),
         min_importance,
         server_time: isoFromUnix(now),
+        // An AI that plans something for a release would take its time for UTC.
+        ...(byAi() && { server_utc_offset_hours: serverUtcOffsetHours(now) }),
         note: cut
           ? `Only the ${limit} events nearest to now are listed, of ${found.length}. Narrow the hours, the currencies or min_importance, or raise limit.`
           : lesser > 0

@@ -8,6 +8,7 @@ import type { Side } from "../../bridge/records.ts";
 import { isoFromUnix, isoOrNull } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
+import { refuseStray } from "../../risk/distances.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
@@ -93,6 +94,7 @@ export const gridBacktestTools = [
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const [info, { balance, currency }] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
+      refuseStray(info, {}, { step, take, spread: given.spread });
       const moneyPerPrice = moveValue(info);
       const swap = swapPerLotNight(info, side);
       const { capital = balance, spread = round(info.spread * info.point, info.digits) } = given;

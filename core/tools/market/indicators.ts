@@ -12,6 +12,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { OFFERED_STUDIES } from "../../studies/catalogue.ts";
 import { cleanInputs } from "../../studies/inputs.ts";
 import type { StudyEnv, StudySpec } from "../../studies/records.ts";
+import { refuseStrangers } from "../../studies/strange-inputs.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
@@ -61,6 +62,7 @@ export const indicatorTools = [
       const { timeframe } = asked;
       const { broker } = rt.account();
       const studies = (asked.studies ?? []).map(({ type, inputs }) => ({ study: offeredStudy(type), inputs }));
+      for (const { study, inputs } of studies) refuseStrangers(study, inputs);
       const symbol = await resolveSymbol(broker, asked.symbol);
       const [bars, { bid, digits }] = await Promise.all([
         readCandles(broker, symbol, timeframe, candlesNeeded(asked)),

@@ -1,12 +1,12 @@
 import { z } from "zod";
-import { because, Refusal, refuse, remarks } from "../../../shared/refusals/refusals.ts";
+import { because, refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
-import { distanceProblems, levelProblems } from "../../risk/distances.ts";
+import { refuseStray } from "../../risk/distances.ts";
 import { floorToStep } from "../../risk/volume.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -43,8 +43,7 @@ export const lotSizeTools = [
       ]);
       const units = unitsPerUsdWith(info, currency);
       if (!units) throw refuse("not_convertible", { currency });
-      const problems = [...distanceProblems(info, { sl_distance }), ...levelProblems(info, { sl_price, entry_price })];
-      if (problems.length > 0) throw new Refusal(problems);
+      refuseStray(info, { sl_price, entry_price }, { sl_distance });
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
       const distance = stopDistance(side, entry, sl_price, sl_distance);
       const lossPerLot = moveValue(info) * distance;
@@ -56,13 +55,17 @@ export const lotSizeTools = [
       const exactLots = (risk * units) / lossPerLot;
       // The risk is given in whole cents, so a size whose loss rounds to exactly this amount is within it.
       const withinCent = (Math.min(risk + HALF_A_CENT, mostRisk) * units) / lossPerLot;
-      const nearest = floorToStep(Math.min(withinCent, info.volume_max), info.volume_step);
+      const nearest = floorToStep(withinCent, info.volume_step);
       const stepped = usd(nearest) <= risk ? nearest : floorToStep(exactLots, info.volume_step);
       const wanted = stepped < info.volume_min ? 0 : stepped;
-      const most = Math.min(max_lot_per_order, expert.max_lot > 0 ? expert.max_lot : Infinity);
+      const most = Math.min(max_lot_per_order, ...[expert.max_lot, info.volume_max].filter((limit) => limit > 0));
       // If the limit is below the smallest order, that is answered: the gate then refuses it in its own words.
       const lots = Math.min(wanted, Math.max(info.volume_min, floorToStep(most, info.volume_step)));
+      const stop = round(entry - directionOf(side) * distance, info.digits);
       const notes: Reason[] = [];
+      if (sl_price !== undefined && Math.abs(sl_price - stop) > info.point) {
+        notes.push(because("stop_price_unused", { given: sl_price, stop }));
+      }
       if (risk < risk_usd) notes.push(because("risk_cut_to_limit", { asked: risk_usd, most: risk }));
       if (lots === 0) {
         const least = info.volume_min;
@@ -73,7 +76,7 @@ export const lotSizeTools = [
         symbol,
         side,
         entry_price: entry,
-        stop_price: round(entry - directionOf(side) * distance, info.digits),
+        stop_price: stop,
         stop_distance: round(distance, info.digits),
         lots,
         loss_at_stop_usd: usd(lots),

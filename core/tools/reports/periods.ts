@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { round } from "../../analysis/round.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { inTurns } from "../../in-turns.ts";
@@ -70,7 +71,9 @@ export const periodReportTools = [
         broker.getAccount(),
         broker.getPositions(),
       ]);
+      const thisMonth = monthBefore(account.server_time, 0);
       const month = named ?? monthBefore(account.server_time, months_ago);
+      if (month > thisMonth) throw unfit(`${month} has not begun yet: it is ${thisMonth} on the broker's clock`);
       const figures = await inTurns(monthFigures(deals, month));
       const whose = await ofAccount(rt, account);
       const open_now = { positions: positions.length, floating: round(account.profit), equity: account.equity };
@@ -78,7 +81,7 @@ export const periodReportTools = [
         ...whose,
         holder: account.name,
         ...figures,
-        ...(month === monthBefore(account.server_time, 0) && { open_now }),
+        ...(month === thisMonth && { open_now }),
         generated_at: new Date().toISOString(),
       });
       return {

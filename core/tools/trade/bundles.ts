@@ -1,7 +1,8 @@
 import { z } from "zod";
+import { refusedFor, unfit } from "../../../shared/refusals/refusals.ts";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/bundles/grid-legs.ts";
-import { symbolText } from "../symbol-text.ts";
+import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { APPROVAL, BUNDLE_LIMIT_MS, expiresInMinutes, level, lots, price, side } from "./inputs.ts";
 
@@ -56,7 +57,13 @@ export const bundleTools = [
       basket_profit: price.describe("tp_mode basket: total profit of the grid in account currency"),
       expires_in_minutes: expiresInMinutes.describe("The waiting orders are removed after this many minutes"),
     },
-    run: (request, rt) => rt.account().guard.previewGrid(request),
+    run(request, rt) {
+      const { lot_mode, lot_add, lot_multiplier } = request;
+      if (lot_add !== undefined && lot_mode !== "add") throw unfit("lot_add needs lot_mode add");
+      if (lot_multiplier !== undefined && lot_mode !== "multiply")
+        throw unfit("lot_multiplier needs lot_mode multiply");
+      return rt.account().guard.previewGrid(request);
+    },
   }),
 
   defineTool({
@@ -120,6 +127,22 @@ export const bundleTools = [
         .default("all")
         .describe("clear_sl and clear_tp: open positions, pending orders, or both"),
     },
-    run: (request, rt) => rt.account().guard.previewBulkAction(request),
+    async run(request, rt) {
+      const { action, order_types, include } = request;
+      // Ignored, either would widen the action: "clear the stops of my BUY LIMITs" would clear every position's, too.
+      if (order_types && action !== "cancel_pending") {
+        throw unfit(`order_types only goes with cancel_pending; for ${action} give include, symbol or side`);
+      }
+      if (include === "positions" && action === "cancel_pending") {
+        throw unfit("cancel_pending cancels orders; to close positions use preview_close_positions");
+      }
+      try {
+        return await rt.account().guard.previewBulkAction(request);
+      } catch (error) {
+        const symbol = refusedFor(error, "nothing_to_change") && (await ownName(rt, request.symbol));
+        if (symbol) await refuseUnknown(rt, symbol);
+        throw error;
+      }
+    },
   }),
 ];

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { APPROVAL, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
@@ -41,8 +42,12 @@ export const previewTools = [
       tp: price.describe("Take profit price"),
       comment: z.string().max(24).optional(),
     },
-    run: ({ type, ...order }, rt) =>
-      rt.account().guard.previewOpen({ ...order, type: orderType(type, order.price ?? order.limit_price) }),
+    run({ type, ...order }, rt) {
+      if (order.limit_price !== undefined && type !== "stop_limit") {
+        throw unfit('limit_price only goes with type "stop_limit"; the price of a limit order is price');
+      }
+      return rt.account().guard.previewOpen({ ...order, type: orderType(type, order.price) });
+    },
   }),
 
   defineTool({

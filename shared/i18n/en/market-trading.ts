@@ -2,6 +2,7 @@ import { TELEGRAM_BOT_HELP } from "../passages.ts";
 
 export const marketTrading = {
   // Quick-order queue of Beast mode
+  "Order terakhir baru selesai setelah {n} detik.": "The last order took {n} seconds.",
   "{n} klik dibatalkan.": "{n} click{+s} cancelled.",
   "Broker menolak {n} order berturut-turut.": "The broker refused {n} orders in a row.",
   Antre: "Waiting",
@@ -248,6 +249,11 @@ export const marketTrading = {
     "Simulation mode: the broker only validates, no order is sent.",
   "Mengirim…": "Sending…",
   "Kirim ke {account}": "Send to {account}",
+  "Order ini sudah terisi. SL dan TP di atas milik posisinya.":
+    "This order has filled. The SL and TP above are its position's.",
+  "Ya, batalkan": "Yes, cancel it",
+  "Ya, batalkan di {account}": "Yes, cancel on {account}",
+  "Menekan tombol di bawah membatalkan order di broker.": "Pressing the button below cancels at the broker.",
   "Validasi di {account}": "Validate on {account}",
   "Kirim order": "Send order",
   "Validasi order": "Validate order",

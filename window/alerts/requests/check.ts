@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { round } from "../../../core/analysis/round.ts";
 import { cleanInputs } from "../../../core/studies/inputs.ts";
+import { refuseStrangers } from "../../../core/studies/strange-inputs.ts";
 import { ALERT_OPS, alertConditionInput } from "../../../shared/app-alerts.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
@@ -45,10 +46,7 @@ function checkIndicator({ type, plot: asked, inputs = {} }: NonNullable<Asked["i
   const keysOf = (list: readonly { key: string }[]) => list.map(({ key }) => key).join(", ") || "none";
   const plot = def.plots.find(({ key }) => asked === undefined || key === asked);
   if (!plot) throw unfit(`indicator ${def.id} has no line "${asked ?? ""}"; its lines: ${keysOf(def.plots)}`);
-  const stranger = Object.keys(inputs).find((given) => !def.inputs.some(({ key }) => key === given));
-  if (stranger !== undefined) {
-    throw unfit(`indicator ${def.id} has no input "${stranger}"; its inputs: ${keysOf(def.inputs)}`);
-  }
+  refuseStrangers(def, inputs);
   return plotSource(def, cleanInputs(def, inputs), plot);
 }
 
@@ -64,6 +62,13 @@ export async function checkLine(
     throw unfit(`drawing ${id} is a ${drawing.kind}: only a trend line, ray or extended line can be an alert's level`);
   }
   return { op, price: 0, line: { drawing: id, name: drawing.text || kindName(drawing.kind) } };
+}
+
+/** An RSI of 150, or a Williams %R of 20, would be waited for in vain. */
+function checkReached(type: string, { value, value2 }: Pick<Asked, "value" | "value2">): void {
+  const [least, most] = findStudy(type)?.range ?? [-Infinity, Infinity];
+  const beyond = [value, value2].find((level) => level !== undefined && (level < least || level > most));
+  if (beyond !== undefined) throw unfit(`${type} stays between ${least} and ${most}, and never comes to ${beyond}`);
 }
 
 /** The values are judged as they will be stored, rounded: a distance that becomes 0 would fire at once. */
@@ -101,7 +106,11 @@ export async function checkAlertCondition(
   if (extra && !STATE_ALERT_OPS.includes(op)) {
     throw unfit(`an extra condition describes a state: use one of ${STATE_ALERT_OPS.join(", ")}`);
   }
-  if (drawing === undefined) return checkLevels(op, asked, indicator && checkIndicator(indicator), on.digits);
+  if (drawing === undefined) {
+    const source = indicator && checkIndicator(indicator);
+    if (indicator && !isMoveOp(op)) checkReached(indicator.type, asked);
+    return checkLevels(op, asked, source, on.digits);
+  }
   if (indicator) throw unfit("a condition watches an indicator or compares the price with a drawn line, not both");
   return checkLine(op, drawing, on);
 }

@@ -38,6 +38,7 @@ test.each<[object, string]>([
   [{ indicator: { type: "x" } }, 'unknown indicator "x"'],
   [{ indicator: { type: "macd", plot: "x" } }, "its lines: hist, macd, signal"],
   [{ indicator: { type: "sma", inputs: { x: 1 } } }, 'no input "x"; its inputs: n, src'],
+  [{ indicator: { type: "wpr" }, value: 20 }, "stays between -100 and 0"],
   [{ op: "enter", line_drawing_id: 1 }, "a drawn line can be used with"],
   [{ line_drawing_id: 3 }, "no drawing 3 on EURUSD"],
   [{ line_drawing_id: 2 }, "is a hline"],
@@ -81,7 +82,7 @@ test("an alert whose script fails isn't told as watched", async () => {
 
 test("every study that has a line can be watched", async () => {
   const studies = OFFERED_STUDIES.filter(({ plots }) => plots.length > 0);
-  for (const { id } of studies) await create({ indicator: { type: id } });
+  for (const { id, range } of studies) await create({ indicator: { type: id }, value: range?.[0] ?? 1 });
   expect(priceAlerts.get()).toHaveLength(studies.length);
 });
 

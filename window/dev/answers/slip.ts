@@ -197,7 +197,7 @@ const news: CalendarEvent = {
   minutes_from_now: 42,
 };
 
-export const api = { slipWaiting: async () => null, slipDecline: async () => false };
+export const api = { slipWaiting: async () => [], slipDecline: async () => false };
 
 export const tools: ToolAnswers = {
   ...Object.fromEntries(previews),

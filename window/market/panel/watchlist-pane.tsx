@@ -1,5 +1,3 @@
-import { withoutSuffix } from "../../symbols/base-name.ts";
-import { useSymbolList } from "../../symbols/use-symbols.ts";
 import { WatchlistTab } from "../../watchlists/panel.tsx";
 import { requestAlertOn } from "../alerts/open.ts";
 import { openSecondChart, openSymbol } from "../charts/multi-chart.ts";
@@ -11,16 +9,11 @@ function openAlertOn(symbol: string): void {
 }
 
 export function WatchlistPane() {
-  const market = useMarket();
-  const { suffix } = useSymbolList();
-  // The chart knows the suffix only from its own symbol, which may have none.
-  const baseName = (name: string) => (suffix ? withoutSuffix(name, suffix) : market.baseName(name));
+  const { symbol: current, baseName } = useMarket();
   const withPosition = new Set(usePositions()?.map(({ symbol }) => baseName(symbol)));
   return (
     <WatchlistTab
-      current={market.symbol}
-      baseName={baseName}
-      withPosition={withPosition}
+      {...{ current, baseName, withPosition }}
       onOpen={openSymbol}
       onSecond={openSecondChart}
       onAlert={openAlertOn}

@@ -65,6 +65,17 @@ test("a click that waited too long is dropped when its turn comes", async () => 
   expect([calls.length, onDone.mock.calls.length]).toEqual([2, 1]);
 });
 
+test("no click that waited while the computer slept goes out on waking", async () => {
+  const { click, answer, states, summary, calls } = openQueue();
+  click(3);
+  vi.advanceTimersByTime(40_000);
+  await answer(filled(1));
+  expect(states()).toEqual(["sent", "cut", "cut"]);
+  expect(summary().status).toBe("Order terakhir baru selesai setelah 40 detik. 2 klik dibatalkan.");
+  click();
+  expect(calls).toHaveLength(2);
+});
+
 test("three refusals in a row stop it, and clicks are refused for three seconds", async () => {
   const { click, answer, states, summary } = openQueue();
   const no = refusal(because("broker_refused", { retcode: 10_019, comment: "No money" }));

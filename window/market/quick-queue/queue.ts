@@ -10,6 +10,8 @@ import { type BeastJob, fillOf, isGood, isLive, JOB_GROUPS, type JobState, type 
 
 const REFUSALS_THAT_STOP = 3;
 const HOLD_MS = 3000;
+/** An order that takes longer has slept with the computer, or the broker is in trouble. */
+const LONG_MS = 20_000;
 const AUTO_CLEAR_MS = 6000;
 const HISTORY = 200;
 
@@ -78,7 +80,7 @@ function trimmed({ jobs, earlier }: QueueState): Pick<QueueState, "jobs" | "earl
 /**
  * Sends clicks one after the other. What always holds: a click goes out at most once, for the account that it was made
  * on and in the name of whoever made it, never beside another and never after its age; and no click that waited behind an
- * order of unknown fate goes out.
+ * order of unknown fate, or through a sleep of the computer, goes out.
  */
 export class BeastQueue {
   rules: QueueRules = { limit: 10, ageSec: 5 };
@@ -124,8 +126,14 @@ export class BeastQueue {
     this.#sending = true;
     try {
       for (let job = this.#next(); job; job = this.#next()) {
-        if (this.#outside.now() - job.t0 > this.rules.ageSec * 1000) this.#change(job, { st: "old" });
-        else this.#outside.onDone(await this.#send(job));
+        const begun = this.#outside.now();
+        if (begun - job.t0 > this.rules.ageSec * 1000) {
+          this.#change(job, { st: "old" });
+          continue;
+        }
+        this.#outside.onDone(await this.#send(job));
+        const took = this.#outside.now() - begun;
+        if (took > LONG_MS && this.#next()) this.#tookLong(took);
       }
     } finally {
       this.#sending = false;
@@ -151,6 +159,13 @@ export class BeastQueue {
     this.#refusals = 0;
     this.#publish({ note: audit_error && problemLine({ error: audit_error, why }) });
     return this.#change(job, executed ? { st: "sent", ...fillOf(result, job) } : { st: "dry" });
+  }
+
+  #tookLong(ms: number): void {
+    const why = t("Order terakhir baru selesai setelah {n} detik.", { n: Math.round(ms / 1000) });
+    const cancelled = t("{n} klik dibatalkan.", { n: this.#waiting() });
+    this.halt();
+    this.#publish({ note: `${why} ${cancelled}` });
   }
 
   #refused({ unsure, why: reasons, reason }: Failed): void {

@@ -34,6 +34,17 @@ export interface EditedLevels extends LevelsTarget {
 
 /** What the levels dialog is open for. It is still open after a look at another screen, whoever opened that one. */
 export const editedLevels = store<EditedLevels | null>(null);
+
+/**
+ * An order that has filled since the dialog was opened is a position now, of the same ticket. What was typed for its stops
+ * still counts; its price can't be moved any more.
+ */
+export function onceFilled(target: EditedLevels, positions: readonly { ticket: number }[]): EditedLevels {
+  if (target.kind === "p" || !positions.some(({ ticket }) => ticket === target.ticket)) return target;
+  const { price: _, ...typed } = target.typed;
+  return { ...target, kind: "p", price: undefined, typed };
+}
+
 /** The position that the close dialog asks about. */
 export const closeTicket = screenStore<number | null>(null);
 

@@ -11,6 +11,8 @@ interface LevelsDialogProps extends Levels, LevelTyping {
   name: string;
   digits: number;
   focus?: LevelName;
+  /** It was a pending order when the dialog was opened. */
+  hasFilled: boolean;
   /** Only what was changed; 0 removes a level. */
   onSubmit(changes: LevelChanges): void;
   onClose(): void;
@@ -18,7 +20,7 @@ interface LevelsDialogProps extends Levels, LevelTyping {
 
 /** New levels for one position or pending order. It sends nothing itself. */
 export function LevelsDialog(props: LevelsDialogProps) {
-  const { name, digits, sl, tp, price, focus = "sl", onSubmit, onClose } = props;
+  const { name, digits, sl, tp, price, focus = "sl", hasFilled, onSubmit, onClose } = props;
   const typing = useLevelTyping({ sl, tp, price: price || undefined }, digits, props);
   const removed = [typing.changes.sl === 0 && "Stop loss", typing.changes.tp === 0 && "Take profit"].filter(Boolean);
   const actions = (
@@ -42,6 +44,11 @@ export function LevelsDialog(props: LevelsDialogProps) {
       <div className="levels-dialog-fields">
         <LevelFields typing={typing} focus={focus} placeholder={t("belum dipasang")} />
       </div>
+      {hasFilled && (
+        <p className="warn" role="status">
+          {t("Order ini sudah terisi. SL dan TP di atas milik posisinya.")}
+        </p>
+      )}
       {removed.length > 0 && (
         <p className="warn" role="status">
           {t("{what} akan dihapus.", { what: removed.join(` ${t("dan")} `) })}

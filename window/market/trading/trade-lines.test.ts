@@ -76,10 +76,11 @@ test("the stop that a grid's orders share tells what all of them lose there, and
   expect(lines[1].note?.(1995)).toBe("1,995.00, −50.00 USD");
 });
 
-test("two positions of a side have an average", () => {
+test("two positions of a side have an average, in the unit of the others", () => {
   const positions = [position(), position({ ticket: 2, volume: 0.3, price_open: 2004, profit: -75 })];
   const label = "Average BUY · 2 positions · 0.40 lot · −60.00";
   expect(linesOf({ positions }).at(-1)).toMatchObject({ id: "avg:BUY", price: 2003, label });
+  expect(linesOf({ positions, plUnit: "pips" }).at(-1)?.label).toMatch(/ · −15.0 pips$/);
 });
 
 test("a dropped line waits at its new price, and its slip changes that level alone", () => {

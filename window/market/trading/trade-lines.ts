@@ -142,7 +142,7 @@ function orderLines(order: ListedOrder, inputs: TradeLineInputs): TradeLine[] {
   return linesOf(trade, { id: `${trade.owner}:price`, kind: "pending", type, label, drag }, inputs);
 }
 
-function averageLine(side: "BUY" | "SELL", all: readonly ListedPosition[], digits: number): TradeLine[] {
+function averageLine(side: "BUY" | "SELL", all: readonly ListedPosition[], inputs: TradeLineInputs): TradeLine[] {
   const positions = all.filter(({ type }) => type === side);
   const volume = sum(positions, (one) => one.volume);
   if (positions.length < 2 || !(volume > 0)) return [];
@@ -150,8 +150,9 @@ function averageLine(side: "BUY" | "SELL", all: readonly ListedPosition[], digit
     sum(positions, (one) => orNaN(one.profit)),
     2,
   );
-  const pl = plusOrMinus(profit);
-  const price = roundTo(sum(positions, (one) => one.price_open * one.volume) / volume, digits);
+  const price_open = sum(positions, (one) => one.price_open * one.volume) / volume;
+  const price = roundTo(price_open, inputs.digits);
+  const pl = positionResult({ ...positions[0], price_open, profit }, inputs);
   const figures = { side, n: positions.length, lot: lotText(volume), pl };
   const label = t("Rata-rata {side} · {n} posisi · {lot} lot · {pl}", figures);
   return [{ id: `avg:${side}`, kind: "avg", type: side, volume, profit, price, label, ...toned(pl, profit) }];
@@ -174,8 +175,8 @@ export function tradeLines(inputs: TradeLineInputs): TradeLine[] {
   const lines = [
     ...positions.flatMap((position) => positionLines(position, inputs)),
     ...here(inputs.pending).flatMap((order) => orderLines(order, inputs)),
-    ...averageLine("BUY", positions, digits),
-    ...averageLine("SELL", positions, digits),
+    ...averageLine("BUY", positions, inputs),
+    ...averageLine("SELL", positions, inputs),
   ];
   return held ? withHeld(lines, held, digits) : lines;
 }

@@ -12,7 +12,7 @@ import { type QuickMode, saveQuickOrderSettings } from "../../slip/quick-setting
 import { useMarket, useOrders, usePositions } from "../context.tsx";
 import { sayBad } from "../messages.ts";
 import { BeastFirstUse } from "../quick-queue/first-use.tsx";
-import { closeTicket, type EditedLevels, editedLevels } from "./actions.ts";
+import { closeTicket, type EditedLevels, editedLevels, onceFilled } from "./actions.ts";
 import { LevelsDialog } from "./levels-dialog.tsx";
 import { modifyOrder, tradeName } from "./line-actions.ts";
 import { quickOrders, useBeastQueue } from "./senders.ts";
@@ -36,11 +36,13 @@ async function answerFirstUse(mode: QuickMode): Promise<void> {
   if (error) sayBad(error);
 }
 
-function OpenLevels({ target }: { target: EditedLevels }) {
+function OpenLevels({ target: opened }: { target: EditedLevels }) {
   const account = useAccountKey();
   const openSlip = useSlip();
+  const positions = usePositions() ?? [];
+  const target = onceFilled(opened, positions);
   const { digits } = target;
-  const trade = [...(usePositions() ?? []), ...(useOrders() ?? [])].find(({ ticket }) => ticket === target.ticket);
+  const trade = [...positions, ...(useOrders() ?? [])].find(({ ticket }) => ticket === target.ticket);
   const what = trade && `${typeName(trade.type)} ${lotText(trade.volume)} lot ${trade.symbol}`;
   const name = [what, tradeName(target)].filter(Boolean).join(", ");
   const close = () => editedLevels.set(null);
@@ -56,15 +58,23 @@ function OpenLevels({ target }: { target: EditedLevels }) {
         spent = true;
       },
       onClose() {
-        if (!spent) editedLevels.set(target);
+        if (!spent) editedLevels.set(opened);
       },
     });
   };
   // Since the dialog was opened, a stop may have trailed.
   const { sl, tp } = trade ?? target;
   const price = target.price && (trade?.price_open ?? target.price);
-  const onType = (typed: TypedLevels) => editedLevels.set({ ...target, typed });
-  return <LevelsDialog {...target} {...{ sl, tp, price, name, digits, onType }} onSubmit={submit} onClose={close} />;
+  const onType = (typed: TypedLevels) => editedLevels.set({ ...opened, typed });
+  const hasFilled = target !== opened;
+  return (
+    <LevelsDialog
+      {...target}
+      {...{ sl, tp, price, name, digits, hasFilled, onType }}
+      onSubmit={submit}
+      onClose={close}
+    />
+  );
 }
 
 function OpenClose({ ticket }: { ticket: number }) {

@@ -2,7 +2,16 @@ import { expect, test } from "vitest";
 import { eaVersionAtLeast } from "../../../shared/ea-version.ts";
 import { sizingGap } from "./lot-from-risk.tsx";
 import { checkOrderPrice, type OrderKind } from "./order-types.ts";
-import { firstOrder, previewArgs, readOrder, type TypedOrder, withDraft, withSymbol } from "./typed-order.ts";
+import {
+  firstOrder,
+  previewArgs,
+  readOrder,
+  type TypedOrder,
+  withDraft,
+  withLeastLot,
+  withLot,
+  withSymbol,
+} from "./typed-order.ts";
 
 test.each<[string, number | undefined, object, boolean, string | undefined]>([
   ["a risk that can't be read", undefined, { sl: 90 }, false, "Angka ini tidak terbaca."],
@@ -78,12 +87,19 @@ test.each([
   const before: TypedOrder = { ...filled, lot: "0,77", tp: "2400" };
   const draft = { side: "SELL", type: "limit", price: 2390, sl: 2395, volume } as const;
   const kind = "sell_limit";
-  expect(withDraft(before, draft)).toEqual({ ...firstOrder(), kind, price: "2390", sl: "2395", lot });
+  const hasLot = volume === undefined ? undefined : true;
+  expect(withDraft(before, draft)).toEqual({ ...firstOrder(), kind, price: "2390", sl: "2395", lot, hasLot });
 });
 
-test("another symbol takes every price away, the same one none", () => {
+test("another symbol takes every price and the lot away, the same one nothing", () => {
   expect(withSymbol(filled, filled.symbol)).toBe(filled);
-  expect(argsOf(withSymbol(filled, "BTCUSD"))).toEqual({ symbol: "BTCUSD", side: "BUY", type: "market", volume: 0.01 });
+  const shares = withLot(filled, "12");
+  expect(argsOf(withSymbol(shares, "BTCUSD"))).toEqual({ symbol: "BTCUSD", side: "BUY", type: "market", volume: 0.01 });
+});
+
+test("until one is given, the lot is the least that the symbol allows", () => {
+  expect([undefined, 0.001, 1].map((least) => withLeastLot(filled, least).lot)).toEqual(["0,01", "0,01", "1"]);
+  expect(withLeastLot(withLot(filled, "0,5"), 1).lot).toBe("0,5");
 });
 
 test("an expert's version is compared by whole numbers", () => {

@@ -22,27 +22,38 @@ function expertText({ ea_limits: expert }: Limits): string {
     : t("Diblokir: {reason}", { reason: problemLine({ error: expert.blocked_by, why: expert.why }) });
 }
 
-function rowsOf(limits: Limits): [string, string][] {
+function rowsOf(limits: Limits, dayLeft: number | null | undefined): [string, string][] {
   const own = limits.server_limits;
   const usd = (amount: number | null) => (amount ? formatWithUnit(amount, "USD") : t("Tidak dibatasi"));
+  // The limit's day is the broker's, so what is left can't be read from today's result above the screen.
+  const left: [string, string][] =
+    typeof dayLeft === "number" ? [[t("Sisa rugi harian"), formatWithUnit(dayLeft, "USD")]] : [];
   return [
     [t("Lot per order"), lotText(lotCap(limits))],
     [t("Entry asisten"), t("{n} dari {total}", { n: limits.assistant_entries_now, total: own.max_assistant_entries })],
     [t("Rugi harian maks."), usd(own.max_daily_loss_usd)],
+    ...left,
     [t("Risiko per order maks."), usd(own.max_risk_per_trade_usd)],
     [t("Simbol diizinkan"), own.allowed_symbols.join(", ")],
     [t("Trading di EA"), expertText(limits)],
   ];
 }
 
-export function LimitsPanel({ limits, error }: { limits: Limits | undefined; error: string | undefined }) {
+interface LimitsPanelProps {
+  limits: Limits | undefined;
+  /** Of the limit on the day's loss, in USD. */
+  dayLeft: number | null | undefined;
+  error: string | undefined;
+}
+
+export function LimitsPanel({ limits, dayLeft, error }: LimitsPanelProps) {
   return (
     <section className="order-panel" aria-label={t("Batas risiko")}>
       <h2>{t("Batas risiko")}</h2>
       {error && <ErrorText>{error}</ErrorText>}
       {limits && (
         <dl>
-          {rowsOf(limits).map(([name, value]) => (
+          {rowsOf(limits, dayLeft).map(([name, value]) => (
             <Fragment key={name}>
               <dt>{name}</dt>
               <dd>{value}</dd>

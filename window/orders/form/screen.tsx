@@ -26,6 +26,8 @@ import {
   readOrder,
   type TypedOrder,
   withDraft,
+  withLeastLot,
+  withLot,
   withSymbol,
 } from "./typed-order.ts";
 import "./screen.css";
@@ -50,7 +52,11 @@ function useDraftedOrder() {
     if (orderDraft.refusedAt) setStopWanted(orderDraft);
     clearDraft();
   }, [orderDraft, clearDraft, setOrder]);
-  const change = (fields: Partial<TypedOrder>) => setOrder((before) => ({ ...before, ...fields }));
+  const change = (fields: Partial<TypedOrder>) =>
+    setOrder((before) => {
+      const changed = { ...before, ...fields };
+      return fields.lot === undefined ? changed : withLot(changed, fields.lot);
+    });
   const chooseSymbol = (symbol: string) => {
     setOrder((before) => withSymbol(before, symbol));
     if (symbol !== order.symbol) setGridStart(undefined);
@@ -63,12 +69,14 @@ export function OrderFormScreen() {
   const { connected, active, currency, mode } = useApp();
   const openSlip = useSlip();
   const shape = formMode.use();
-  const { order, gridStart, stopWanted, change, chooseSymbol } = useDraftedOrder();
-  const { symbol } = order;
+  const { order: typed, gridStart, stopWanted, change, chooseSymbol } = useDraftedOrder();
+  const { symbol } = typed;
   const limits = useTool("get_trade_limits", undefined, 15_000, connected);
+  const budget = useTool("get_risk_budget", undefined, 5000, connected);
   const info = useTool("get_symbol_info", { symbol }, 1000, connected);
 
   const quote = info.stale ? undefined : info.data;
+  const order = withLeastLot(typed, quote?.volume_min);
   const figures = readOrder(order, quote?.digits ?? ANY_DIGITS);
   const maxLot = limits.data && lotCap(limits.data);
   return (
@@ -132,7 +140,7 @@ export function OrderFormScreen() {
           {shape === "one" && (
             <LotFromRisk {...{ order, figures }} onLots={(lots) => change({ lot: figureField(lots) })} />
           )}
-          <LimitsPanel limits={limits.data} error={limits.error} />
+          <LimitsPanel limits={limits.data} dayLeft={budget.data?.daily_loss.left_usd} error={limits.error} />
         </aside>
       </Page>
     </WhileConnected>

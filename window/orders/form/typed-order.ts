@@ -10,6 +10,8 @@ export type OrderField = "lot" | "price" | "limitPrice" | "sl" | "tp" | "expiry"
 export interface TypedOrder extends Record<OrderField, string> {
   symbol: string;
   kind: OrderKind;
+  /** Its lot was typed or came with a draft. Until then it is the least that the symbol allows. */
+  hasLot?: true;
   /** The price was typed, or a preview asked for: what is wrong with it may be said. */
   touched: boolean;
   /** Where it was refused for want of a stop loss: sending it leads back there. */
@@ -22,10 +24,12 @@ export const ANY_DIGITS = 8;
 export const figureField = (value: number | undefined): string =>
   value ? priceText(value, decimalsOf(Number(value.toFixed(ANY_DIGITS)))) : "";
 
+const FIRST_LOT = 0.01;
+
 export const firstOrder = (): TypedOrder => ({
   symbol: "XAUUSD",
   kind: "market_buy",
-  lot: figureField(0.01),
+  lot: figureField(FIRST_LOT),
   price: "",
   limitPrice: "",
   sl: "",
@@ -34,11 +38,18 @@ export const firstOrder = (): TypedOrder => ({
   touched: false,
 });
 
-/** Every price was the other symbol's: a stop for gold below an order for bitcoin would protect nothing. */
+/**
+ * Every price was the other symbol's: a stop for gold below an order for bitcoin would protect nothing. So was the lot:
+ * 12 shares would become 12 lots of a currency.
+ */
 export const withSymbol = (order: TypedOrder, symbol: string): TypedOrder =>
-  symbol === order.symbol
-    ? order
-    : { ...order, symbol, price: "", limitPrice: "", sl: "", tp: "", touched: false, refusedAt: undefined };
+  symbol === order.symbol ? order : { ...firstOrder(), symbol, kind: order.kind, expiry: order.expiry };
+
+export const withLot = (order: TypedOrder, lot: string): TypedOrder => ({ ...order, lot, hasLot: true });
+
+/** The order as its fields show it, with the least lot of its symbol where none was given. */
+export const withLeastLot = (order: TypedOrder, least = 0): TypedOrder =>
+  order.hasLot || !(least > FIRST_LOT) ? order : { ...order, lot: figureField(least) };
 
 const isOrderForm = (hash: string | undefined) => hash !== undefined && routeFromHash(hash) === "order";
 
@@ -51,12 +62,11 @@ export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
   // Refused in this form itself, it is the order that stands here, and still came from where it came from.
   const base = isOrderForm(refusedAt) ? begun : { ...firstOrder(), symbol: begun.symbol, refusedAt };
   return {
-    ...base,
+    ...(volume === undefined ? base : withLot(base, figureField(volume))),
     kind: orderTypeOf(side ?? "BUY", type ?? "market"),
     price: figureField(price),
     sl: figureField(sl),
     tp: figureField(tp),
-    lot: volume === undefined ? base.lot : figureField(volume),
   };
 }
 

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { getLang, t } from "../../../shared/i18n/t.ts";
 import { aisText } from "../../../shared/refusals/permissions.ts";
-import { accountName } from "../../../shared/refusals/wording.ts";
 import { failed } from "../../../shared/result.ts";
 import type { AiPause } from "../../../shared/status.ts";
 import { useApp } from "../../base/app-context.ts";
@@ -9,6 +8,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
+import { type Unreached, UnreachedOrders } from "../unreached-orders.tsx";
 import "./emergency-stop.css";
 
 function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
@@ -24,7 +24,7 @@ export function EmergencyStop() {
   const pause = useApp().status?.aiPause;
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
-  const [unreached, setUnreached] = useState<readonly { account: string; orders: number }[]>([]);
+  const [unreached, setUnreached] = useState<readonly Unreached[]>([]);
   const press = async () => {
     setBusy(true);
     setError(undefined);
@@ -59,14 +59,7 @@ export function EmergencyStop() {
       >
         {pause ? t("Lanjutkan order AI") : t("Jeda order AI")}
       </Button>
-      {unreached.map(({ account, orders }) => (
-        <ErrorText key={account}>
-          {t(
-            "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih bisa terkirim: matikan Algo Trading di MT5 itu.",
-            { account: accountName(account), n: orders },
-          )}
-        </ErrorText>
-      ))}
+      <UnreachedOrders unreached={unreached} />
       {error && <ErrorText>{error}</ErrorText>}
     </div>
   );

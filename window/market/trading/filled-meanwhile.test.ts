@@ -1,0 +1,13 @@
+import { expect, test } from "vitest";
+import { type EditedLevels, onceFilled } from "./actions.ts";
+
+const order: EditedLevels = {
+  ...{ kind: "o", ticket: 7, account: "A", digits: 2 },
+  ...{ price: 2010, sl: 2000, tp: 0, typed: { price: "2011", sl: "2005" } },
+};
+
+test("an order that fills while its levels are typed is changed as the position that it is, at its stops alone", () => {
+  expect(onceFilled(order, [{ ticket: 8 }])).toBe(order);
+  expect(onceFilled(order, [{ ticket: 7 }])).toMatchObject({ kind: "p", price: undefined, typed: { sl: "2005" } });
+  expect(onceFilled(order, [{ ticket: 7 }]).typed).not.toHaveProperty("price");
+});

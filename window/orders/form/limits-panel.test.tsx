@@ -1,0 +1,19 @@
+import { renderToStaticMarkup } from "react-dom/server";
+import { expect, test } from "vitest";
+import { riskLimits } from "../../dev/answers/risk.ts";
+import { LimitsPanel } from "./limits-panel.tsx";
+
+const LIMITS = {
+  server_limits: riskLimits(),
+  ea_limits: { can_trade_now: true, max_lot: 0 },
+  assistant_entries_now: 3,
+} as Parameters<typeof LimitsPanel>[0]["limits"];
+
+test.each([
+  [33, "33,00 USD"],
+  [0, "0,00 USD"],
+  [null, undefined],
+])("a limit on the day's loss with %s left", (left, shown) => {
+  const panel = renderToStaticMarkup(<LimitsPanel limits={LIMITS} dayLeft={left} error={undefined} />);
+  expect(/Sisa rugi harian<\/dt><dd>([^<]*)/.exec(panel)?.[1]).toBe(shown);
+});
