@@ -96,7 +96,8 @@ export function MarketProvider({ children }: { children: ReactNode }) {
   const held = positionsHeld.use();
   const { data: limits } = useTool("get_trade_limits", undefined, 30_000, connected);
   const { data: open, refresh: refreshPositions } = useTool("get_positions", undefined, 2000, connected && !held);
-  const positions = useMemo(() => open && worthNow(open.positions), [open]);
+  const listed = open?.positions;
+  const positions = useMemo(() => listed && worthNow(listed), [listed]);
   const { data: pending, refresh: refreshOrders } = useTool("get_pending_orders", undefined, 5000, connected);
 
   const current = quote.of === symbol;

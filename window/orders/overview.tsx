@@ -59,7 +59,8 @@ function OverviewLists({ account }: { account: string }) {
   const digits = usePriceDigits(positions.data?.positions, orders.data?.orders);
   const clockOffset = useServerClockOffset();
 
-  const open = useMemo(() => positions.data && worthNow(positions.data.positions), [positions.data]);
+  const listed = positions.data?.positions;
+  const open = useMemo(() => listed && worthNow(listed), [listed]);
   const summary = positions.data?.summary;
   const panels: Record<OverviewTab, ReactNode> = {
     posisi: (
