@@ -55,7 +55,8 @@ export interface WindowApi {
   /** After every save, whoever made it. */
   onSettings: Push<[SettingsView]>;
   relaunch(): Promise<void>;
-  onNavigate: Push<[string]>;
+  /** `unasked`: the user didn't call for this screen, so it never takes them from what they are doing. */
+  onNavigate: Push<[route: string, unasked?: "unasked"]>;
 
   /** The data folder's copy of what the window remembers. */
   keptTexts(): Answer<Record<string, string>>;

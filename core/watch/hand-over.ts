@@ -31,7 +31,7 @@ export async function hand(books: Books, finding: WatchFinding, account?: string
     endFinding(books, finding, "new", { status: "not_handed", text: ct("Tidak diserahkan ke Tim: {why}", { why }) });
   const watch = books.watches.get(watch_id);
   if (!watch) return keep(ct("Pantauan ini sudah dihapus."));
-  if (!watch.enabled) return keep(ct("Pantauan dimatikan sebelum peluang diserahkan."));
+  if (!watch.enabled) return keep(ct("Pantauan ini mati, jadi peluangnya tidak diserahkan."));
   if (watch.config.entry !== "team") return keep(ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.'));
   if (!account) return keep(ct("Akun pantauan ini tidak terhubung ke MT5."));
   if (!handOver) return keep(ct("Tim Trading AI tidak tersedia di sini."));

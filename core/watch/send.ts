@@ -19,7 +19,7 @@ export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dib
 export function sender(watch: Watch | undefined, byUser: boolean): Watch | Ending {
   if (!watch) return skipped(ct("Pantauan ini sudah dihapus."));
   if (byUser) return watch;
-  if (!watch.enabled) return skipped(ct("Pantauan dimatikan sebelum order dikirim."));
+  if (!watch.enabled) return skipped(ct("Pantauan ini mati, jadi ordernya tidak dikirim."));
   return watch.config.entry === "auto"
     ? watch
     : skipped(ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.'));

@@ -131,6 +131,12 @@ describe("how a job ends", () => {
     expect(log.end("team:analyst:4", START)).toBe(false);
     expect(log.list()[0].result).toBe("Peran ini selesai.");
   });
+
+  test("a watch's round isn't said to have ended without an order: the program sends what it found", () => {
+    call("report_watch_result", START, { source: "watch:2" });
+    log.end("watch:2", START);
+    expect(log.list()[0].result).toBe("Putaran ini selesai.");
+  });
 });
 
 test.each([

@@ -149,5 +149,7 @@ function ending(run: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
   if (waiting) return { state: "done", result: t("Berhenti: pertanyaan AI di Terminal tidak dijawab") };
   // Its user may have sent it from the slip since.
   if (last) return { state: "done", result: t("Selesai menyiapkan order") };
-  return { state: "done", result: t(source.startsWith("team:") ? "Peran ini selesai." : "Selesai tanpa order") };
+  // A desk's AI never sends anything itself: the program may have sent what it found.
+  if (source.startsWith("team:")) return { state: "done", result: t("Peran ini selesai.") };
+  return { state: "done", result: t(source.startsWith("watch:") ? "Putaran ini selesai." : "Selesai tanpa order") };
 }

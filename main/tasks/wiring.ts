@@ -54,7 +54,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
     },
     sent(prompt, account, session) {
       ai.scheduled(prompt, account, session);
-      push("onNavigate", "pasar");
+      push("onNavigate", "pasar", "unasked");
     },
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
     noteName: (account) => rt.book.noteName(account),

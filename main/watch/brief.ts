@@ -21,7 +21,7 @@ const CARE_RULE =
   "Look after the tickets listed above, and only those; first check each with get_positions and get_pending_orders. A position: move_sl towards profit (never past where it started, never removed), or close, in profit or in loss, when the reason it was opened for is gone. A waiting order: modify_order (its stop may not end up further from its price than it was), or cancel_order when it no longer fits. Give each action its reason. No action is a fine answer too.";
 
 function noteLines({ note, note_at }: Watch): string[] {
-  if (!note) return ["This is the watch's first round: there is no note from an earlier round."];
+  if (!note) return ["There is no note from an earlier round: this is the first round, or the last one left none."];
   return [`Your own note from the last round (${note_at ? wib(note_at) : "earlier"}):`, fenced(note)];
 }
 

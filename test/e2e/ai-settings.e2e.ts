@@ -66,6 +66,7 @@ test("what the owner sets for the AIs takes hold at once, and still holds after 
   await program.stop();
   const again = (await openProgram(dataDir)).page;
   await again.getByRole("navigation").first().waitFor();
+  await again.getByRole("banner").getByRole("link", { name: "Order AI dijeda" }).waitFor();
   await again.evaluate('location.hash = "/pengaturan/ai"');
   await again.getByText("Dijeda oleh Anda").waitFor();
   await expect.poll(() => again.locator("#tim").getByLabel("Nama model").inputValue()).toBe("claude-own-1");

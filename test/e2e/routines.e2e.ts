@@ -1,5 +1,12 @@
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
+import { installCli } from "../../sim/cli/install.ts";
+import { until } from "../harness.ts";
+import { unixTest } from "../platform.ts";
+import { shellHome, shows } from "../terminal-home.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 import { openRoad } from "./road.ts";
 
 declare const zuv: WindowApi;
@@ -25,4 +32,36 @@ test("a routine that plays by itself waits until its user has typed, and what wa
   expect(await route()).toBe("#/ringkasan");
   await page.evaluate('location.hash = "/order"');
   expect(await stop.inputValue()).toBe("2340");
+});
+
+unixTest("an AI that begins a scheduled task takes neither the screen nor the keyboard from its user", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
+  await openTerminal({ port });
+  const { bin, env } = shellHome(join(dataDir, "home"));
+  installCli(bin, "claude", { steps: [{ say: "Gold is calm." }] });
+  const { page, program } = await openProgram(dataDir, { ...env, ZUV_TASK_MS: "200" });
+  await terminalConnected(page);
+  const begins = async (what: string, answer: RegExp) => {
+    const { id } = await page.evaluate(async (prompt) => {
+      const made = await zuv.tool("schedule_task", { prompt, in_minutes: 60 });
+      if (!made.ok) throw new Error(made.error);
+      const task = made.data as { id: number };
+      await zuv.tool("update_task", { id: task.id, run_now: true });
+      return task;
+    }, what);
+    await until(what, () => program.output().match(new RegExp(`task ${id}: ${answer.source}`)), 40_000);
+  };
+
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  const entries = page.getByLabel("Maximum assistant entries");
+  await entries.fill("2");
+  await begins("Look at gold", /started an AI/);
+  await page.keyboard.type("5");
+  await begins("Look at silver", /sent to terminal/);
+  await page.keyboard.type("0");
+  expect(await entries.inputValue()).toBe("250");
+
+  // Whoever comes to the chart sees what the AI has done.
+  await page.evaluate('location.hash = "/pasar"');
+  await shows(page, "Look at silver");
 });

@@ -120,6 +120,13 @@ test("an order whose line was lost is guarded until its user takes over; a quit 
   await reaches("active");
 
   const { page } = running();
+  await page.evaluate("location.hash = '#/tim'");
+  const guard = page.locator("[data-tt-role=guard]");
+  await guard.getByText("Bekerja").waitFor();
+  await page.evaluate(() => zuv.tool("pause_trading"));
+  await guard.getByText("Order AI dijeda").waitFor();
+  await page.evaluate(() => zuv.tool("resume_trading"));
+
   // Otherwise the test's own driver lets the window close.
   page.on("dialog", () => {});
   await page.close({ runBeforeUnload: true });

@@ -94,7 +94,7 @@ test("every control of every screen has its zone", async () => {
   await open("otomasi");
   const runNow = (row: RegExp) => page.getByRole("row", { name: row }).getByRole("button", { name: "Run now" });
   expect(await runNow(/Lihat emas/).getAttribute("data-ai-kind")).toBe("terminalInput");
-  expect(await runNow(/Tim: EURUSD/).getAttribute("data-ai-kind")).toBe("position");
+  expect(await runNow(/AI Trading Team, EURUSD/).getAttribute("data-ai-kind")).toBe("position");
   await untilMet("otomasi", () => lookBehind(page.locator(".automation > header [role=radio]")));
   const toChart = page.locator(".finding-card").first().getByRole("button", { name: "See on the chart" });
   expect(await toChart.getAttribute("data-ai-area")).toBe("chart");

@@ -57,5 +57,6 @@ test("whose job it is", () => {
   expect(runTitle(job(1, { source: "team:scout:3" }))).toBe("scout, peluang #3");
   expect(runTitle(job(1, { title: "Cek XAUUSD" }))).toBe("Cek XAUUSD");
   expect(runTitle(job(1, { source: "mcp", client: "manager" }))).toMatch(/^manager: Pekerjaan AI/);
-  expect(["terminal", "chat", "mcp"].map(sourceName)).toEqual(["AI di Terminal", "AI Chat", "AI dari aplikasi lain"]);
+  const names = ["terminal", "watch:2", "chat", "mcp"].map(sourceName);
+  expect(names).toEqual(["AI di Terminal", "Pantau", "AI Chat", "AI dari aplikasi lain"]);
 });

@@ -65,6 +65,7 @@ export function runTitle(run: AiRun): string {
 
 export function sourceName(source: string): string {
   if (source.startsWith("team:")) return t("Tim Trading AI");
+  if (source.startsWith("watch:")) return t("Pantau");
   if (source === "terminal") return t("AI di Terminal");
   return source === "chat" ? "AI Chat" : t("AI dari aplikasi lain");
 }

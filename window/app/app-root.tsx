@@ -3,7 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { AppStatus } from "../../shared/status.ts";
 import { accountColourClass } from "../account/account.ts";
 import { AccountChoiceNote, AccountQuestion } from "../account/choice-note.tsx";
-import { watchUser } from "../ai-control/guide/user-idle.ts";
+import { mayTakeElsewhere, watchUser } from "../ai-control/guide/user-idle.ts";
 import { noteActiveAccount } from "../ai-control/map/refs.ts";
 import { AiOverlay } from "../ai-control/overlay/overlay.tsx";
 import { AlertMonitor } from "../alerts/monitor/alert-monitor.tsx";
@@ -60,7 +60,8 @@ function useRoute() {
 }
 
 /** The main process asks for a screen, "otomasi:pt" for a tab of it. */
-function openAsked(asked: string): void {
+function openAsked(asked: string, unasked?: "unasked"): void {
+  if (unasked && !mayTakeElsewhere()) return;
   const [route, tab] = asked.split(":");
   if (tab) askedTab.set(tab);
   go(route);

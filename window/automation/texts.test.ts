@@ -9,8 +9,10 @@ import {
   type Plan,
   planDetails,
   planText,
+  type Task,
   taskSkipNote,
   taskStatus,
+  taskText,
   waitsForAi,
 } from "./texts.ts";
 
@@ -34,8 +36,10 @@ test.each([
   expect(conditionalOrderText({ symbol: "XAUUSD", order, condition } as Conditional)).toBe(text);
 });
 
-test("an order whose time is over reads as over in English, too", () => {
+test("in English an order whose time is over reads as over, and the team has its English name", () => {
   setLang("en");
+  const task = { prompt: "Tim Trading AI, XAUUSD: look", team: { symbol: "XAUUSD", request: "look" } };
+  expect(taskText(task as Task)).toBe("AI Trading Team, XAUUSD: look");
   expect(conditionalStatus({ status: "expired", fate: undefined }).text).toBe("Expired");
   setLang("id");
 });

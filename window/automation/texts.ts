@@ -106,8 +106,10 @@ export const asksTerminal = ({ routine, team }: Pick<Task, "routine" | "team">):
 export const waitsForAi = (task: Pick<Task, "status" | "next_run" | "routine" | "team">, now: number): boolean =>
   task.status === "pending" && asksTerminal(task) && !!task.next_run && Date.parse(task.next_run) <= now;
 
-export const taskText = ({ routine, prompt }: Task): string =>
-  routine === undefined ? prompt : t("Putar rutinitas {name}", { name: routine });
+export function taskText({ routine, team, prompt }: Task): string {
+  if (team) return `${t("Tim Trading AI")}, ${team.symbol}: ${team.request}`;
+  return routine === undefined ? prompt : t("Putar rutinitas {name}", { name: routine });
+}
 
 export const taskScheduleLine = ({ schedule }: Task): string =>
   schedule ? joined(". ", scheduleText(schedule), scheduleEndText(schedule)) : t("Sekali");

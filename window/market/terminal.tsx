@@ -1,5 +1,6 @@
 import { lazy, Suspense, useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { userRest } from "../ai-control/guide/user-idle.ts";
 import { windowApi } from "../base/api.ts";
 import { IconButton } from "../base/widgets/button.tsx";
 import { useCommands } from "../base/widgets/commands.ts";
@@ -59,7 +60,7 @@ function showWaiting(): () => void {
     if (waiting.ok && waiting.data?.length) terminalOpen.set(true);
   };
   void look();
-  return windowApi.onTermLaunch(() => void look());
+  return windowApi.onTermLaunch(() => void userRest().then(look));
 }
 
 /** What opens and closes the terminal, beside its buttons. */

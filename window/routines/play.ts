@@ -1,12 +1,13 @@
 import { t } from "../../shared/i18n/t.ts";
 import { failed as refused } from "../../shared/result.ts";
 import type { RoutineProgress } from "../../shared/routines.ts";
-import { userIsIdle } from "../ai-control/guide/user-idle.ts";
+import { userFillsForm, userIsIdle } from "../ai-control/guide/user-idle.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { problemLine } from "../base/errors.ts";
 import { type Readable, store } from "../base/state/store.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { keyboardTaken } from "../base/widgets/layers.ts";
 import { chartView, ensureMarketScreen, marketScreen } from "../market/handles/reach.ts";
 import type { MarketSnapshot } from "../market/handles/snapshot.ts";
 import type { RoutineView } from "./saved.ts";
@@ -56,8 +57,12 @@ let plays = 0;
 /** How long a user who types a figure may pause between two digits. */
 const TYPING_MS = 20_000;
 
+/** Another screen would close the user's dialog or form, and lose what they have written in it. */
 const userIsBusy = (): boolean =>
-  !userIsIdle() || (!userIsIdle(TYPING_MS) && document.activeElement?.matches("input, textarea") === true);
+  keyboardTaken() ||
+  userFillsForm() ||
+  !userIsIdle() ||
+  (!userIsIdle(TYPING_MS) && document.activeElement?.matches("input, textarea") === true);
 
 /** Takes a report of the main process, and answers whether the play must stop, or wait before its next step. */
 export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: boolean; busy: boolean } {

@@ -1,10 +1,14 @@
 import { dayTimes, MIN_EVERY_MIN, nextRun, type Schedule } from "../../core/automation/schedule.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { clockDigits } from "../base/format.ts";
 import { dateInZone, userZone } from "./zones.ts";
 
 /** The fields of all four kinds at once, so that what was entered under one is still there after a look at another. */
 export type EditableSchedule = Schedule &
-  Required<Pick<Schedule, "tz" | "date" | "time" | "days" | "times" | "session" | "offset_min" | "timeframe">>;
+  Required<Pick<Schedule, "tz" | "date" | "time" | "days" | "times" | "session" | "offset_min" | "timeframe">> & {
+    /** A time that stands in the field for new ones, and isn't added yet. */
+    typedTime?: string;
+  };
 
 export const WORK_DAYS = [1, 2, 3, 4, 5];
 /** Monday first. */
@@ -59,7 +63,10 @@ export function scheduleRequest(value: EditableSchedule, team = false): Schedule
   };
 }
 
-function repeatProblem({ days, times, every_min: every, until }: EditableSchedule): string | undefined {
+function repeatProblem({ days, times, typedTime, every_min: every, until }: EditableSchedule): string | undefined {
+  if (typedTime && !times.includes(typedTime)) {
+    return t("Tekan Tambah jam untuk memakai {time}, atau kosongkan isiannya.", { time: clockDigits(typedTime) });
+  }
   if (days.length === 0) return t("Pilih paling sedikit satu hari.");
   if (times.length === 0) return t("Tambahkan paling sedikit satu jam.");
   if (every === undefined || (every >= MIN_EVERY_MIN && until && until > times.toSorted()[0])) return undefined;

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { HHMM, MAX_TIMES, MIN_EVERY_MIN } from "../../core/automation/schedule.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { clockDigits } from "../base/format.ts";
@@ -27,11 +26,11 @@ function Days({ value: { days }, change }: PartProps) {
   );
 }
 
-function Times({ value: { times, tz }, change }: PartProps) {
-  const [fresh, setFresh] = useState("16:00");
+function Times({ value: { times, typedTime: fresh = "16:00", tz }, change }: PartProps) {
   const full = times.length >= MAX_TIMES;
   const add = () => {
-    if (HHMM.test(fresh) && !times.includes(fresh) && !full) change({ times: [...times, fresh].sort() });
+    if (!HHMM.test(fresh) || full) return;
+    change({ times: [...new Set([...times, fresh])].sort(), typedTime: undefined });
   };
   return (
     <Row label={t("Jam ({zone})", { zone: zoneLabel(tz) })}>
@@ -52,7 +51,7 @@ function Times({ value: { times, tz }, change }: PartProps) {
           type="time"
           aria-label={t("Jam baru")}
           value={fresh}
-          onChange={({ target }) => setFresh(target.value)}
+          onChange={({ target }) => change({ typedTime: target.value })}
           onKeyDown={(event) => {
             if (event.key !== "Enter") return;
             event.preventDefault();

@@ -48,6 +48,8 @@ test.each<[Fields, string | undefined]>([
   [{ kind: "once", date: "2026-01-09", time: "14:59" }, "Tanggal dan jam itu sudah lewat"],
   [{ days: [] }, "satu hari"],
   [{ times: [] }, "satu jam"],
+  [{ typedTime: "11:46" }, "Tekan Tambah jam untuk memakai 11.46"],
+  [{ typedTime: "" }, undefined],
   [{ every_min: 15, until: "22:00" }, "Pengulangan"],
   [{ every_min: 60, until: "14:00" }, "Pengulangan"],
   [{ kind: "session", days: [], end: { date: "" } }, undefined],

@@ -1,6 +1,8 @@
 import { useLayoutEffect, useRef } from "react";
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { CaseButtons } from "./case-buttons.tsx";
 import { CaseHead } from "./case-head.tsx";
@@ -27,7 +29,8 @@ const SessionTimeLeft = ({ deadline }: { deadline: number }) => (
 const MARKS = { bad: "no", wait: "now", you: undefined, plain: undefined } as const;
 
 function Summary({ one, live }: CaseProps) {
-  const { text, tone, small } = teamCaseStatusLine(one);
+  const { data: open } = useTool("get_positions", undefined, 2000, one.status === "active");
+  const { text, tone, small } = teamCaseStatusLine(one, open?.positions);
   const { role } = teamShortStatus({ ...one, r: one.execution?.r ?? null });
   return (
     <div className="team-summary" data-tt-sum data-tone={tone}>
@@ -42,20 +45,26 @@ function Summary({ one, live }: CaseProps) {
   );
 }
 
-const Stages = ({ one }: { one: ShownCase }) => (
-  <ol className="team-stages" aria-label={t("Urutan peran")}>
-    {teamStageCards(one).map(({ role, state, sub }) => (
-      <li key={role} data-tt-role={role} data-tt-state={state} aria-current={state === "now" ? "step" : undefined}>
-        <div>
-          <TeamRoleIcon role={role} state={state} />
-          {AUTO_ROLES.includes(role) && <AutomaticTag />}
-        </div>
-        <b>{teamRoleName(role)}</b>
-        <span className="team-small">{sub}</span>
-      </li>
-    ))}
-  </ol>
-);
+function Stages({ one }: { one: ShownCase }) {
+  const paused = Boolean(useApp().status?.aiPause);
+  return (
+    <ol className="team-stages" aria-label={t("Urutan peran")}>
+      {teamStageCards(one).map(({ role, state, sub }) => (
+        <li key={role} data-tt-role={role} data-tt-state={state} aria-current={state === "now" ? "step" : undefined}>
+          <div>
+            <TeamRoleIcon role={role} state={state} />
+            {AUTO_ROLES.includes(role) && <AutomaticTag />}
+          </div>
+          <b>{teamRoleName(role)}</b>
+          {/* Other roles' cases end with a pause; an open position stays, and nobody watches over it. */}
+          <span className="team-small">
+            {paused && role === "guard" && state === "now" ? t("Order AI dijeda") : sub}
+          </span>
+        </li>
+      ))}
+    </ol>
+  );
+}
 
 function Thread({ one, live }: CaseProps) {
   const thread = useRef<HTMLDivElement>(null);

@@ -2,6 +2,7 @@ import type { TeamBoardCase } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { ReportRole, TeamOutcome } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
 import { localClock } from "../base/format.ts";
 import { hasUnknownFate, type ShownCase, waitsForUser } from "./cases.ts";
 import { stageRole } from "./roles.ts";
@@ -54,8 +55,21 @@ interface StatusLine {
   small?: string;
 }
 
+type OpenPosition = ToolAnswer<"get_positions">["positions"][number];
+
+/** A target that was hit, or a stop that was moved, is no longer as planned: what is open tells it, once it is known. */
+function openText(one: ShownCase, positions: readonly OpenPosition[]): string {
+  const { plan, execution } = one;
+  const open = positions.filter(({ ticket }) => execution?.tickets.includes(ticket));
+  const price = execution?.price ? numberText(execution.price) : "";
+  const levels = (of: "sl" | "tp") => [...new Set(open.map((position) => numberText(position[of])))].join(" / ");
+  const now = open.length > 0 ? { sl: levels("sl"), tp: levels("tp") } : levelValues(plan);
+  const lot = open.reduce((sum, { volume }) => sum + volume, 0) || (execution?.lot ?? 0);
+  return t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order: orderText(one, lot), price, ...now });
+}
+
 /** Where a case stands, or how it ended, in one sentence. */
-export function teamCaseStatusLine(one: ShownCase): StatusLine {
+export function teamCaseStatusLine(one: ShownCase, positions: readonly OpenPosition[] = []): StatusLine {
   const { plan, risk, execution } = one;
   const order = orderText(one, execution?.lot ?? risk.approved_lot ?? risk.lot ?? 0);
   const why = one.summary ?? "";
@@ -85,10 +99,8 @@ export function teamCaseStatusLine(one: ShownCase): StatusLine {
         until ? t("batal sendiri {time}", { time: localClock(until) }) : undefined,
       );
     }
-    case "active": {
-      const price = execution?.price ? numberText(execution.price) : "";
-      return waiting(t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order, price, ...levelValues(plan) }));
-    }
+    case "active":
+      return waiting(openText(one, positions));
     default:
       return endingLine(one, order, why);
   }

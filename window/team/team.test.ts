@@ -132,6 +132,16 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
   expect([`${text} ${small}`.trim(), states.join(" ")]).toEqual([line, stages]);
 });
 
+test("an open case tells what is still open, at the levels that it has now", () => {
+  const one = caseOf({ status: "active", execution: sent });
+  const line = (...open: object[]) => teamCaseStatusLine(one, open as never).text;
+  const left = { ticket: 8, volume: 0.02, sl: 1996, tp: 2020.5 };
+  expect([line(), line(left, { ticket: 9, volume: 5, sl: 1, tp: 2 })]).toEqual([
+    "BUY limit 0,06 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5.",
+    "BUY limit 0,02 XAUUSD terbuka di 1.995. SL 1.996, TP 2.020,5.",
+  ]);
+});
+
 test("a case whose order has left can be neither sent again nor cancelled", () => {
   const offered = (one: ShownCase) => [waitsForUser(one), canCancel(one)];
   expect(offered(caseOf({ status: "approved" }))).toEqual([true, true]);

@@ -1,6 +1,7 @@
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { TeamPlan } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
+import { clockDigits } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 
 export const CONFIDENCE_LABELS = {
@@ -39,10 +40,10 @@ export const resultValues = (profit: number, r: number | null | undefined) => ({
   r: typeof r === "number" ? ` (${signedText(r)}R)` : "",
 });
 
-/** "3.07"; the minutes never become hours. */
+/** "3.07", and "3:07" in English; the minutes never become hours. */
 export function minutesSecondsText(ms: number): string {
   const seconds = Math.max(0, Math.round(ms / 1000));
-  return `${Math.floor(seconds / 60)}.${String(seconds % 60).padStart(2, "0")}`;
+  return clockDigits(`${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`);
 }
 
 export const entryRangeText = ({ entry_from: from, entry_to: to }: TeamPlan): string =>

@@ -1,6 +1,7 @@
 import type { WaitingTerminal } from "../../shared/ai-clients.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
+import { userRest } from "../ai-control/guide/user-idle.ts";
 import { windowApi } from "../base/api.ts";
 import { styled } from "./banner.ts";
 import { Emulator } from "./emulator.ts";
@@ -119,7 +120,7 @@ function toItsTab<Rest extends unknown[]>(act: (key: number, id: number, ...rest
 }
 
 // Listens for as long as the window lives: the sessions go on while the panel is closed.
-windowApi.onTermLaunch(() => void adoptWaitingSessions());
+windowApi.onTermLaunch(() => void userRest().then(adoptWaitingSessions));
 windowApi.onTermData(
   toItsTab((key, id, text: string) => emulators.get(key)?.write(text, () => windowApi.termTaken(id, text.length))),
 );

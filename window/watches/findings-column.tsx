@@ -50,7 +50,7 @@ export function FindingsColumn({ board, view, commands, now }: ColumnProps) {
       {lines.length > 0 && (
         <ul className="watch-history">
           {lines.map((line) => (
-            <HistoryLine key={line.key} line={line} busy={busy} commands={commands} />
+            <HistoryLine key={line.key} line={line} named={watches.length > 1} busy={busy} commands={commands} />
           ))}
         </ul>
       )}

@@ -9,15 +9,22 @@ import { RateButtons } from "./correction-form.tsx";
 import type { WatchHistoryLine } from "./history.ts";
 import { outcomeKindText, outcomeRText, outcomeTone, sideText } from "./texts.ts";
 
+interface HistoryLineProps extends LineProps {
+  line: WatchHistoryLine;
+  /** There are several watches. */
+  named: boolean;
+}
+
 interface LineProps {
   busy: boolean;
   commands: BoardCommands;
 }
 
-export function HistoryLine({ line: { finding, text, tone }, ...rest }: LineProps & { line: WatchHistoryLine }) {
+export function HistoryLine({ line: { finding, watch, text, tone }, named, ...rest }: HistoryLineProps) {
   return (
     <li>
       <p className={`copyable ${tone ?? "muted"}`}>
+        {named && `${watch}: `}
         {finding && <b>{`${finding.symbol} ${sideText(finding.side)} `}</b>}
         {text}
       </p>

@@ -16,6 +16,7 @@ test("what still matters is a card, the rest a line, newest first", () => {
   const actions = [action(3, "new"), action(2, "unknown"), action(1, "done")];
   const { cards, lines } = cardsAndLines({ findings, actions }, [], now);
   expect(cards.map(({ id }) => id)).toEqual([100, 99, 98, 95]);
+  expect(cardsAndLines({ findings: findings.toReversed(), actions }, [], now).cards[0].id).toBe(100);
   expect(lines.map(({ key, tone }) => `${key} ${tone ?? "plain"}`)).toEqual([
     "a2 warn",
     "a1 plain",

@@ -7,6 +7,8 @@ const SHOWN_LINES = 12;
 export interface WatchHistoryLine {
   key: string;
   at: string;
+  /** The name of the watch whose doing it was. */
+  watch: string;
   text: string;
   /** "warn": nobody knows whether the broker did it. */
   tone?: "loss" | "warn";
@@ -22,25 +24,30 @@ const stillMatters = ({ status, open, outcome }: WatchBoardFinding, now: number)
 const findingLine = (finding: WatchBoardFinding): WatchHistoryLine => ({
   key: `f${finding.id}`,
   at: finding.created_at,
+  watch: finding.watch,
   text: findingStatusText(finding),
   tone: finding.status === "refused" || finding.status === "not_handed" ? "loss" : undefined,
   finding,
 });
 
-const actionLine = ({ id, created_at, text, status }: WatchBoardAction): WatchHistoryLine => ({
+const actionLine = ({ id, created_at, watch, text, status }: WatchBoardAction): WatchHistoryLine => ({
   key: `a${id}`,
   at: created_at,
+  watch,
   text: `${text} (${dayClockText(created_at)})`,
   tone: status === "refused" ? "loss" : status === "unknown" ? "warn" : undefined,
 });
 
-/** What still matters, or is being corrected, gets a card; the newest of all else get a line. */
+/** What still matters, or is being corrected, gets a card, first what waits for the user; the newest of all else get a line. */
 export function cardsAndLines(
   { findings, actions }: Pick<WatchBoardData, "findings" | "actions">,
   corrected: readonly number[],
   now: number,
 ): { cards: WatchBoardFinding[]; lines: WatchHistoryLine[] } {
-  const cards = findings.filter((finding) => stillMatters(finding, now) || corrected.includes(finding.id));
+  const waits = ({ status }: WatchBoardFinding) => Number(status === "waiting");
+  const cards = findings
+    .filter((finding) => stillMatters(finding, now) || corrected.includes(finding.id))
+    .sort((a, b) => waits(b) - waits(a));
   const lines = [
     ...findings.filter((finding) => !cards.includes(finding)).map(findingLine),
     ...actions.filter(({ status }) => status !== "new").map(actionLine),

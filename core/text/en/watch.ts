@@ -1,7 +1,7 @@
 export const watch = {
   // Sending a finding
   "Pantauan ini sudah dihapus.": "This watch was deleted.",
-  "Pantauan dimatikan sebelum order dikirim.": "The watch was switched off before the order was sent.",
+  "Pantauan ini mati, jadi ordernya tidak dikirim.": "The watch is off, so the order was not sent.",
   'Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.':
     'The choice "When an opportunity is found" of this watch has been changed.',
   "Akun pantauan ini tidak terhubung ke MT5.": "This watch's account is not connected to MT5.",
@@ -55,7 +55,7 @@ export const watch = {
 
   // Handing a finding to the team
   "Tidak diserahkan ke Tim: {why}": "Not handed to the team: {why}",
-  "Pantauan dimatikan sebelum peluang diserahkan.": "The watch was switched off before the finding was handed over.",
+  "Pantauan ini mati, jadi peluangnya tidak diserahkan.": "The watch is off, so the finding was not handed over.",
   "Tim Trading AI tidak tersedia di sini.": "The AI Trading Team is not available here.",
   "Batas {n} peluang sehari untuk pantauan ini sudah tercapai.":
     "This watch's limit of {n} finding{+s} a day is reached.",

@@ -173,6 +173,7 @@ export const mainAi = {
   "Selesai menyiapkan order": "Finished preparing an order",
   "Selesai tanpa order": "Finished without an order",
   "Peran ini selesai.": "This role is done.",
+  "Putaran ini selesai.": "This round is done.",
   "Membaca peluang tim": "Reading a team case",
   "Menyerahkan rencana ke tim": "Handing a plan to the team",
   "Menyerahkan keberatan atas rencana": "Handing in objections to the plan",

@@ -464,8 +464,8 @@ export const screensFrame = {
   "Dijeda oleh Anda": "Paused by you",
   "AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.":
     "The AI in the Terminal, Claude and AI Chat cannot make or send orders until they are resumed. Your own clicks still work.",
-  "Menghentikan semua order dari AI (Terminal, Claude, AI Chat) seketika, di semua akun. Posisi yang terbuka tidak disentuh.":
-    "Stops all orders from AI (Terminal, Claude, AI Chat) at once, on all accounts. Open positions are not touched.",
+  "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh.":
+    "Stops all new orders from AI (Terminal, Claude, AI Chat, Watcher, Team) at once, on all accounts. Open positions, and orders that already wait at the broker, are not touched.",
   "Lanjutkan order AI": "Resume AI orders",
   "Jeda order AI": "Pause AI orders",
 };

@@ -219,6 +219,8 @@ export const screensSetup = {
   "Tanggal dan jam itu sudah lewat.": "That date and time have already passed.",
   "Pilih paling sedikit satu hari.": "Choose at least one day.",
   "Tambahkan paling sedikit satu jam.": "Add at least one time.",
+  "Tekan Tambah jam untuk memakai {time}, atau kosongkan isiannya.":
+    "Press Add time to use {time}, or empty the field.",
   "Pengulangan: paling cepat tiap 30 menit, dan jam akhirnya harus setelah jam pertama.":
     "Repeats: at most every 30 minutes, and the last time must be after the first.",
   "Tanggal berakhirnya sudah lewat.": "The end date has already passed.",

@@ -33,7 +33,7 @@ export const watch = {
   "AI sedang menganalisa": "AI is analyzing",
   "Akun ini LIVE. Pantauan ini mengirim order sungguhan tanpa bertanya, dalam batas risiko Anda. Nyalakan?":
     "This account is LIVE. This watch sends real orders without asking, within your risk limits. Turn it on?",
-  "Anda batasi {n} sehari": "You limit it to {n} a day",
+  "Anda batasi {n} sehari": "at most {n} a day",
   "Berhenti sementara, dicoba lagi {time}": "On hold, trying again {time}",
   "Berikutnya {time}": "Next {time}",
   "Bertanya dulu sebelum entry": "Asks before an entry",
@@ -305,6 +305,8 @@ export const watch = {
     "Entries a day must be a number, or empty for no limit.",
   "Beri pantauan ini nama.": "Give this watch a name.",
   "Isi paling sedikit satu simbol.": "Enter at least one symbol.",
+  "Jam baru untuk {day} belum dipakai: tekan Tambah atau Batal di sebelahnya.":
+    "The new time for {day} is not in use yet: press Add or Cancel beside it.",
   "Jadwalnya belum punya jam: pilih paling sedikit satu hari atau satu jam.":
     "The schedule has no hours yet: choose at least one day or one time.",
   "Jarak antar putaran paling cepat 5 menit.": "Rounds must be at least 5 minutes apart.",

@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
+import { keyboardTaken } from "../../base/widgets/layers.ts";
 import { until } from "../waits.ts";
 import { checkStillWanted } from "./guide.ts";
 import { guideNow, setGuide } from "./state.ts";
@@ -56,6 +57,17 @@ export function watchUser(): () => void {
 }
 
 export const userIsIdle = (forMs = USER_IDLE_MS) => !pressed && Date.now() - userActedAt >= forMs;
+
+const userRests = () => userIsIdle(FILLING_MS) && !keyboardTaken();
+
+/** Nothing that was typed stands unsent on the shown screen, however long ago that was. */
+const nothingTyped = () => !entered?.field.isConnected || entered.field.closest(".xterm") !== null;
+
+/** Whether the program may show another screen by itself. */
+export const mayTakeElsewhere = () => userRests() && nothingTyped();
+
+/** What the program opens by itself comes once the user rests: it takes the keyboard, and what they type next. */
+export const userRest = (): Promise<boolean> => until(userRests, Infinity, 1000);
 
 /** An AI doesn't reach for a control while the user's hand is at work. */
 export async function waitUserIdle(): Promise<void> {

@@ -164,6 +164,19 @@ function ModeBadge({ mode }: { mode: ExecutionMode }) {
   );
 }
 
+/** Holds on every screen: watches, the team and tasks look as if they went on. */
+function AiPausedBadge() {
+  if (!useApp().status?.aiPause) return null;
+  const label = t("AI tidak bisa membuat atau mengirim order sampai dilanjutkan di Pengaturan > AI.");
+  return (
+    <Tip text={label}>
+      <a className="mode-badge" href="#/pengaturan/ai/jeda" {...AI_DENY}>
+        {t("Order AI dijeda")}
+      </a>
+    </Tip>
+  );
+}
+
 function LockButton() {
   const { go } = useApp();
   const pin = usePinState();
@@ -211,6 +224,7 @@ export function TopBar({ compact = false, all = false }: TopBarProps) {
         <TeamCasesBanner />
         <AiActivityPill />
         <ConnectionStatus />
+        <AiPausedBadge />
         <ModeBadge mode={mode} />
         <Button
           kind="quiet"

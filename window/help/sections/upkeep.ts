@@ -109,8 +109,8 @@ export const keamanan: WrittenSection = {
       "Closing the app does not stop everything: pending orders stay at the broker, and conditional orders guarded by the EA in MT5 can still be sent. Cancel first what you do not want.",
     ],
     [
-      "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun, termasuk dari tim, pantauan, dan order bersyarat. AI juga tidak bisa lagi menutup posisi. Posisi yang terbuka tidak ditutup, dan klik Anda sendiri tetap berjalan.",
-      "When in doubt, press [Jeda order AI] in [Pengaturan > AI]. Orders from every AI stop at once, on all accounts, the team's, the watches' and conditional orders included. An AI can no longer close a position either. Open positions are not closed, and your own clicks still work.",
+      "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun, termasuk dari tim, pantauan, dan order bersyarat. AI juga tidak bisa lagi menutup posisi. Posisi yang terbuka tidak ditutup, order yang sudah menunggu di broker masih bisa terisi, dan klik Anda sendiri tetap berjalan.",
+      "When in doubt, press [Jeda order AI] in [Pengaturan > AI]. Orders from every AI stop at once, on all accounts, the team's, the watches' and conditional orders included. An AI can no longer close a position either. Open positions are not closed, orders that already wait at the broker can still fill, and your own clicks still work.",
     ],
     [
       "Bawaannya aplikasi, dan AI di dalamnya, juga boleh menutup dan mengubah posisi manual dan milik EA lain. Matikan [Kelola juga entry manual dan milik EA lain] di [Pengaturan > Order dan risiko] supaya ia hanya menyentuh yang dibukanya sendiri.",

@@ -47,7 +47,7 @@ export function EmergencyStop() {
           {pause
             ? pausedText(pause)
             : t(
-                "Menghentikan semua order dari AI (Terminal, Claude, AI Chat) seketika, di semua akun. Posisi yang terbuka tidak disentuh.",
+                "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh.",
               )}
         </p>
       </div>

@@ -40,6 +40,7 @@ test.each<[Partial<WatchForm>, string | undefined]>([
   [{ every: "" }, "Jarak antar"],
   [{ brief: " buy  " }, "Tulis apa"],
   [{ days: [] }, "Jadwalnya belum"],
+  [{ hours: "weekly", addingTo: 6 }, "Jam baru untuk Sab belum dipakai"],
   [{ size: "100" }, "Isi risiko"],
   [{ sizeMode: "lot", size: "1.000" }, "Isi lot"],
   [{ entry: "team", size: "" }, undefined],

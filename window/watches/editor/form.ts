@@ -2,6 +2,7 @@ import type { WatchBoardWatch } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { MAX_WATCH_SYMBOLS, MIN_EVERY_MIN, type WatchConfig, type WatchSizing } from "../../../shared/watch.ts";
 import { nextRound, roundsPerWeek, type WatchSchedule } from "../../../shared/watch-schedule.ts";
+import { weekdayShort } from "../../base/format.ts";
 import { numberText, typedNumber } from "../../base/numbers.ts";
 import { DEFAULT_WATCH_WEEK, filledDays, type Week } from "./week.ts";
 
@@ -21,6 +22,8 @@ export interface WatchForm extends Pick<WatchConfig, Plain> {
   to: string;
   days: number[];
   week: Week;
+  /** The day to which a time is being added. */
+  addingTo?: number;
   dailyLimit: string;
   sizeMode: WatchSizing["mode"];
   size: string;
@@ -117,6 +120,10 @@ export function formProblem(form: WatchForm, takenNames: readonly string[]): str
   if (withSymbol(form.symbols, symbol).length === 0) return t("Isi paling sedikit satu simbol.");
   if (Number(form.every) < MIN_EVERY_MIN) return t("Jarak antar putaran paling cepat 5 menit.");
   if (form.brief.trim().length < 5) return t("Tulis apa yang dicari, dengan kata-kata Anda sendiri.");
+  if (form.hours === "weekly" && form.addingTo !== undefined) {
+    const day = weekdayShort(form.addingTo);
+    return t("Jam baru untuk {day} belum dipakai: tekan Tambah atau Batal di sebelahnya.", { day });
+  }
   if (weeklyRounds(form) === 0) return t("Jadwalnya belum punya jam: pilih paling sedikit satu hari atau satu jam.");
   if (!team && form.sizeMode === "risk" && !(size >= 0.01 && size <= 99)) {
     return t("Isi risiko per entry dari 0,01 sampai 99 persen.");

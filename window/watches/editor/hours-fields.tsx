@@ -4,7 +4,7 @@ import { formatNumber } from "../../base/format.ts";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { DayButtons } from "../../schedule/day-buttons.tsx";
 import { dayAndClockText } from "../texts.ts";
-import { countedEvery, type FormProps, nextRounds, weeklyRounds } from "./form.ts";
+import { type FormProps, nextRounds, weeklyRounds } from "./form.ts";
 import { Group } from "./group.tsx";
 import { TimeFields, WeeklyHoursEditor } from "./weekly-hours.tsx";
 
@@ -30,7 +30,7 @@ export function HoursFields({ form, change }: FormProps) {
         {hours === "range" && <TimeFields from={form.from} to={form.to} onChange={change} />}
       </div>
       {hours === "weekly" ? (
-        <WeeklyHoursEditor week={form.week} every={countedEvery(form)} onChange={(week) => change({ week })} />
+        <WeeklyHoursEditor form={form} change={change} />
       ) : (
         <DayButtons days={days} onChange={(days) => change({ days })} />
       )}

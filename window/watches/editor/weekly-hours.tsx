@@ -8,6 +8,7 @@ import { MomentInput } from "../../base/widgets/moment-input.tsx";
 import { Select } from "../../base/widgets/select.tsx";
 import { WEEK_ORDER } from "../../schedule/editable.ts";
 import { watchSlotText } from "../schedule-text.ts";
+import { countedEvery, type FormProps } from "./form.ts";
 import { onEnter, RemovableChip } from "./group.tsx";
 import { MAX_SLOTS, slotsOf, type Week, withCopiedDay, withoutSlot, withSlot } from "./week.ts";
 
@@ -23,12 +24,12 @@ interface SlotDraft {
   to: string;
 }
 
-export function WeeklyHoursEditor({ week, every, onChange }: WeekProps & { every: number }) {
-  const [adding, setAdding] = useState<number>();
+export function WeeklyHoursEditor({ form, change }: FormProps) {
+  const { week, addingTo: adding } = form;
+  const onChange = (week: Week) => change({ week });
   const [draft, setDraft] = useState<SlotDraft>({ range: false, from: "08:00", to: "12:00" });
   const add = (day: number, slot: WatchSlot) => {
-    onChange(withSlot(week, day, slot));
-    setAdding(undefined);
+    change({ week: withSlot(week, day, slot), addingTo: undefined });
   };
   return (
     <div className="watch-week">
@@ -54,7 +55,7 @@ export function WeeklyHoursEditor({ week, every, onChange }: WeekProps & { every
                 small
                 label={t("Tambah jam untuk {day}", { day: name })}
                 disabled={slots.length >= MAX_SLOTS}
-                onClick={() => setAdding(day)}
+                onClick={() => change({ addingTo: day })}
               >
                 <Icon name="plus" size={16} />
               </IconButton>
@@ -63,7 +64,7 @@ export function WeeklyHoursEditor({ week, every, onChange }: WeekProps & { every
                   draft={draft}
                   onChange={(fields) => setDraft({ ...draft, ...fields })}
                   onAdd={(slot) => add(day, slot)}
-                  onClose={() => setAdding(undefined)}
+                  onClose={() => change({ addingTo: undefined })}
                 />
               )}
             </div>
@@ -76,7 +77,7 @@ export function WeeklyHoursEditor({ week, every, onChange }: WeekProps & { every
         <span className="watch-chip" data-range>
           {watchSlotText({ from: "13:00", to: "17:00" })}
         </span>
-        {t("tiap {n} menit", { n: every })}
+        {t("tiap {n} menit", { n: countedEvery(form) })}
       </div>
       <DayCopier week={week} onChange={onChange} />
     </div>
