@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { closedTradeSteps } from "../core/analysis/performance/closed-trades.ts";
-import { atOnce } from "../core/analysis/steps.ts";
 import type { EaEvent } from "../core/bridge/records.ts";
 import { HISTORY_DAYS } from "../core/broker/deal-history.ts";
+import { inTurns } from "../core/in-turns.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { QuoteEvent } from "../shared/status.ts";
@@ -30,7 +30,7 @@ async function withCosts(rt: Runtime, event: EaEvent, account: string): Promise<
   for (const ms of HISTORY_AFTER_MS) {
     await sleep(ms, undefined, { ref: false });
     const deals = await rt.accounts.get(account)?.broker.getHistory(HISTORY_DAYS);
-    const trade = atOnce(closedTradeSteps(deals ?? [])).find(({ ticket }) => ticket === event.deal);
+    const trade = (await inTurns(closedTradeSteps(deals ?? []))).find(({ ticket }) => ticket === event.deal);
     if (trade) return { ...event, profit: trade.net };
   }
   return event;

@@ -44,10 +44,12 @@ test("LIVE sends what was previewed, once, and only in time", async () => {
 });
 
 test("an order that was filled in part says how much, and so does a close", async () => {
-  const { account } = await start();
-  account.filledPart = 0.5;
-  const { result } = await confirm(await previewed({ volume: 0.4 }));
-  expect(result.filled_volume).toBe(0.2);
+  const terminal = await start();
+  terminal.account.filledPart = 0.5;
+  const { result } = await confirm(await previewed({ volume: 0.48 }));
+  expect(result.filled_volume).toBe(0.24);
+  // What its user closes in MT5 in the same second is no part of it.
+  terminal.close(result.order, 0.04);
   const close = await core.call("preview_close_position", { ticket: result.order });
   expect((await confirm(close.confirm_token)).result.filled_volume).toBe(0.1);
 });

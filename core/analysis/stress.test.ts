@@ -40,6 +40,20 @@ test("what the stops would hold is told beside rows that ignore them", () => {
   expect(notes[0]).toMatch(/^Stop losses are not applied.* 2 position\(s\) on XAUUSD have one.* with -550 together\.$/);
 });
 
+test("a take profit closes one side of a hedge, and the other runs alone", () => {
+  const positions = [position("BUY", 0.5, 2000, { tp: 2010 }), position("SELL", 0.5, 2000)];
+  const result = stressTest({ ...LONG, positions, moves: [-100, 5, 100] });
+  expect(result.rows).toMatchObject([
+    { net_lots: 0, equity: 10_000, floating: -10 },
+    { net_lots: 0, equity: 10_000, floating: -10 },
+    // 500 won at 2010; the SELL has lost 5000.
+    { net_lots: -0.5, equity: 5500, floating: -5010 },
+  ]);
+  // Equity is 500 at 2200, half of the margin.
+  expect(result.stop_out_price).toBe(2200);
+  expect(result.notes).toContainEqual(expect.stringContaining("1 position(s) on XAUUSD are closed"));
+});
+
 test.each<[string, Partial<StressInput>, number | null, string]>([
   ["a long", {}, 1810, "Other symbols"],
   ["a short, from the ask", { positions: [position("SELL", 0.5, 2000)] }, 2190.55, "Other symbols"],

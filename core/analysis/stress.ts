@@ -74,7 +74,14 @@ function fills({ type, price_open }: PendingOrder, price: number): boolean {
   return (type === "SELL_LIMIT" || type === "BUY_STOP" || type === "BUY_STOP_LIMIT") && price >= price_open;
 }
 
-/** What moves of one symbol would do to the account, with the orders that they would fill on their way. */
+/** Those that a move can still close at their take profit. */
+const targetedOf = (positions: readonly Position[], now: number) =>
+  positions.filter(({ type, tp }) => tp > 0 && (tp - now) * directionOf(type) > 0);
+
+/**
+ * What moves of one symbol would do to the account, with the orders that they would fill on their way, and the positions
+ * that they would close at their take profit: the other side of a hedge then runs alone.
+ */
 export function stressTest(input: StressInput): StressTestResult {
   const { symbol, account, info, valuePerPoint, marginPerLot } = input;
   const pending = input.orders.filter((order) => order.symbol === symbol);
@@ -84,6 +91,7 @@ export function stressTest(input: StressInput): StressTestResult {
   const changedAtPrice = pricesOwnCurrency(info, account);
   const now = referencePrice(info, netLots);
   const waiting = pending.filter((order) => !fills(order, now));
+  const targeted = targetedOf(mine, now);
 
   function scenario(move: number): StressRow {
     // A move that ends right on an order's price fills it.
@@ -100,6 +108,15 @@ export function stressTest(input: StressInput): StressTestResult {
       filled_lots += order.volume;
       net_lots += lots;
     }
+    // The margin stays as it is: that of a hedge needn't fall with one of its sides.
+    let taken = 0;
+    for (const { type, volume, tp, profit } of targeted) {
+      const lots = directionOf(type) * volume;
+      if ((price - tp) * lots < 0) continue;
+      moved -= lots * (price - tp) * valuePerPoint;
+      net_lots -= lots;
+      taken += profit + lots * (tp - now) * valuePerPoint;
+    }
     const worth = changedAtPrice && price > 0 ? now / price : 1;
     const change = moved * worth + profitNow * (worth - 1);
     const equity = exact(account.equity + change);
@@ -108,7 +125,7 @@ export function stressTest(input: StressInput): StressTestResult {
       marginPerLot !== null || account.margin > 0 ? account.margin + filled_lots * (marginPerLot ?? 0) : null;
     const level = margin !== null && margin > 0 ? exact((equity / margin) * 100) : null;
     const status = statusOf(account, equity, level);
-    const floating = account.profit + change;
+    const floating = account.profit + change - taken * worth;
     return {
       move,
       price,
@@ -123,16 +140,22 @@ export function stressTest(input: StressInput): StressTestResult {
     };
   }
 
-  function firstStopOut(): StressRow | undefined {
+  function firstStopOut(direction: 1 | -1): StressRow | undefined {
     for (let k = 1; k <= SEARCH_STEPS; k++) {
-      const row = scenario((adverseTo(netLots) * now * k) / 1000);
+      const row = scenario((direction * now * k) / 1000);
       if (row.price <= 0) return undefined;
       if (row.status === "stop_out") return rounded(row, info.digits);
     }
     return undefined;
   }
 
-  const stopOut = netLots !== 0 || pending.length > 0 ? firstStopOut() : undefined;
+  const adverse = adverseTo(netLots);
+  const canOpenUp = targeted.length > 0 && new Set(mine.map(({ type }) => type)).size > 1;
+  const found = [
+    (netLots !== 0 || pending.length > 0 || canOpenUp) && firstStopOut(adverse),
+    canOpenUp && firstStopOut(adverse === 1 ? -1 : 1),
+  ];
+  const [stopOut] = found.filter((row) => !!row).sort((a, b) => Math.abs(a.move) - Math.abs(b.move));
   const moves = input.moves?.length ? input.moves : defaultMoves(now, netLots);
   return {
     symbol,
@@ -142,7 +165,7 @@ export function stressTest(input: StressInput): StressTestResult {
     rows: moves.map((move) => rounded(scenario(move), info.digits)),
     stop_out_price: stopOut?.price ?? null,
     stop_out_move: stopOut?.move ?? null,
-    notes: [...notesOf(input, pending.length), ...(stopOut ? [STOP_OUT_NOTE] : [])],
+    notes: [...notesOf(input, pending.length, targeted.length), ...(stopOut ? [STOP_OUT_NOTE] : [])],
   };
 }
 
@@ -167,7 +190,11 @@ function rounded(row: StressRow, digits: number): StressRow {
   };
 }
 
-function notesOf({ symbol, positions, account, valuePerPoint, marginPerLot }: StressInput, pending: number): string[] {
+function notesOf(
+  { symbol, positions, account, valuePerPoint, marginPerLot }: StressInput,
+  pending: number,
+  targeted: number,
+): string[] {
   const notes: string[] = [];
   const symbols = new Set(positions.map((position) => position.symbol));
   if (!(valuePerPoint > 0)) notes.push(toAi(because("no_tick_value", { symbol, what: "what a move costs" })));
@@ -190,11 +217,16 @@ function notesOf({ symbol, positions, account, valuePerPoint, marginPerLot }: St
   if (stopped.length > 0) {
     const result = sum(stopped, (one) => directionOf(one.type) * (one.sl - one.price_open) * one.volume);
     notes.push(
-      `Stop losses are not applied: every position is held through the move. ${stopped.length} position(s) on ${symbol} have one, and would close there with ${round(result * valuePerPoint)} together.`,
+      `Stop losses are not applied: positions are held past them. ${stopped.length} position(s) on ${symbol} have one, and would close there with ${round(result * valuePerPoint)} together.`,
     );
   }
   if (pending > 0) {
     notes.push(`${pending} pending order(s) on ${symbol} are filled in the scenarios when the price reaches them.`);
+  }
+  if (targeted > 0) {
+    notes.push(
+      `${targeted} position(s) on ${symbol} are closed in the scenarios when the price reaches their take profit.`,
+    );
   }
   return [...notes, "Other symbols are assumed to stand still; swap and spread widening are ignored."];
 }

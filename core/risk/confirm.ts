@@ -12,7 +12,7 @@ import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
-import { recheckAgreed, recheckChange, recheckOpen } from "./recheck.ts";
+import { recheckAgreed, recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
 
 /** The broker's codes for a volume, a price and a stop that are not valid. */
 const OVERTAKEN = [10014, 10015, 10016];
@@ -90,6 +90,7 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview.stopThen);
   }
+  if (request.action === "close" && preview.held) problems = await recheckClose(guard, request, preview.held);
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);
   return unmarked ? [unmarked] : [];

@@ -143,11 +143,11 @@ export class TradeGuard {
 
   /** Keeps a checked request under a new token. */
   store<F extends Figures>({ figures, removedAfter, ...prepared }: Prepared<F>): TradePreview<F> {
-    const { request, symbol, entry, stopThen, leavesBy } = prepared;
+    const { request, symbol, entry, stopThen, leavesBy, held } = prepared;
     const stop = aiStopReason(this);
     if (stop) throw this.refusal(request, symbol, [stop]);
     this.previews.sweep(this.now());
-    const preview = { ...this.#confirmable(removedAfter), request, symbol, entry, stopThen, leavesBy };
+    const preview = { ...this.#confirmable(removedAfter), request, symbol, entry, stopThen, leavesBy, held };
     const answer = this.#offer(preview, request, figures);
     this.previews.keep(preview);
     return answer;

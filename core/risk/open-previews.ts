@@ -4,6 +4,7 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { Caller } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
+import type { Held } from "./previews/prepared.ts";
 
 /** What can be confirmed with a token. */
 export interface Confirmable {
@@ -32,6 +33,7 @@ export interface StoredPreview extends Confirmable {
   stopThen?: number;
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
+  held?: Held;
 }
 
 export function unknownToken(wasConfirmed = false): Refusal {

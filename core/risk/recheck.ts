@@ -11,6 +11,7 @@ import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
+import type { Held } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
@@ -18,6 +19,10 @@ import { fixed } from "./volume.ts";
 const MOST_TIMES = 2;
 
 type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
+type CloseRequest = Extract<TradeRequest, { action: "close" }>;
+
+/** A whole position that was read within this time is closed without another look: a close at one click stays fast. */
+const HELD_MS = 1500;
 
 /** What may have changed since a new order was previewed. */
 export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Promise<Reason[]> {
@@ -100,6 +105,25 @@ export async function recheckChange(guard: TradeGuard, request: ChangeRequest, s
   if (order) return orderRiskProblems(guard, order, request);
   await assertGone(broker);
   return [because("order_gone", { ticket })];
+}
+
+/**
+ * The user may have closed a part of the position in MT5 since the preview. What was to be a part of it never closes all
+ * of it, and a whole position still closes, with what it holds by now.
+ */
+export async function recheckClose(guard: TradeGuard, request: CloseRequest, held: Held): Promise<Reason[]> {
+  const { broker } = guard;
+  const { ticket, volume } = request;
+  if (volume === undefined) return [];
+  const isPart = volume < held.volume - EPS;
+  if (!isPart && guard.now() - held.at < HELD_MS) return [];
+  await broker.prime({ ticket });
+  const left = (await broker.getPositions()).find((each) => each.ticket === ticket)?.volume;
+  // The terminal itself refuses what is gone.
+  if (!left || left > volume + EPS) return [];
+  if (isPart) return [because("part_is_rest", { ticket, volume, held: held.volume, left })];
+  request.volume = left;
+  return [];
 }
 
 /** A stop that has moved towards the price since the preview isn't put back by a yes that was meant for the older one. */

@@ -1,4 +1,5 @@
 import type { TicketAction, WatchTicket } from "../../shared/watch.ts";
+import { floatingOf } from "../analysis/positions.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
@@ -53,7 +54,7 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
   if (action.do !== "close") {
     return ct("Order ini sudah terisi dan menjadi posisi; yang bisa dilakukan adalah menggeser SL atau menutupnya.");
   }
-  const { profit } = position;
+  const profit = floatingOf(position);
   const result = Number.isFinite(profit) ? ` (${profit < 0 ? "" : "+"}${figure(profit, 2)})` : "";
   const text = ct("Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}", { ticket, symbol, reason });
   return {

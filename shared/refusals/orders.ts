@@ -183,6 +183,11 @@ export const ORDER_REASONS = {
     id: "Lot {volume} lebih besar dari posisinya ({held}).",
     en: "{volume} lot is more than the position holds ({held}).",
   }),
+  part_is_rest: wording<{ ticket: number; volume: number; held: number; left: number }>({
+    ai: "position {ticket} held {held} lots at the preview and holds {left} now: closing {volume} would leave nothing of it. Nothing was sent; ask the user, then preview the close again",
+    id: "Posisi #{ticket} tadi {held} lot, sekarang tinggal {left}. Menutup {volume} lot akan menghabiskannya, jadi tidak ada yang dikirim. Untuk menutup sisanya, pakai tombol tutup di posisi itu.",
+    en: "Position #{ticket} held {held} lot and has {left} left now. Closing {volume} lot would leave nothing of it, so nothing was sent. To close the rest, use the position's close button.",
+  }),
   position_gone: wording<{ ticket: number }>({
     ai: "position {ticket} not found on this account: it may be closed (get_trade_history), a pending order, or on another account",
     id: "Posisi #{ticket} tidak ditemukan (mungkin sudah tertutup).",

@@ -77,3 +77,18 @@ test("one press closes one position, and a stop is set at the price that was typ
   }
   await expect.poll(() => positions.size).toBe(0);
 });
+
+test("the receipts of closes never cover the account's name", async () => {
+  const { page, terminal } = await openRoad();
+  for (let n = 0; n < 3; n++) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  await page.setViewportSize({ width: 1366, height: 768 });
+  await page.evaluate(() => zuv.saveSettings({ instantClose: true }));
+  await page.evaluate(`location.hash = "/pasar"`);
+  await page.getByRole("button", { name: "Show Toolbox" }).click();
+  const closes = page.locator(".toolbox-table").getByRole("button", { name: /^(TAKE CUAN|CLOSE)/ });
+  await expect.poll(() => closes.count()).toBe(3);
+  // From below, so that no row moves under the hand.
+  for (const n of [2, 1, 0]) await closes.nth(n).click();
+  await expect.poll(() => page.locator(".close-receipt").count()).toBe(3);
+  await page.getByRole("button", { name: /switch account/ }).click({ timeout: 1000 });
+});

@@ -33,7 +33,8 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   const { page, ai, confirm, terminal } = await openGate({});
   for (const sayNo of [() => press(page, "Cancel"), () => page.keyboard.press("Escape")]) {
     const declined = await prepare(ai);
-    await slipOf(page).waitFor();
+    // Neither counts before the hand has rested.
+    await slipOf(page).getByRole("button", { name: "Cancel" }).click({ trial: true });
     await sayNo();
     await slipOf(page).waitFor({ state: "detached" });
     await expect(confirm(declined)).rejects.toThrow("the user declined this order");

@@ -18,7 +18,7 @@ test.each<[CloseAsk, number[], number, string]>([
 ])("%o offers what is still there", (ask, offered, amount, title) => {
   const offer = closeOffer(ask, list);
   expect(offer.offered.map(({ ticket }) => ticket)).toEqual(offered);
-  expect(offer).toMatchObject({ amount, title });
+  expect(offer).toMatchObject({ amount, title, others: ask.kind === "close" ? 1 : 0 });
 });
 
 test("a yes closes no more than what was shown", () => {

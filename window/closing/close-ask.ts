@@ -13,6 +13,8 @@ export type CloseAsk =
 export interface CloseOffer {
   /** What would be closed; none when there is nothing left to ask. */
   offered: readonly ListedPosition[];
+  /** How many stay open though all are to be closed: filtered out of the list, or opened since. */
+  others: number;
   amount: number;
   title: string;
 }
@@ -31,7 +33,8 @@ export function closeOffer(
   const amount = progress?.sum ?? profitSum(offered);
   const kind =
     ask.kind === "all" ? "TAKE CUANS" : ask.kind === "close" ? "TUTUP SEMUA" : closeKindText({ profit: amount });
-  return { offered, amount, title: closeName(kind) };
+  const others = ask.kind === "close" ? Math.max(0, list.length - offered.length - ask.locked) : 0;
+  return { offered, others, amount, title: closeName(kind) };
 }
 
 /** What is closed when the person says yes: never more than what was shown at that moment. */

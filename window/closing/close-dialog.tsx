@@ -124,7 +124,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
 const lots = (positions: readonly ListedPosition[]) =>
   `${lotText(positions.reduce((sum, { volume }) => sum + volume, 0))} lot`;
 
-function Details({ ask, offer: { offered }, symbol, digits }: CloseAllDialogProps & { offer: CloseOffer }) {
+function Details({ ask, offer: { offered, others }, symbol, digits }: CloseAllDialogProps & { offer: CloseOffer }) {
   if (ask.kind === "one") {
     const [{ type, volume, price_open, price_current }] = offered;
     const move = type === "BUY" ? price_current - price_open : price_open - price_current;
@@ -179,6 +179,7 @@ function Details({ ask, offer: { offered }, symbol, digits }: CloseAllDialogProp
         {t("Perkiraan. Semua ditutup sekaligus di harga pasar.")}
         {ask.locked > 0 && ` ${t("{n} posisi bergembok dilewati.", { n: ask.locked })}`}
       </p>
+      {others > 0 && <p className="warn">{t("{n} posisi lain tetap terbuka.", { n: others })}</p>}
     </>
   );
 }

@@ -42,6 +42,8 @@ let asked: [string, Record<string, unknown>][];
 let refuse: Record<string, Reason>;
 let result: Record<string, unknown>;
 let live = true;
+/** What a position holds by now, where the list doesn't know it yet. */
+let left: number | undefined;
 /** The answers to the close of the first position, and to one of several together, wait for these. */
 let late1: Promise<void> | undefined;
 let lateMany: Promise<void> | undefined;
@@ -65,7 +67,9 @@ const outside: CloseOutside = {
       onLook();
       return { ok: true, data: { positions: [...open] } };
     }
-    if (tool !== "confirm_trade") return { ok: true, data: { mode, confirm_token: String(args.ticket ?? "many") } };
+    if (tool !== "confirm_trade") {
+      return { ok: true, data: { mode, confirm_token: String(args.ticket ?? "many"), volume: left } };
+    }
     if (args.confirm_token === "many") await lateMany;
     if (args.confirm_token === "1") await late1;
     if (live) open = open.filter(({ ticket }) => String(ticket) !== args.confirm_token);
@@ -88,6 +92,7 @@ beforeEach(() => {
   // Whatever an earlier test has paused is over.
   time += 100_000;
   live = true;
+  left = undefined;
   late1 = lateMany = undefined;
   open = [1, 2, 3, 4, 5].map((ticket) => position(ticket));
   asked = [];
@@ -119,6 +124,9 @@ test("a close that was filled in part is on the receipt with what was closed", a
     rows: [{ volume: 0.25, profit: 50 }],
     notes: ["Posisi #1 baru ditutup 0,25 dari 1,00 lot."],
   });
+  left = 0.25;
+  const rest = await closeOneForReceipt(position as ListedPosition, () => ({ name: "", digits: 2 }), "B", outside);
+  expect(rest).toMatchObject({ closed: true, rows: [{ volume: 0.25, profit: 50 }], notes: [] });
 });
 
 test.each([

@@ -35,7 +35,8 @@ interface Closed {
   /** False when the broker only checked it, in simulation. */
   executed: boolean;
   price: number | undefined;
-  /** How many lots; nothing when it can't be told. */
+  /** How many lots were to be closed, and how many were; nothing when it can't be told. */
+  asked: number | undefined;
   lots: number | undefined;
   text: string;
   /** It went through, but could not be written down. */
@@ -61,7 +62,7 @@ export async function closePositionNow(
     ? "Posisi #{ticket} ditutup."
     : "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.";
   const { price = result.fill_price, filled_volume: lots } = result;
-  return { ok: true, executed, price, lots, text: t(what, { ticket }), unwritten };
+  return { ok: true, executed, price, asked: preview.data.volume, lots, text: t(what, { ticket }), unwritten };
 }
 
 export async function closeOneForReceipt(
@@ -74,14 +75,20 @@ export async function closeOneForReceipt(
   if (!answer.ok) return { closed: false, rows: [], validated: 0, notes: [answer.text] };
   const notes = answer.unwritten ? [answer.unwritten] : [];
   if (!answer.executed) return { closed: false, rows: [], validated: 1, notes };
-  const { ticket, volume } = position;
-  const { price, lots = volume } = answer;
+  const { ticket } = position;
+  // The list may not know yet that a part was closed in MT5 a moment ago.
+  const { price, asked: volume = position.volume, lots = volume } = answer;
   const closed = lots >= volume;
   if (!closed) {
     const figures = { ticket, lots: lotText(lots), volume: lotText(volume) };
     notes.push(t("Posisi #{ticket} baru ditutup {lots} dari {volume} lot.", figures));
   }
-  return { closed, rows: [receiptRowOf(position, factsOf, price, closed ? undefined : lots)], validated: 0, notes };
+  return {
+    closed,
+    rows: [receiptRowOf(position, factsOf, price, lots === position.volume ? undefined : lots)],
+    validated: 0,
+    notes,
+  };
 }
 
 /** The positions whose own close is out, wherever it was pressed. Each waits for its answer alone. */

@@ -13,7 +13,7 @@ import {
 
 const HOUR = 3_600_000;
 const begun = Date.parse("2024-06-03T08:00:00.400Z");
-const row = (ticket: number, profit: number) => ({ ticket, profit }) as ReceiptRow;
+const row = (ticket: number, profit: number) => ({ ticket, profit, volume: 0.1 }) as ReceiptRow;
 const report = (more: Partial<CloseReport>): CloseReport => ({
   kind: "TUTUP",
   account: "A",
@@ -52,18 +52,19 @@ test("the three newest receipts; only a real close has the figures read again", 
 });
 
 const closing = (ticket: number, net: number, time: string) =>
-  ({ position_id: ticket, entry: "OUT", net, time }) as HistoryDeal;
+  ({ position_id: ticket, entry: "OUT", volume: 0.1, net, time }) as HistoryDeal;
 
 test("estimates until the history has every close, and no deal older than the close itself", () => {
   const closed = { begun, rows: [row(1, 10), row(2, -4)] };
   const ofTheMorning = closing(1, 1000, "2024-06-03T10:15:00Z");
   const first = closing(1, 8, "2024-06-03T11:00:00Z");
   const second = closing(2, -6.2, "2024-06-03T11:00:03Z");
+  const byHand = closing(2, 500, "2024-06-03T11:00:00Z");
   const figures = (deals: HistoryDeal[] | undefined) => receiptFigures(closed, deals, 3 * HOUR - 300);
 
   expect(figures(undefined)).toMatchObject({ settled: false, total: 6 });
   expect(figures([ofTheMorning, first])).toMatchObject({ settled: false, total: 4 });
-  expect(figures([ofTheMorning, first, second])).toEqual({
+  expect(figures([ofTheMorning, first, byHand, second])).toEqual({
     settled: true,
     total: expect.closeTo(1.8),
     gains: { count: 1, sum: 8 },

@@ -66,10 +66,25 @@ export function dismissCloseReceipt(id: number): void {
   if (rest.length < before.length) closeReceipts.set(rest);
 }
 
-/** What closing a position brought in the end, with swap and costs; none until the history has it. `since`: broker's time. */
-function settledProfit(deals: readonly HistoryDeal[], ticket: number, since: number): number | undefined {
+/**
+ * What closing so many lots of a position brought in the end, with swap and costs; none until the history has it. `since`:
+ * broker's time. The latest deals count: its user may have closed a part in MT5 a moment before.
+ */
+function settledProfit(
+  deals: readonly HistoryDeal[],
+  { ticket, volume }: ReceiptRow,
+  since: number,
+): number | undefined {
   const own = deals.filter((deal) => deal.position_id === ticket && isClosing(deal) && Date.parse(deal.time) >= since);
-  return own.length > 0 ? round(own.reduce((sum, { net }) => sum + net, 0)) : undefined;
+  if (own.length === 0) return undefined;
+  let left = volume;
+  let total = 0;
+  for (const deal of own.toReversed()) {
+    if (left < 1e-9) break;
+    left -= deal.volume;
+    total += deal.net;
+  }
+  return round(total);
 }
 
 interface Share {
@@ -93,8 +108,8 @@ export function receiptFigures(
   deals: readonly HistoryDeal[] | undefined,
   offset: number | undefined,
 ): ReceiptFigures {
-  const known = rows.map(({ ticket }) =>
-    deals && offset !== undefined ? settledProfit(deals, ticket, begun + offset - CLOCK_ERROR_MS) : undefined,
+  const known = rows.map((row) =>
+    deals && offset !== undefined ? settledProfit(deals, row, begun + offset - CLOCK_ERROR_MS) : undefined,
   );
   const values = rows.map(({ profit }, i) => known[i] ?? profit);
   const share = (part: number[]): Share => ({ count: part.length, sum: part.reduce((sum, value) => sum + value, 0) });

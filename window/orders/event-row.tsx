@@ -12,15 +12,17 @@ const text = (value: unknown) => String(value ?? "");
 
 function Deal({ data, net = data.profit }: { data: ListedEvent["data"]; net: unknown }) {
   const { entry, type, volume, symbol, price, reason, own } = data;
-  const word = entry === "IN" ? t("Buka") : entry === "OUT" ? t("Tutup") : text(entry);
+  // "OUT_BY": closed in MT5 by a position of the other side.
+  const closes = entry === "OUT" || entry === "OUT_BY";
+  const word = entry === "IN" ? t("Buka") : closes ? t("Tutup") : text(entry);
   // A position is closed by a deal of the other side.
-  const side = entry === "OUT" ? (type === "BUY" ? "SELL" : "BUY") : text(type);
+  const side = closes ? (type === "BUY" ? "SELL" : "BUY") : text(type);
   const why = typeof reason === "string" ? dealCloseReason(reason, entry !== "IN", own) : "";
   return (
     <>
       {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price)}
       {why && `, ${why}`}
-      {entry === "OUT" && typeof net === "number" && (
+      {closes && typeof net === "number" && (
         <>
           {" "}
           <SignedValue value={net} />

@@ -28,9 +28,9 @@ test("a lot below 0.01 keeps its decimals", () => {
   expect(eventText("deal", data)).toContain("0,004 BTCUSD");
 });
 
-test("a close is told by the side of its position", () => {
-  const data = { entry: "OUT", type: "SELL", volume: 0.1, symbol: "XAUUSD", price: 4823.2, profit: -0.8 };
-  expect(eventText("deal", data)).toContain("BUY 0,10 XAUUSD");
+test.each(["OUT", "OUT_BY"])("a close (%s) is told by the side of its position, with what it brought", (entry) => {
+  const data = { entry, type: "SELL", volume: 0.1, symbol: "XAUUSD", price: 4823.2, profit: -0.8 };
+  expect(eventText("deal", data)).toMatch(/^.*Tutup .*BUY 0,10 XAUUSD.*−0,80/);
 });
 
 test("a close is told with what it brought, as soon as that is known", () => {

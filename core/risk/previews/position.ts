@@ -18,6 +18,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const asked: Asked = { action: "close", ticket, volume: part };
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
+  const held = { volume: position.volume, at: guard.now() };
   const { symbol } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
   const volume = part ?? position.volume;
@@ -41,12 +42,13 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const broker_check = await brokerCheck(guard, request, symbol);
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
+    volume,
     opened_at: position.price_open,
     price_now: position.price_current,
     estimated_result: fixed((floatingOf(position) * volume) / position.volume, 2),
     broker_check,
   };
-  return { request, symbol, figures };
+  return { request, symbol, figures, held };
 }
 
 export async function prepareCloseMany(guard: TradeGuard, given: readonly number[], onlyProfit: boolean) {

@@ -27,6 +27,13 @@ export interface Prepared<F extends Figures = Figures> {
   removedAfter?: number;
   /** When it is too old to leave, by the guard's clock. */
   leavesBy?: number;
+  /** For the close of one position: what it held, and when that was read. */
+  held?: Held;
+}
+
+export interface Held {
+  volume: number;
+  at: number;
 }
 
 /** Has the expert validate the request; nothing is sent. */

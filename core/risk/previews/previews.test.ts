@@ -216,6 +216,22 @@ describe("what others opened", () => {
   });
 });
 
+test.each([
+  ["a part is still a part", 0.04, 0.05, 0.04],
+  ["what was to be a part never closes all that is left", 0.05, 0.05, undefined],
+  ["a whole position closes with what is left of it", undefined, 0.05, 0.05],
+])("after its user has closed some of a position in MT5, %s", async (_, part, left, sent) => {
+  const { guard, paper, clock } = paperGuard();
+  const position = paper.hold({ volume: 0.1 });
+  const { confirm_token } = await guard.previewClose(position.ticket, part);
+  position.volume = left;
+  clock.now += 2000;
+  const confirmed = guard.confirm(confirm_token);
+  if (!sent) await expect(confirmed).rejects.toThrow("held 0.1 lots at the preview and holds 0.05 now");
+  else await confirmed;
+  expect(paper.sent).toMatchObject(sent ? [{ action: "close", volume: sent }] : []);
+});
+
 test("a stop can't be removed or widened past the risk limit, but follows a gain", async () => {
   const { guard, paper, limits } = paperGuard({ max_risk_per_trade_usd: 10 });
   const { ticket } = paper.hold({ price_open: 1900, volume: 0.1, sl: 1899 });

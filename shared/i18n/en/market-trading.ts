@@ -148,6 +148,7 @@ export const marketTrading = {
   "{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.":
     "{n} not closed yet: the broker has not answered or refused. See the Positions tab.",
   "{n} posisi bergembok dilewati.": "{n} locked position{+s} skipped.",
+  "{n} posisi lain tetap terbuka.": "{n} other position{+s} will stay open.",
   "{n} posisi": "{n} position{+s}",
   "Belum ada posisi {symbol}.": "No {symbol} positions yet.",
   "posisi untung": "in profit",
