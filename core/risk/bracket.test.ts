@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { because } from "../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
+import { begin, callerNamed } from "../call/call.ts";
 import { paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
 
@@ -17,6 +18,20 @@ describe("a bracket", () => {
       [0.03, 2030, true, 5],
     ]);
     expect(paper.sent.map((request) => request.action)).toEqual(["open", "open", "open", "auto", "auto", "auto"]);
+  });
+
+  test.each(["terminal", "team:executor:1"])("of %s goes to break-even at its first target", async (source) => {
+    const { guard } = paperGuard();
+    const answer = await begin(callerNamed(source), () => guard.bracket({ ...bracket, be_trigger: 12 }));
+    expect(answer.legs.map(({ sent }) => sent)).toEqual([true, true, true]);
+    expect(answer.legs.slice(1).map(({ break_even }) => break_even?.be_trigger)).toEqual([12, 12]);
+    expect(answer.break_even_notes).toBeUndefined();
+  });
+
+  test("whose last targets a desk has left out keeps its break-even rule", async () => {
+    const { guard } = paperGuard();
+    const plan = { ...bracket, tps: [2010], be_trigger: 12 };
+    expect(await begin(callerNamed("team:executor:1"), () => guard.bracket(plan))).toMatchObject({ executed: true });
   });
 
   test("tells of a position that it could not protect", async () => {

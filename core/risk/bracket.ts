@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
-import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
@@ -237,6 +237,8 @@ async function setBreakEven(
       if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
       leg.break_even = { be_trigger, be_offset };
     } catch (error) {
+      // The target of this position comes before the rule would set in, as with a break-even at the first target.
+      if (refusedFor(error, "beyond_target")) continue;
       notes.push(`target ${leg.target}: break-even not set (${errorText(error)})`);
     }
   }

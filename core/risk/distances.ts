@@ -2,7 +2,7 @@ import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { midPrice } from "../analysis/positions.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
-import { byAi } from "../call/call.ts";
+import { byAi, theCall } from "../call/call.ts";
 import { fixed } from "./volume.ts";
 
 type Given = Record<string, number | undefined>;
@@ -46,10 +46,11 @@ export function refuseStray(info: SymbolInfo, levels: Given, distances: Given = 
 
 /**
  * The rules of an AI that would set in beyond the target, where the position is closed before: a break-even "at 500
- * points", as if that were a distance in price. `away`: from the entry to the farthest target; 0 for none.
+ * points", as if that were a distance in price. `away`: from the entry to the farthest target; 0 for none. A desk's plan
+ * may have lost its last targets to a small account, and goes out all the same.
  */
 export function unreachedProblems({ digits }: SymbolInfo, away: number, distances: Given): Reason[] {
-  if (!byAi() || !(away > 0)) return [];
+  if (theCall().by.kind !== "ai" || !(away > 0)) return [];
   return Object.entries(distances).flatMap(([field, given]) =>
     given && given >= away ? [because("beyond_target", { field, given, away: fixed(away, digits) })] : [],
   );
