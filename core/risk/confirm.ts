@@ -5,7 +5,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
-import { byAi, sleptSince, theCall } from "../call/call.ts";
+import { sleptSince, theCall } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
@@ -113,9 +113,11 @@ function withoutLog(cause: string): Pick<ConfirmResult, "audit_error" | "why"> {
 
 /**
  * For an AI, which knows its order only by the preview. What passed there and is no more valid was overtaken: by the
- * price, or by another change of the position.
+ * price, or by another change of the position. Of what the program sends by itself its user reads, who saw no preview.
  */
 function outdated(error: unknown): unknown {
+  const { by, arranged } = theCall();
+  if (by.kind !== "ai" || arranged) return error;
   const why = reasonsOf(error);
   const isOvertaken = why.some(({ facts }) => "retcode" in facts && OVERTAKEN.includes(Number(facts.retcode)));
   return isOvertaken ? new Refusal([...why, because("preview_overtaken")]) : error;
@@ -136,7 +138,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);
-    if (!lost) throw byAi() ? outdated(error) : error;
+    if (!lost) throw outdated(error);
     if (opens) guard.sent.add();
     throw answerLost(error);
   }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { AiPause } from "../../shared/status.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -159,6 +159,24 @@ describe("a failed send", () => {
     );
     expect(rows.at(-1)).toMatchObject({ outcome, token: confirm_token, detail: { error: error.message } });
     expect(guard.ordersLastHour()).toBe(lost ? 1 : 0);
+  });
+
+  test("tells an AI to preview anew, and nobody who has seen no preview", async () => {
+    const { guard, paper } = paperGuard();
+    paper.onAsk = (command) => {
+      if (command === "trade") throw refuse("broker_refused", { retcode: 10016, comment: "Invalid stops" });
+    };
+    const send = async () => guard.confirm((await guard.previewOpen(buy)).confirm_token);
+    const refused = await Promise.all([
+      begin(callerNamed("mcp"), send).catch(reasonsOf),
+      arrangedBy(callerNamed("mcp"), send).catch(reasonsOf),
+      begin(callerNamed("watch:1"), send).catch(reasonsOf),
+    ]);
+    expect(refused).toMatchObject([
+      [{ code: "broker_refused" }, { code: "preview_overtaken" }],
+      [{ code: "broker_refused" }],
+      [{ code: "broker_refused" }],
+    ]);
   });
 });
 
