@@ -2,9 +2,25 @@ import type { Reason } from "./refusals/wording.ts";
 import type { OrderFate, Problem } from "./result.ts";
 import type { ExecutionMode } from "./status.ts";
 
+/** What a preview is about, whatever its lots and levels: another one with the same asks the same again. */
+export interface PreviewSubject {
+  /** As the audit log names it. */
+  action: string;
+  /** "*" for positions of several symbols; empty for a bundle of several. */
+  symbol: string;
+  side?: string;
+  /** Of the order, or of a grid's orders. */
+  type?: string;
+  /** Of the orders that are cancelled together; none for every type. */
+  order_types?: readonly string[];
+  ticket?: number;
+  grid_id?: number;
+}
+
 /** The answer of every preview; the figures of its kind stand beside these fields. */
 export type TradePreview<Figures extends object = Record<string, unknown>> = Figures & {
   mode: ExecutionMode;
+  about: PreviewSubject;
   account?: string;
   account_label?: string;
   confirm_token: string;

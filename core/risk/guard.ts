@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
-import type { TradePreview } from "../../shared/orders.ts";
+import type { PreviewSubject, TradePreview } from "../../shared/orders.ts";
 import { because, Refusal, refuse, remarks } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
@@ -190,8 +190,10 @@ export class TradeGuard {
     const { action } = request;
     const unwritten = this.auditSafe("previewed", { token, action, symbol: symbol || "*", request, detail, account });
     if (unwritten && (action === "open" || action === "grid")) throw refuse("log_unwritten", { cause: unwritten });
+    const { side, type, kind = type, order_types, ticket, grid_id } = request as PreviewSubject & { kind?: string };
     return {
       mode: this.mode,
+      about: { action, symbol, side, type: kind, order_types, ticket, grid_id },
       ...(account && { account }),
       ...(label && { account_label: label }),
       ...figures,

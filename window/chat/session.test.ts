@@ -141,12 +141,13 @@ test("a failed deletion keeps the conversation; a done one shows the next", asyn
 
 test("only the previews of the present mode can be looked at again", async () => {
   const { chat, shown, hear } = await opened();
+  const about = { action: "open", symbol: "XAUUSD" };
   const made = (confirm_token: string, mode: "LIVE" | "DRY_RUN") =>
     hear({
       conv: 1,
       type: "slip",
       tool: "preview_order",
-      preview: { confirm_token, mode, order: "BUY MARKET 0.01 XAUUSD", expires_in_s: 300, next: "" },
+      preview: { confirm_token, mode, about, order: "BUY MARKET 0.01 XAUUSD", expires_in_s: 300, next: "" },
     });
   made("before", "DRY_RUN");
   // The preview may be here before the window hears of the change.

@@ -2,17 +2,10 @@ import type { ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
-import type { SlipPreview } from "./preview.ts";
 import { type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
 
-/** What an AI's preview is about: its order's line without the lots and counts, which may change when it asks again. */
-function subjectOf({ preview }: SlipRequest): string {
-  const { account = "", order = "" } = (preview ?? {}) as Partial<SlipPreview>;
-  return `${account} ${order.replace(/(?<!\((?:ticket|order) )\b\d+(\.\d+)?/g, "")}`;
-}
-
-const asksAgain = (request: SlipRequest, older: SlipRequest): boolean =>
-  older.from === request.from && subjectOf(older) === subjectOf(request);
+/** The same for a question that an AI asks again with other lots or levels. */
+const subjectOf = ({ from, preview }: SlipRequest): string => JSON.stringify([from, preview?.account, preview?.about]);
 
 /**
  * Shows one slip at a time, the newest. One whose order is just being sent is not lost to the next: it waits behind it
@@ -44,9 +37,10 @@ export class SlipDesk {
     this.#lastId += 1;
     const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell);
     if (request.from !== undefined) {
-      const older = this.#waiting.findIndex((other) => asksAgain(request, other.request));
+      const asksAgain = (other: SlipSession) => subjectOf(other.request) === subjectOf(request);
+      const older = this.#waiting.findIndex(asksAgain);
       if (older >= 0) this.#waiting.splice(older, 1)[0].request.onClose?.();
-      if (before?.isUnderWay && !asksAgain(request, before.request)) return void this.#waiting.push(slip);
+      if (before?.isUnderWay && !asksAgain(before)) return void this.#waiting.push(slip);
     }
     this.#slips = [...this.#slips, slip];
     if (before) this.close(before);

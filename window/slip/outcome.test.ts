@@ -25,12 +25,13 @@ test.each([
 });
 
 test.each([
-  ["BUY STOP 0.01 XAUUSD", "LIVE", "Kirim order"],
-  ["CANCEL SELL_STOP 0.01 XAUUSD at 4810 (ticket 7)", "LIVE", "Ya, batalkan"],
-  ["CANCEL 12 pending order(s) on all symbols", "LIVE", "Ya, batalkan"],
-  ["CANCEL SELL_STOP 0.01 XAUUSD at 4810 (ticket 7)", "DRY_RUN", "Validasi order"],
-] as const)("the yes to %s in %s says: %s", (order, mode, label) => {
-  expect(confirmLabel({ order, mode } as SlipPreview, undefined)).toBe(label);
+  ["open", "LIVE", "Kirim order"],
+  ["cancel", "LIVE", "Ya, batalkan"],
+  ["grid_cancel", "LIVE", "Ya, batalkan"],
+  ["bulk_cancel_pending", "LIVE", "Ya, batalkan"],
+  ["cancel", "DRY_RUN", "Validasi order"],
+] as const)("the yes to %s in %s says: %s", (action, mode, label) => {
+  expect(confirmLabel({ about: { action, symbol: "XAUUSD" }, mode } as SlipPreview, undefined)).toBe(label);
 });
 
 test.each([

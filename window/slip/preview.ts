@@ -18,5 +18,7 @@ export function bundleStepCount({ legs, grid_action, bulk_action, steps }: SlipP
   return grid_action || bulk_action ? (steps?.length ?? 0) : 0;
 }
 
+const CANCELLING = ["cancel", "grid_cancel", "bulk_cancel_pending"];
+
 /** Whether a yes cancels pending orders, one or many. */
-export const cancelsOrders = ({ order }: SlipPreview): boolean => order?.startsWith("CANCEL ") ?? false;
+export const cancelsOrders = ({ about }: SlipPreview): boolean => CANCELLING.includes(about.action);

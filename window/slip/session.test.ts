@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import type { BundleProgress } from "../../shared/orders.ts";
+import type { BundleProgress, PreviewSubject } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { typedCalls } from "../base/data/tools.ts";
@@ -7,7 +7,8 @@ import { SlipDesk } from "./desk.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { type SlipSurroundings, secondsLeft } from "./session.ts";
 
-const preview = { mode: "LIVE", account: "Real:1", confirm_token: "a", expires_in_s: 300, next: "" } as const;
+const about = { action: "open", symbol: "XAUUSD", side: "BUY", type: "market" };
+const preview = { mode: "LIVE", about, account: "Real:1", confirm_token: "a", expires_in_s: 300, next: "" } as const;
 const account = (key: string, online = true) => ({ key, label: key, online }) as AccountView;
 const around: SlipSurroundings = { accounts: [account("Real:1"), account("Real:2")], active: "Real:1", mode: "LIVE" };
 const sent: IpcResult = { ok: true, data: { mode: "LIVE", executed: true, result: { order: 7 } } };
@@ -304,19 +305,21 @@ test("what an AI asks waits behind the user's own order and behind another AI's 
 
 test("an AI's order of another kind waits behind its earlier one; with other lots or levels it takes its place", () => {
   const { desk: slips, open } = desk();
-  const ask = (confirm_token: string, order: string) =>
-    open({ from: "claude", preview: { ...preview, confirm_token, order } as typeof preview });
-  ask("up", "BUY STOP 0.01 XAUUSD");
-  ask("down", "SELL STOP 0.01 XAUUSD");
-  ask("up again", "BUY STOP 0.02 XAUUSD");
-  ask("first", "CANCEL SELL_STOP 0.01 XAUUSD at 4814 (ticket 11)");
-  ask("second", "CANCEL SELL_STOP 0.01 XAUUSD at 4814 (ticket 12)");
+  const ask = (confirm_token: string, about: PreviewSubject) =>
+    open({ from: "claude", preview: { ...preview, confirm_token, about } });
+  ask("up", { ...about, type: "stop" });
+  ask("down", { ...about, type: "stop", side: "SELL" });
+  ask("up again", { ...about, type: "stop" });
+  ask("first", { action: "cancel", symbol: "XAUUSD", ticket: 11 });
+  ask("second", { action: "cancel", symbol: "XAUUSD", ticket: 12 });
+  ask("grid", { action: "grid_close", symbol: "XAUUSD", grid_id: 11 });
+  ask("other grid", { action: "grid_close", symbol: "XAUUSD", grid_id: 12 });
   const shown: unknown[] = [];
   for (let slip = slips.shown(); slip; slip = slips.shown()) {
     shown.push(slip.request.preview?.confirm_token);
     slips.close(slip);
   }
-  expect(shown).toEqual(["up again", "down", "first", "second"]);
+  expect(shown).toEqual(["up again", "down", "first", "second", "grid", "other grid"]);
 });
 
 test("a question that ran out while it waited isn't asked", () => {

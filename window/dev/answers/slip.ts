@@ -125,6 +125,7 @@ function preview(tool: string, args: object): TradePreview {
   if (names) steps.set(token, names);
   return {
     mode: status.mode,
+    about: { action: tool === "preview_cancel_order" ? "cancel" : tool, symbol: "XAUUSD" },
     account: scene("other") ? status.accounts[1]?.key : (status.activeAccount ?? undefined),
     ...figures,
     confirm_token: token,
