@@ -6,7 +6,7 @@ import {
   type CloseRun,
   closeAllOneByOne,
   closeManyTogether,
-  closeProfitableOneByOne,
+  closeProfitable,
 } from "./close-many.ts";
 import { type CloseOutcome, type CloseOutside, closeWithReceipt, PAGE } from "./close-one.ts";
 import type { FactsOf, ListedPosition } from "./position-rules.ts";
@@ -116,9 +116,7 @@ export class CloseDesk {
 
   async #close(ask: SeveralAsk, asked: readonly ListedPosition[], run: CloseRun): Promise<CloseOutcome> {
     const outside = this.#outside;
-    if (ask.kind === "all") {
-      return (await closeManyTogether(asked, true, run, outside)) ?? closeProfitableOneByOne(ask.tickets, run, outside);
-    }
+    if (ask.kind === "all") return closeProfitable(asked, run, outside);
     this.#stopped = false;
     const onProgress = (progress: CloseProgress) => this.#state.patch({ progress });
     const watched = { ...run, onProgress, stopped: () => this.#stopped };

@@ -14,7 +14,7 @@ import {
   LATE_MS,
 } from "./close-many.ts";
 import { type CloseOutside, closeOneForReceipt, closePositionNow, closingNow } from "./close-one.ts";
-import type { ListedPosition } from "./position-rules.ts";
+import { type ListedPosition, withSwap } from "./position-rules.ts";
 import { closeReceipts } from "./receipts.ts";
 
 const LOST = because("order_unsure", { why: [because("ea_disconnected")] });
@@ -272,7 +272,7 @@ function openDesk() {
   onTestFinished(() => void vi.useRealTimers());
   const holds: boolean[] = [];
   const host = { ...run, onChanged() {}, onHold: (held: boolean) => void holds.push(held) };
-  return { holds, desk: new CloseDesk(() => ({ ...host, positions: open }), outside) };
+  return { holds, desk: new CloseDesk(() => ({ ...host, positions: open.map(withSwap) }), outside) };
 }
 
 test("a list closes one thing at a time, and is not read meanwhile", async () => {
@@ -288,6 +288,21 @@ test("a list closes one thing at a time, and is not read meanwhile", async () =>
   expect(closeReceipts.get().at(-1)).toMatchObject({ kind: "TUTUP SEMUA", rows: [{ ticket: 1 }] });
   await vi.advanceTimersByTimeAsync(5000);
   expect(desk.state.get().closed.size).toBe(0);
+});
+
+test("a gain that is all swap is taken by itself: the expert would pass over it", async () => {
+  open = [position(1), position(2), { ...position(3, -1), swap: 5 }];
+  const { desk } = openDesk();
+  onLook = () => {
+    if (asked.some(([tool]) => tool === "confirm_trade")) open = open.filter(({ ticket }) => ticket > 2);
+  };
+  await desk.run({ kind: "all", tickets: [1, 2, 3] });
+  const previews = asked.filter(([tool]) => tool.startsWith("preview"));
+  expect(previews.map(([, { tickets, ticket }]) => tickets ?? ticket)).toEqual([[1, 2], 3]);
+  expect(closeReceipts.get().at(-1)).toMatchObject({
+    rows: [{ profit: 10 }, { profit: 10 }, { profit: 4 }],
+    notes: [],
+  });
 });
 
 test("right after a change of account an instant close asks, for the press may be meant for the other one's row", () => {

@@ -213,6 +213,25 @@ async function closeEach(tickets: readonly number[], onlyProfit: boolean, run: C
   return { outcome, passed, left: total - done };
 }
 
+/** Together, but for each whose gain is all swap: the expert goes by the price alone, and would pass over it. */
+export async function closeProfitable(positions: readonly ListedPosition[], run: CloseRun, outside = PAGE) {
+  const [byPrice, bySwap]: ListedPosition[][] = [[], []];
+  for (const one of positions) (one.profit > (one.countedSwap ?? 0) ? byPrice : bySwap).push(one);
+  const together = await closeManyTogether(byPrice, true, run, outside);
+  if (together && bySwap.length === 0) return together;
+  const rest = together ? bySwap : positions;
+  const { rows, validated, notes } = await closeProfitableOneByOne(
+    rest.map(({ ticket }) => ticket),
+    run,
+    outside,
+  );
+  return {
+    rows: [...(together?.rows ?? []), ...rows],
+    validated: (together?.validated ?? 0) + validated,
+    notes: [...(together?.notes ?? []), ...notes],
+  };
+}
+
 export async function closeProfitableOneByOne(tickets: readonly number[], run: CloseRun, outside = PAGE) {
   const { outcome, passed } = await closeEach(tickets, true, run, outside);
   const notes = [...countNote(passed, () => t("{n} dilewati: sudah tidak untung.", { n: passed })), ...outcome.notes];
