@@ -38,7 +38,7 @@ export function levelProblems(info: SymbolInfo, levels: Given): Reason[] {
   });
 }
 
-/** For tools that send nothing, and would answer with figures that mean nothing. */
+/** For tools that make no preview: they would answer figures that mean nothing, or keep an alert that never fires. */
 export function refuseStray(info: SymbolInfo, levels: Given, distances: Given = {}): void {
   const problems = [...levelProblems(info, levels), ...distanceProblems(info, distances)];
   if (problems.length > 0) throw new Refusal(problems);

@@ -153,6 +153,9 @@ test("a preview costs the terminal one snapshot and one validation, the second q
   expect(await cost(() => guard.previewOpen(buy))).toEqual(["snapshot", "trade"]);
   await guard.quickOpen(buy);
   expect(await cost(() => guard.quickOpen(buy))).toEqual(["trade"]);
+  // One for the bracket as a whole, then the preview of its first order.
+  const bracket = await cost(() => guard.bracket({ ...buy, volume: 0.02, sl: 1000, tps: [8000, 9000] }));
+  expect(bracket.slice(0, 2)).toEqual(["snapshot", "snapshot"]);
 });
 
 test("a position whose swap is more than its profit isn't closed as one in profit", async () => {
