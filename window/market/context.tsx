@@ -7,6 +7,7 @@ import { useTool } from "../base/data/use-tool.ts";
 import { decimalsOf } from "../base/format.ts";
 import { NO_QUOTE_FEED, QuoteFeed, type SymbolFacts } from "../candles/quote-feed.ts";
 import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles.ts";
+import type { ListedPosition } from "../closing/position-rules.ts";
 import { useListedPositions } from "../closing/use-listed-positions.ts";
 import { suffixOf } from "../symbols/base-name.ts";
 import { namedAsIn } from "../symbols/rows.ts";
@@ -32,7 +33,7 @@ export interface Market {
   refreshOrders(): void;
 }
 
-type Positions = ToolAnswer<"get_positions">["positions"];
+type Positions = readonly ListedPosition[];
 type Orders = ToolAnswer<"get_pending_orders">["orders"];
 
 const MarketContext = createContext<Market | undefined>(undefined);

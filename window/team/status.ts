@@ -1,3 +1,4 @@
+import { lotsOf } from "../../core/analysis/positions.ts";
 import type { TeamBoardCase } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { ReportRole, TeamOutcome } from "../../shared/team.ts";
@@ -64,7 +65,7 @@ function openText(one: ShownCase, positions: readonly OpenPosition[]): string {
   const price = execution?.price ? numberText(execution.price) : "";
   const levels = (of: "sl" | "tp") => [...new Set(open.map((position) => numberText(position[of])))].join(" / ");
   const now = open.length > 0 ? { sl: levels("sl"), tp: levels("tp") } : levelValues(plan);
-  const lot = open.reduce((sum, { volume }) => sum + volume, 0) || (execution?.lot ?? 0);
+  const lot = lotsOf(open) || (execution?.lot ?? 0);
   return t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order: orderText(one, lot), price, ...now });
 }
 
