@@ -43,8 +43,9 @@ export function ExecutionMode() {
     endAsking();
     setLeftArmed([]);
   };
-  const simulate = async () => {
-    if (await save({ dryRun: true })) setLeftArmed(armed);
+  const simulate = () => {
+    setLeftArmed(armed);
+    void save({ dryRun: true });
   };
   return (
     <SettingsSection
@@ -64,13 +65,14 @@ export function ExecutionMode() {
       {view && (
         <Button
           hidden={view.dryRun && opener !== undefined}
-          onClick={({ currentTarget }) => (view.dryRun ? setOpener(currentTarget) : void simulate())}
+          onClick={({ currentTarget }) => (view.dryRun ? setOpener(currentTarget) : simulate())}
           {...SINGLE_PRESS}
         >
           {view.dryRun ? t("Aktifkan LIVE") : t("Kembali ke simulasi")}
         </Button>
       )}
-      <UnreachedOrders unreached={outOfReach(leftArmed, accounts)} />
+      {/* Also when simulation could not be saved: it holds all the same. */}
+      {!live && <UnreachedOrders unreached={outOfReach(leftArmed, accounts)} />}
       {view?.dryRun && opener && (
         <SettingsQuestion yes={t("Aktifkan LIVE")} onYes={() => void goLive()} onCancel={endAsking}>
           <b>{t("Order akan dikirim sungguhan ke broker, dengan uang asli.")}</b>{" "}
