@@ -15,7 +15,7 @@ import type { Held } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
-/** How many times the agreed loss is another trade. */
+/** An order that would lose so many times what its user agreed to is another trade. */
 const MOST_TIMES = 2;
 
 type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
