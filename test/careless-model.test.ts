@@ -125,6 +125,20 @@ test("one whose user said yes to a loss doesn't send the order at a price where 
   expect(demo.sent - sent).toBe(2);
 });
 
+test("one that gets no answer to its order is told whether it may have left", async () => {
+  const order = { ...BUY, volume: 0.02, sl: 1.07, tps: [1.09, 1.1], account: "Demo:1" };
+  for (const [dry, sent, told] of [
+    [1, 0, "Nothing was sent: try again"],
+    [0, 1, "MAY have been executed"],
+  ] as const) {
+    const before = demo.sent;
+    demo.fault("trade", { drop: "after", times: 1, match: (trade) => Number(trade.dry) === dry });
+    const { text } = await say("place_bracket_order", order);
+    expect([text, demo.sent - before]).toEqual([expect.stringContaining(told), sent]);
+    await vi.waitUntil(() => core.rt.bridge.isConnected("Demo:1"));
+  }
+});
+
 test("one that reads amounts and times can tell cents from dollars, and the broker's clock from UTC", async () => {
   const cents = await core.terminal({ login: 3, server: "Cent", currency: "USC", utcOffset: 2 });
   const account = "Cent:3";

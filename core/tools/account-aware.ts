@@ -95,8 +95,9 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       if (!namesAccount || !isRecord(answer)) return answer;
       return { account: account.key, ...(readByAi() && unitsOf(account.key, rt)), ...answer };
     } catch (error) {
-      const isSafe = tool.does === "reads" || tool.does === "previews";
-      if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;
+      // What sends tells by itself of an order that may have left, so plain silence came before that.
+      const isUnsent = error instanceof NoAnswerError && tool.does !== "writes";
+      if (!(isUnsent && byAi())) throw error;
       throw refuse("read_unanswered", { failure: error.message });
     }
   }
