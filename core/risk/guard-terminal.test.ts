@@ -169,3 +169,24 @@ test("a position whose swap is more than its profit isn't closed as one in profi
   expect(await guard.closeAll(true)).toMatchObject({ positions: 1, estimated_result: 9 });
   expect([...terminal.account.positions.keys()]).toEqual([eaten]);
 });
+
+test("previews tell as fields what they are about", async () => {
+  const { guard } = await start({});
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.01 } as const;
+  const placed = await guard.previewGrid(grid);
+  await guard.confirm(placed.confirm_token);
+  const [{ ticket }] = await guard.broker.getPendingOrders();
+  const { grid_id } = placed;
+  const previews = [
+    placed,
+    await guard.previewCancel(ticket),
+    await guard.previewGridAction(grid_id, "cancel"),
+    await guard.previewBulkAction({ action: "cancel_pending", order_types: ["BUY_LIMIT"] }),
+  ];
+  expect(previews.map(({ about }) => about)).toEqual([
+    { action: "grid", symbol: "XAUUSD", side: "BUY", type: "limit" },
+    { action: "cancel", symbol: "XAUUSD", ticket },
+    { action: "grid_cancel", symbol: "XAUUSD", grid_id },
+    { action: "bulk_cancel_pending", symbol: "", order_types: ["BUY_LIMIT"] },
+  ]);
+});
