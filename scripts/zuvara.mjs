@@ -3,8 +3,10 @@
 // clone, so this file uses nothing but Node itself until the packages are there.
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { isBuilt } from "./build.mjs";
 import { runChild } from "./child.mjs";
 import { install, nodeForProgram } from "./install.mjs";
+import { handOver } from "./running.mjs";
 
 const root = join(dirname(fileURLToPath(import.meta.url)), "..");
 process.chdir(root);
@@ -46,7 +48,16 @@ if (process.env.npm_lifecycle_event) {
     end();
   }, 500).unref();
 }
+
+/** Installing and building would take files away that a running program still reads. */
+async function isStillRunning() {
+  if (process.argv[2] !== "start" || isBuilt() || !(await handOver(process.argv.slice(3)))) return false;
+  console.error("Zuvara is still running as it was before this update. Quit it, then start it again.");
+  return true;
+}
+
 try {
+  if (await isStillRunning()) process.exit(1);
   await install();
   const node = nodeForProgram();
   process.exitCode = (await (node === process.execPath ? command() : goOnWith(node))) ?? 0;
