@@ -49,15 +49,20 @@ if (process.env.npm_lifecycle_event) {
   }, 500).unref();
 }
 
-/** Installing and building would take files away that a running program still reads. */
-async function isStillRunning() {
-  if (process.argv[2] !== "start" || isBuilt() || !(await handOver(process.argv.slice(3)))) return false;
+/**
+ * A second start only shows the window of the first. It installs and builds nothing: that would take files away that the
+ * running program still reads. Answers the exit code when there is nothing left to do.
+ */
+async function showRunning() {
+  if (process.argv[2] !== "start" || !(await handOver(process.argv.slice(3)))) return undefined;
+  if (isBuilt()) return 0;
   console.error("Zuvara is still running as it was before this update. Quit it, then start it again.");
-  return true;
+  return 1;
 }
 
 try {
-  if (await isStillRunning()) process.exit(1);
+  const code = await showRunning();
+  if (code !== undefined) process.exit(code);
   await install();
   const node = nodeForProgram();
   process.exitCode = (await (node === process.execPath ? command() : goOnWith(node))) ?? 0;
