@@ -1,4 +1,4 @@
-import { ORIGIN, serveFiles } from "./page-files.ts";
+import { ORIGIN, type PageFiles, readPageFiles, serveFiles } from "./page-files.ts";
 import { pageScript } from "./page-script.ts";
 import type { Session } from "./pipe.ts";
 import { BYTES, decode, encode, PIECE, pieces } from "./wire.ts";
@@ -38,6 +38,7 @@ export class Messages {
   readonly #options: MessagesOptions;
   readonly #handlers = new Map<string, Handler>();
   readonly #listeners = new Map<string, Handler>();
+  #files: Promise<PageFiles> | undefined;
   #page: { session: Session; context: number } | undefined;
   #script: { session: Session; identifier: string } | undefined;
 
@@ -82,11 +83,12 @@ export class Messages {
       this.#take(page, decode(text) as [string, number, string, unknown[]], own);
     });
 
+    this.#files ??= readPageFiles(this.#options.folder);
     await Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),
       session.send("Runtime.addBinding", { name: BINDING }),
-      serveFiles(session, this.#options.folder),
+      this.#files.then((files) => serveFiles(session, files)),
     ]);
   }
 

@@ -1,5 +1,5 @@
-import { readFile } from "node:fs/promises";
-import { extname, join, normalize, sep } from "node:path";
+import { readdir, readFile } from "node:fs/promises";
+import { extname, join, relative, sep } from "node:path";
 import type { Reply, Session } from "./pipe.ts";
 
 /** Made up and never looked up: every request to it is answered here. "localhost" makes it a secure context. */
@@ -46,32 +46,46 @@ const TYPES: Record<string, string> = {
   ".wav": "audio/wav",
 };
 
-/** The file that an address of our origin names, or none when it points out of the folder. */
-function fileOf(folder: string, url: string): string | undefined {
-  let path: string;
-  try {
-    path = decodeURIComponent(new URL(url).pathname);
-  } catch {
-    return undefined;
-  }
-  if (path.includes("\0")) return undefined;
-  const file = normalize(join(folder, path === "/" ? "index.html" : path));
-  return file.startsWith(normalize(folder) + sep) ? file : undefined;
+/** By the path in their address. */
+export type PageFiles = ReadonlyMap<string, Buffer>;
+
+/**
+ * All that a page may load, read at once. The folder may be built anew while the program runs: the open page would miss
+ * the screens that it hasn't loaded yet, and a page of the new build wouldn't fit the program.
+ */
+export async function readPageFiles(folder: string): Promise<PageFiles> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const files = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  return new Map(
+    await Promise.all(
+      files.map(async (file) => [`/${relative(folder, file).replaceAll(sep, "/")}`, await readFile(file)] as const),
+    ),
+  );
 }
 
-/** Answers the page's requests from the folder and stops every other one. */
-export async function serveFiles(session: Session, folder: string): Promise<void> {
+/** What an address of our origin names; nothing when it can't be read. */
+function pathOf(url: string): string {
+  try {
+    const path = decodeURIComponent(new URL(url).pathname);
+    return path === "/" ? "/index.html" : path;
+  } catch {
+    return "";
+  }
+}
+
+/** Answers the page's requests from its files and stops every other one. */
+export async function serveFiles(session: Session, files: PageFiles): Promise<void> {
   const answer = async ({ requestId, request }: Reply) => {
     if (!request.url.startsWith(`${ORIGIN}/`)) {
       // "Aborted" leaves the page standing; other reasons put an error page in its place.
       await session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
       return;
     }
-    const file = fileOf(folder, request.url);
-    const body = file ? await readFile(file).catch(() => undefined) : undefined;
+    const path = pathOf(request.url);
+    const body = files.get(path);
     const headers = {
-      "content-type": body ? (TYPES[extname(file!)] ?? "application/octet-stream") : "text/plain",
-      "content-security-policy": file && SEALED_FILE.test(file) ? SEALED_POLICY : POLICY,
+      "content-type": body ? (TYPES[extname(path)] ?? "application/octet-stream") : "text/plain",
+      "content-security-policy": SEALED_FILE.test(path) ? SEALED_POLICY : POLICY,
       "x-content-type-options": "nosniff",
       "cache-control": "no-store",
     };

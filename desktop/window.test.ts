@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { mkdirSync, symlinkSync } from "node:fs";
+import { mkdirSync, renameSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { BrowserProcess } from "./browser-process.ts";
@@ -206,6 +206,18 @@ it("tells that the page was lost, and brings it back", async () => {
   expect(window.loading).toBe(true);
   await window.reload();
   expect(await run("seen[0]")).toBe("id");
+});
+
+it("keeps the page that it began with while another is built into the folder", async () => {
+  const page = join(test.folder, "page");
+  renameSync(page, `${page}-old`);
+  try {
+    expect(await run('fetch("/index.html").then((answer) => answer.status)')).toBe(200);
+    await test.window.reload();
+    expect(await run("document.title")).toBe("Test");
+  } finally {
+    renameSync(`${page}-old`, page);
+  }
 });
 
 it("can be opened again after its page could not be", async () => {

@@ -30,7 +30,8 @@ function sourceStamp() {
   return hash.digest("hex");
 }
 
-const isBuilt = () => existsSync(STAMP) && readFileSync(STAMP, "utf8") === sourceStamp();
+/** Whether dist/ holds what the sources say now. */
+export const isBuilt = () => existsSync(STAMP) && readFileSync(STAMP, "utf8") === sourceStamp();
 
 /** Builds everything into dist/ when a source changed since the last build. */
 export async function build({ force = false } = {}) {

@@ -3,8 +3,10 @@
 // clone, so this file uses nothing but Node itself until the packages are there.
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { isBuilt } from "./build.mjs";
 import { runChild } from "./child.mjs";
 import { install, nodeForProgram } from "./install.mjs";
+import { handOver } from "./running.mjs";
 
 const root = join(dirname(fileURLToPath(import.meta.url)), "..");
 process.chdir(root);
@@ -46,7 +48,21 @@ if (process.env.npm_lifecycle_event) {
     end();
   }, 500).unref();
 }
+
+/**
+ * A second start only shows the window of the first. It installs and builds nothing: that would take files away that the
+ * running program still reads. Answers the exit code when there is nothing left to do.
+ */
+async function showRunning() {
+  if (process.argv[2] !== "start" || !(await handOver(process.argv.slice(3)))) return undefined;
+  if (isBuilt()) return 0;
+  console.error("Zuvara is still running as it was before this update. Quit it, then start it again.");
+  return 1;
+}
+
 try {
+  const code = await showRunning();
+  if (code !== undefined) process.exit(code);
   await install();
   const node = nodeForProgram();
   process.exitCode = (await (node === process.execPath ? command() : goOnWith(node))) ?? 0;

@@ -202,7 +202,7 @@ test("an AI lifts only a pause that is its own alone, across a restart too", asy
     '{"paused":true,"by":"ai","reason":"","at":"2026-01-06T12:00:00Z"}',
   );
   await restart();
-  await expect(as("Claude", "resume_trading")).rejects.toThrow("paused by another AI client");
+  await expect(as("Claude", "resume_trading")).rejects.toThrow("paused by an AI client that was not noted");
   expect(await core.call("resume_trading")).toMatchObject({ paused: false });
 });
 

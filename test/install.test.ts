@@ -1,8 +1,10 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { chmodSync, cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { chmodSync, cpSync, existsSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
-import { beforeEach, expect } from "vitest";
+import { text } from "node:stream/consumers";
+import { beforeEach, expect, test } from "vitest";
+import { Application } from "../desktop/application.ts";
 import { freshFolder } from "./fresh-folder.ts";
 import { unixTest } from "./platform.ts";
 
@@ -61,4 +63,19 @@ unixTest("the program's own Node runs again after its folder was copied by a dis
   const run = 'process.exit(require("child_process").spawnSync(nodeForProgram()).status)';
   const { code } = start(`${older} import("./scripts/install.mjs").then(({ nodeForProgram }) => ${run})`);
   expect(await code).toBe(7);
+});
+
+test("a start after an update takes no files from the program that still runs, and says what to do", async () => {
+  npm("");
+  const data = freshFolder();
+  const running = new Application("Zuvara", data);
+  await running.lock();
+  const called = once(running, "second-instance");
+  const env = { ...process.env, ZUV_USER_DATA_DIR: data, PATH: join(folder, "bin") + delimiter + process.env.PATH };
+  const child = spawn(process.execPath, ["scripts/zuvara.mjs", "start", "--route", "/alert"], { cwd: folder, env });
+  const said = text(child.stderr);
+  expect(await called).toEqual([["--route", "/alert"], realpathSync(folder)]);
+  expect(await once(child, "exit")).toEqual([1, null]);
+  expect(await said).toContain("Quit it, then start it again.");
+  expect(calls()).toBe(0);
 });

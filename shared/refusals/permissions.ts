@@ -241,11 +241,11 @@ export const PERMISSION_REASONS = {
   }),
   another_lifts_pause: wording<Required<Pick<AiPause, "ais">>>({
     ai: ({ ais }) =>
-      `trading by AI was paused by ${aisText(ais, "ai") || "another AI client"}, and you can lift only a pause that is yours alone. The user can resume it in the app (Settings, AI): tell them, and do not look for another way.`,
+      `trading by AI was paused by ${aisText(ais, "ai") || "an AI client that was not noted"}, and you can lift only a pause that is known to be yours alone. The user can resume it in the app (Settings, AI): tell them, and do not look for another way.`,
     id: ({ ais }) =>
-      `Order AI dijeda oleh ${aisText(ais, "id") || "AI lain"}, dan AI hanya bisa mengakhiri jedanya sendiri. Anda bisa melanjutkannya di Pengaturan > AI.`,
+      `Order AI dijeda oleh ${aisText(ais, "id") || "AI yang tidak tercatat"}, dan AI hanya bisa mengakhiri jedanya sendiri. Anda bisa melanjutkannya di Pengaturan > AI.`,
     en: ({ ais }) =>
-      `AI orders were paused by ${aisText(ais, "en") || "another AI"}, and an AI can only end a pause of its own. You can resume them in Settings > AI.`,
+      `AI orders were paused by ${aisText(ais, "en") || "an AI that was not noted"}, and an AI can only end a pause of its own. You can resume them in Settings > AI.`,
   }),
   user_sends_case: wording({
     ai: "only the user sends an advisor-mode case, with the Eksekusi button in the app",

@@ -16,8 +16,12 @@ test("what the owner sets for the AIs takes hold at once, and still holds after 
       return top > 0 && bottom < control.ownerDocument.documentElement.clientHeight;
     });
 
+  await page.evaluate('location.hash = "/pengaturan/ai"');
+  await page.getByRole("radio", { name: "AI lain" }).click();
   await page.evaluate('location.hash = "/pengaturan/ai/tim-akun"');
   await expect.poll(() => atHand("Izinkan tim mengirim order", "switch")).toBe(true);
+  // The way down there scrolls the screen, never the account and the mode out of sight.
+  expect(await page.getByRole("banner").boundingBox()).toMatchObject({ y: 0 });
   await page.getByRole("switch", { name: "Izinkan tim mengirim order" }).dblclick();
   const agree = page.getByRole("button", { name: "Ya, izinkan order sungguhan" });
   await agree.waitFor();
