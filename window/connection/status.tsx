@@ -118,6 +118,10 @@ export function ConnectionStatus() {
           <span className="conn-chip-text">{tText(CHIP[state])}</span>
         </button>
       </Tip>
+      {/* That the expert has gone is told over the screen; without the broker only prices stand still. */}
+      <p className="unseen" role="status">
+        {state === "nobroker" && t(MEANING.nobroker)}
+      </p>
       {open && (
         <Popover
           label={t("Sambungan MT5")}

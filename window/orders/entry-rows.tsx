@@ -112,11 +112,12 @@ export function EntryRow({ entry, row, columns, children }: EntryRowProps) {
   const { symbol, ticket, type, volume } = entry;
   return (
     <>
-      <tr data-ticket={ticket} data-open={row.focus !== undefined || undefined}>
-        <td>
+      {/* Takes the focus from its close button, which is off while the broker answers. */}
+      <tr tabIndex={-1} data-ticket={ticket} data-open={row.focus !== undefined || undefined}>
+        <th scope="row">
           <b>{symbol}</b>
           <small className="copyable">#{ticket}</small>
-        </td>
+        </th>
         <td>
           <SideLabel side={type} />
         </td>

@@ -1,6 +1,8 @@
-import { useEffect, useLayoutEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { windowApi } from "../base/api.ts";
+import { focusAlong, pathOf } from "../base/widgets/focus.ts";
+import { topModal } from "../base/widgets/layers.ts";
 import { PinConfirmDialog } from "./confirm-dialog.tsx";
 import { PinLockScreen } from "./lock-screen.tsx";
 import { currentPinState, setPinAsker, usePinState } from "./state.ts";
@@ -49,13 +51,23 @@ function useLockKey(): void {
   }, []);
 }
 
-/** Nothing behind the lock can be pressed, typed into or reached by Tab: slip and dialogs lie there too. */
+/**
+ * Nothing behind the lock can be pressed, typed into or reached by Tab: slip and dialogs lie there too. Afterwards the focus
+ * goes to the dialog or the part of the screen where it was, and to no control: an Enter after the PIN must press nothing.
+ */
 function useShellClosed(closed: boolean, locked: boolean): void {
+  const around = useRef<readonly Element[]>([]);
   useLayoutEffect(() => {
+    if (closed) around.current = pathOf(document.activeElement).slice(1);
     document.getElementById("root")?.toggleAttribute("inert", closed);
     document.body.classList.toggle("pin-locked", locked);
     if (closed && document.activeElement instanceof HTMLElement) document.activeElement.blur();
   }, [closed, locked]);
+  useEffect(() => {
+    if (closed) return;
+    const modal = topModal();
+    focusAlong(modal ? [modal] : around.current);
+  }, [closed]);
 }
 
 interface Request {

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { flushSync } from "react-dom";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import type { Armed } from "../account/armed.ts";
@@ -6,7 +7,8 @@ import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
-import { SettingsSection } from "./section.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { type Unreached, UnreachedOrders } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
@@ -27,13 +29,18 @@ export const outOfReach = (
 export function ExecutionMode() {
   const { mode, accounts } = useApp();
   const { view, save } = useSettings();
-  const [asking, setAsking] = useState(false);
+  /** What raised the question, while that stands. */
+  const [opener, setOpener] = useState<HTMLElement>();
   const live = mode === "LIVE";
+  const endAsking = () => {
+    flushSync(() => setOpener(undefined));
+    opener?.focus();
+  };
   const armed = useTool("list_automations", { kind: "conditional" }, ARMED_MS, live).data?.armed ?? [];
   const [leftArmed, setLeftArmed] = useState<readonly Armed[]>([]);
   const goLive = async () => {
     if (!(await save({ dryRun: false }))) return;
-    setAsking(false);
+    endAsking();
     setLeftArmed([]);
   };
   const simulate = async () => {
@@ -46,29 +53,29 @@ export function ExecutionMode() {
       tone={live ? "live" : "warn"}
       ai={AI_DENY}
     >
-      <p>
+      <p role="status">
         {live
           ? t(
               "LIVE: setiap order dikirim sungguhan ke broker, dari slip maupun dari One-click, Beast, otomasi, dan AI.",
             )
           : t("Simulasi: setiap order hanya divalidasi broker, tidak ada yang dikirim. Cocok untuk latihan.")}
       </p>
-      {view && !view.dryRun && <Button onClick={() => void simulate()}>{t("Kembali ke simulasi")}</Button>}
+      {/* One button for both ways, and hidden during the question: the keyboard finds it again. */}
+      {view && (
+        <Button
+          hidden={view.dryRun && opener !== undefined}
+          onClick={({ currentTarget }) => (view.dryRun ? setOpener(currentTarget) : void simulate())}
+          {...SINGLE_PRESS}
+        >
+          {view.dryRun ? t("Aktifkan LIVE") : t("Kembali ke simulasi")}
+        </Button>
+      )}
       <UnreachedOrders unreached={outOfReach(leftArmed, accounts)} />
-      {view?.dryRun && !asking && <Button onClick={() => setAsking(true)}>{t("Aktifkan LIVE")}</Button>}
-      {view?.dryRun && asking && (
-        <div role="alert" className="settings-question">
-          <p>
-            <b>{t("Order akan dikirim sungguhan ke broker, dengan uang asli.")}</b>{" "}
-            {t("Bisa dikembalikan ke simulasi kapan saja.")}
-          </p>
-          <div className="settings-actions">
-            <Button onClick={() => setAsking(false)}>{t("Batal")}</Button>
-            <Button kind="main" onClick={() => void goLive()}>
-              {t("Aktifkan LIVE")}
-            </Button>
-          </div>
-        </div>
+      {view?.dryRun && opener && (
+        <SettingsQuestion yes={t("Aktifkan LIVE")} onYes={() => void goLive()} onCancel={endAsking}>
+          <b>{t("Order akan dikirim sungguhan ke broker, dengan uang asli.")}</b>{" "}
+          {t("Bisa dikembalikan ke simulasi kapan saja.")}
+        </SettingsQuestion>
       )}
       {view?.dryRun && (
         <p className="settings-hint">

@@ -1,15 +1,15 @@
-import { useEffect, useState } from "react";
+import { type ComponentProps, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
 import { formatSigned } from "../base/format.ts";
 import { saveSettings, settings } from "../base/state/settings.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
-import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
+import { useBorrowedFocus } from "../base/widgets/focus.ts";
 import { profitSum } from "../closing/close-ask.ts";
 import { useListedPositions } from "../closing/use-listed-positions.ts";
 import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../slip/quick-settings.ts";
-import { SettingRow, SettingSwitch, SettingsSection } from "./section.tsx";
+import { SettingRow, SettingSwitch, SettingsAnswers, SettingsQuestion, SettingsSection } from "./section.tsx";
 import "./quick-sections.css";
 
 const PLACE = "quick-close";
@@ -36,6 +36,7 @@ export function InstantCloseSettings() {
         INSTANT_CLOSE_FLAGS.map(({ flag, name, about, warning, classes }) => {
           const on = flags[flag];
           const question = {
+            yes: t("Aktifkan"),
             className: classes.confirm,
             onCancel: () => setAsking(undefined),
             onYes: () => void save(flag, true),
@@ -54,9 +55,15 @@ export function InstantCloseSettings() {
                   />
                 </span>
               </SettingRow>
-              {asking === flag &&
-                !on &&
-                (warning ? <Question {...question} warning={t(warning)} /> : <EveryQuestion {...question} />)}
+              {asking === flag && !on && !warning && <EveryQuestion {...question} />}
+              {asking === flag && !on && warning && (
+                <SettingsQuestion {...question}>
+                  <b>{t(warning)}</b>{" "}
+                  {t(
+                    "Tidak ada popup dan tidak bisa dibatalkan. Di mode LIVE itu penutupan sungguhan dengan uang asli.",
+                  )}
+                </SettingsQuestion>
+              )}
             </div>
           );
         })}
@@ -70,36 +77,6 @@ export function InstantCloseSettings() {
   );
 }
 
-interface QuestionProps {
-  /** Of the button that switches it on. */
-  className: string;
-  onCancel(): void;
-  onYes(): void;
-}
-
-function Answers({ className, onCancel, onYes, disabled = false }: QuestionProps & { disabled?: boolean }) {
-  return (
-    <div className="settings-actions">
-      <Button onClick={onCancel}>{t("Batal")}</Button>
-      <Button kind="main" className={className} disabled={disabled} onClick={onYes}>
-        {t("Aktifkan")}
-      </Button>
-    </div>
-  );
-}
-
-function Question({ warning, ...answers }: QuestionProps & { warning: string }) {
-  return (
-    <div role="alert" className="settings-question">
-      <p>
-        <b>{warning}</b>{" "}
-        {t("Tidak ada popup dan tidak bisa dibatalkan. Di mode LIVE itu penutupan sungguhan dengan uang asli.")}
-      </p>
-      <Answers {...answers} />
-    </div>
-  );
-}
-
 const EVERY_WARNINGS = [
   "Posisi rugi ikut ditutup, jadi ruginya langsung menjadi rugi nyata.",
   "Tidak ada popup dan tidak ada jeda. Salah klik tidak bisa dibatalkan.",
@@ -108,12 +85,14 @@ const EVERY_WARNINGS = [
 ] as const;
 
 /** Closing everything with one click: what that would do right now is told, and has to be understood first. */
-function EveryQuestion(answers: QuestionProps) {
+function EveryQuestion(answers: ComponentProps<typeof SettingsAnswers>) {
+  const box = useRef<HTMLDivElement>(null);
+  useBorrowedFocus(box, "input");
   const { connected, currency } = useApp();
   const [understood, setUnderstood] = useState(false);
   const { positions = [] } = useListedPositions(connected);
   return (
-    <div className="settings-question instant-question">
+    <div ref={box} className="settings-question instant-question">
       <h4>{t("Satu klik akan menutup semua posisi yang tampil")}</h4>
       <ul>
         {EVERY_WARNINGS.map((warning) => (
@@ -134,7 +113,7 @@ function EveryQuestion(answers: QuestionProps) {
         <input type="checkbox" checked={understood} onChange={(event) => setUnderstood(event.target.checked)} />
         {t("Saya paham: TUTUP SEMUA akan langsung menutup semua posisi yang tampil tanpa konfirmasi.")}
       </label>
-      <Answers {...answers} disabled={!understood} />
+      <SettingsAnswers {...answers} disabled={!understood} />
     </div>
   );
 }

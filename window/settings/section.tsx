@@ -1,5 +1,9 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useRef } from "react";
+import { t } from "../../shared/i18n/t.ts";
 import type { AiMark } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { useBorrowedFocus } from "../base/widgets/focus.ts";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import "../base/widgets/toggle.css";
 import "./section.css";
 
@@ -52,6 +56,40 @@ export function SettingRow({ name, help, dim, children }: SettingRowProps) {
         {help && <p className="settings-hint">{help}</p>}
       </div>
       <div className="setting-row-control">{children}</div>
+    </div>
+  );
+}
+
+interface SettingsAnswersProps {
+  yes: string;
+  /** Of the yes. */
+  className?: string;
+  disabled?: boolean;
+  onYes(): void;
+  onCancel(): void;
+}
+
+export function SettingsAnswers({ yes, className, disabled, onYes, onCancel }: SettingsAnswersProps) {
+  return (
+    <div className="settings-actions" {...SINGLE_PRESS}>
+      <Button data-autofocus onClick={onCancel}>
+        {t("Batal")}
+      </Button>
+      <Button kind="main" className={className} disabled={disabled} onClick={onYes}>
+        {yes}
+      </Button>
+    </div>
+  );
+}
+
+/** A question under the control that raised it. The keyboard goes to its no, and back to that control at the end. */
+export function SettingsQuestion({ children, ...answers }: SettingsAnswersProps & { children: ReactNode }) {
+  const box = useRef<HTMLDivElement>(null);
+  useBorrowedFocus(box, "[data-autofocus]");
+  return (
+    <div ref={box} role="alert" className="settings-question">
+      <p>{children}</p>
+      <SettingsAnswers {...answers} />
     </div>
   );
 }

@@ -91,6 +91,9 @@ export function SlipConfirm({ phase, account, label, userOnly, offered, onConfir
   return (
     <>
       <SlipCountdown left={left} total={preview.expires_in_s} expired={expired} over={sending} />
+      <p className="unseen" role="status">
+        {sending && t("Mengirim…")}
+      </p>
       <p className={preview.mode === "LIVE" ? "slip-consequence" : "slip-consequence muted"}>
         {consequence(preview, account)}
       </p>

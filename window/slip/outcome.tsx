@@ -65,14 +65,15 @@ export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
   const reply = steps ? "" : replyText(told.result);
   return (
     <div className="slip-outcome">
-      <p className="slip-outcome-title" role="status">
-        {outcomeTitle(told)}
-      </p>
+      {/* The fill too: it may be of another size or price than was asked for. */}
+      <div role="status">
+        <p className="slip-outcome-title">{outcomeTitle(told)}</p>
+        {reply && <p className="muted copyable">{reply}</p>}
+      </div>
       {told.mode !== "LIVE" && warning && (
         <p className="muted">{t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.")}</p>
       )}
       {steps && <SlipSteps steps={steps} />}
-      {reply && <p className="muted copyable">{reply}</p>}
       {listOf(skipped).map(({ ticket }) => (
         <p key={ticket}>{t("Posisi #{ticket} tidak ditutup.", { ticket })}</p>
       ))}

@@ -6,6 +6,7 @@ import { accountKindWord } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
 import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
 import { IconButton } from "../base/widgets/button.tsx";
+import { focusAlong, pathOf } from "../base/widgets/focus.ts";
 import { Icon } from "../base/widgets/icons.tsx";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { useDarkScheme } from "../base/widgets/use-dark-scheme.ts";
@@ -109,6 +110,13 @@ export function TerminalPanel({ symbol, onClose }: { symbol: string; onClose(): 
   useBannerInfo();
   useStarter();
   useEffect(() => void findTabs(), []);
+  useEffect(() => {
+    // Before a shell takes the keyboard. Never back to a button: the next Enter may still be meant for the shell.
+    const path = pathOf(document.activeElement).filter((place) => !(place instanceof HTMLButtonElement));
+    return () => {
+      if (document.activeElement === document.body) focusAlong(path);
+    };
+  }, []);
 
   const below = side === "bottom";
   const close = t("Tutup terminal (Ctrl+`)");

@@ -325,6 +325,7 @@ export const chart = {
   "Nilai batas": "Limit value",
   Nilai: "Value",
   "Pasang alert": "Set alert",
+  "Alert dipasang di EA.": "Alert set in the EA.",
   "Dipantau untuk {symbol} {tf} pada candle yang sudah tutup, selama aplikasi terbuka dan EA terhubung. Tiap alert berbunyi sekali.":
     "Watched for {symbol} {tf} on closed candles, while the app is open and the EA is connected. Each alert fires once.",
   "sudah berbunyi": "fired",

@@ -24,6 +24,7 @@ export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
   const [chosen, setChosen] = useState("");
   const [text, setText] = useState("");
   const [busy, setBusy] = useState(false);
+  const [isSet, setIsSet] = useState(false);
 
   const symbols = allowed?.length ? allowed : ["XAUUSD"];
   const symbol = symbols.includes(chosen) ? chosen : symbols[0];
@@ -46,9 +47,11 @@ export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
     event.preventDefault();
     if (!text.trim()) return onError(t("Isi nilai alert dengan angka."));
     setBusy(true);
+    setIsSet(false);
     const answer = await setAlert().catch(failed);
     setBusy(false);
     onError(answer.ok ? undefined : answer.error);
+    setIsSet(answer.ok);
     if (answer.ok) setText("");
   }
 
@@ -90,6 +93,10 @@ export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
       <Button kind="main" type="submit" disabled={busy}>
         {accounts.length > 1 && target ? t("Pasang di {account}", { account: target.label }) : t("Pasang alert")}
       </Button>
+      {/* The list below shows it to who sees. */}
+      <p className="unseen" role="status">
+        {isSet && t("Alert dipasang di EA.")}
+      </p>
     </form>
   );
 }

@@ -23,6 +23,30 @@ function tabGoal(layer: HTMLElement, back: boolean): HTMLElement | undefined {
   return atEdge ? (above[0] ?? first) : undefined;
 }
 
+/** What stands around an element, from the inside out, with the element itself first. */
+export function pathOf(element: Element | null): Element[] {
+  const path: Element[] = [];
+  for (let at = element; at; at = at.parentElement) path.push(at);
+  return path;
+}
+
+function takesFocus(element: Element, options?: FocusOptions): boolean {
+  if (element.isConnected && (element instanceof HTMLElement || element instanceof SVGElement)) element.focus(options);
+  return document.activeElement === element;
+}
+
+/**
+ * Gives the focus back to the first on the path that can take it. A row closes with its position, and a button may be off
+ * until the broker answers: from what stands around them the next Tab goes on, not from the top of the page.
+ */
+export function focusAlong([element, ...around]: readonly Element[]): void {
+  if (!element || takesFocus(element)) return;
+  // A form that closes at the same time may know a better place.
+  setTimeout(() => {
+    if (document.activeElement === document.body) around.some((place) => takesFocus(place, { preventScroll: true }));
+  });
+}
+
 /**
  * Keeps the keyboard inside a layer while it is the topmost one: takes the focus once, when it opens, keeps Tab and
  * stray focus in, and gives the focus back at the end. Escape closes it.
@@ -33,7 +57,8 @@ export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: ()
   useEffect(() => {
     const element = layer.current;
     if (!element) return;
-    const before = document.activeElement as HTMLElement | null;
+    const before = document.activeElement;
+    const path = pathOf(before);
     if (!element.contains(before)) {
       // A dialog that comes back with its screen focuses no button: the next key may be meant for something else.
       const first = isBack.current ? null : element.querySelector<HTMLElement>("[data-autofocus]");
@@ -52,12 +77,18 @@ export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: ()
       event.preventDefault();
       goal.focus();
     };
+    // A button that goes off under the hand, as the one that sends does, would let the focus fall out of the layer.
+    const catchFocus = ({ target }: FocusEvent) => {
+      if (target instanceof Element && target.matches(":disabled") && topModal() === element) element.focus();
+    };
     document.addEventListener("focusin", keepInside);
     document.addEventListener("keydown", cycle);
+    element.addEventListener("focusout", catchFocus);
     return () => {
       document.removeEventListener("focusin", keepInside);
       document.removeEventListener("keydown", cycle);
-      if (before?.isConnected) before.focus();
+      element.removeEventListener("focusout", catchFocus);
+      focusAlong(path);
     };
   }, [layer]);
 }

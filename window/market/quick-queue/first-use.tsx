@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
-import { pressOnce } from "../../base/widgets/keys.ts";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { useArmed } from "../../base/widgets/use-armed.ts";
 import "./first-use.css";
 
@@ -16,7 +16,7 @@ export function BeastFirstUse({ ageSec, onBeast, onSlip }: BeastFirstUseProps) {
   const armed = useArmed();
   const actions = (
     <>
-      <Button data-autofocus onKeyDown={pressOnce} onClick={onSlip}>
+      <Button data-autofocus onClick={onSlip} {...SINGLE_PRESS}>
         {t("Pakai slip konfirmasi")}
       </Button>
       <Button kind="main" disabled={!armed} onClick={onBeast}>

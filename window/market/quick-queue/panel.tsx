@@ -7,7 +7,7 @@ import { Popover } from "../../base/widgets/popover.tsx";
 import { useWaysOn } from "../../slip/ways-on.ts";
 import { type BeastJob, beastJobText, JOB_GROUPS, latestProblem, marketOrder, orderName } from "./job.ts";
 import type { BeastQueue, QueueRules } from "./queue.ts";
-import { queueSummary } from "./summary.ts";
+import { queueSummary, spokenSummary } from "./summary.ts";
 import "./panel.css";
 
 const JobRow = memo(({ job, limit, ageSec }: QueueRules & { job: BeastJob }) => (
@@ -107,5 +107,14 @@ function Strip({ queue }: { queue: BeastQueue }) {
 
 /** What became of the clicks; nothing while there are none. */
 export function BeastPanel({ queue }: { queue: BeastQueue }) {
-  return queue.state.usePart(({ jobs }) => jobs.length > 0) && <Strip queue={queue} />;
+  const isShown = queue.state.usePart(({ jobs }) => jobs.length > 0);
+  const spoken = queue.state.usePart((state) => spokenSummary(state, queue.rules));
+  return (
+    <>
+      <span className="unseen" role="status">
+        {spoken}
+      </span>
+      {isShown && <Strip queue={queue} />}
+    </>
+  );
 }

@@ -58,3 +58,9 @@ export function queueSummary(state: QueueState, rules: QueueRules) {
     detailHead: joined(ends) || headline,
   };
 }
+
+/** Read out once every click has its answer; a word for each would be noise. */
+export function spokenSummary(state: QueueState, rules: QueueRules): string {
+  const { counts, headline, status } = queueSummary(state, rules);
+  return counts.waiting + counts.flying > 0 ? "" : [headline, status].filter(Boolean).join(". ");
+}

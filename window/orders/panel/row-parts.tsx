@@ -15,6 +15,8 @@ export function rowAttributes({ ticket, symbol }: Entry, { name, onChart, action
   return {
     "data-ticket": ticket,
     "data-on-chart": onChart,
+    // Takes the focus from its close button, which is off while the broker answers.
+    tabIndex: -1,
     title: [t("Tiket #{ticket}", { ticket }), more, hint].filter(Boolean).join(". "),
     onClick: ({ target }: MouseEvent) => {
       if (!onChart && target instanceof Element && !target.closest("button")) actions.onOpenSymbol(symbol);

@@ -15,9 +15,9 @@ import { cancelAttributes, closeAttributes, closeWord, RowSymbol, rowAttributes,
 function FirstCells({ entry, row }: { entry: ListedPosition | ListedOrder; row: RowProps }) {
   return (
     <>
-      <td>
+      <th scope="row">
         <RowSymbol symbol={entry.symbol} row={row} />
-      </td>
+      </th>
       <td>
         <SideLabel side={entry.type} />
       </td>

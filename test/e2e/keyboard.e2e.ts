@@ -1,0 +1,84 @@
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import { openRoad, slipOf } from "./road.ts";
+
+declare const zuv: WindowApi;
+
+test("who trades by the keyboard hears what became of it, keeps their place, and sends nothing by a key too many", async () => {
+  const { page, terminal } = await openRoad({ instantClose: false });
+  const { keyboard } = page;
+  const { positions } = terminal.account;
+  const said = (text: string | RegExp) => page.getByRole("status").filter({ hasText: text });
+  const focused = page.locator(":focus");
+  /** Longer than a double press takes. */
+  const rest = () => page.waitForTimeout(600);
+  for (let n = 0; n < 3; n++) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+
+  // The second half of a double press doesn't answer what the first asked.
+  await page.getByRole("button", { name: "Close", exact: true }).first().focus();
+  await keyboard.press("Enter");
+  await keyboard.press("Enter");
+  const yes = page.getByRole("dialog").getByRole("button", { name: "CLOSE", exact: true });
+  await yes.waitFor();
+  await rest();
+  expect(positions.size).toBe(3);
+  await keyboard.press("Enter");
+  await expect.poll(() => page.locator("tr[data-ticket]").count()).toBe(2);
+  await keyboard.press("Tab");
+  expect(await focused.evaluate((button) => button.closest("tr")?.rowIndex)).toBe(1);
+
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  await page.getByRole("button", { name: "Back to simulation" }).press("Enter");
+  await said("nothing is sent").waitFor();
+  await rest();
+  await keyboard.press("Enter");
+  await page.getByRole("alert").getByRole("button", { name: "Enable LIVE" }).press("Enter");
+  await said("every order really goes to the broker").waitFor();
+  expect(await focused.textContent()).toBe("Back to simulation");
+
+  await page.evaluate('location.hash = "/order"');
+  await page.getByLabel("Lot", { exact: true }).press("Enter");
+  const answer = terminal.fault("trade", { delay: 1000, match: ({ dry }) => dry === "0" });
+  await slipOf(page).locator(".slip-send:enabled").press("Enter");
+  await said("Sending…").waitFor();
+  await page.locator(".slip:focus").waitFor();
+  await said(/Sent to the broker.*0\.01 lots filled at 2,350\.20/).waitFor();
+  answer();
+  await keyboard.press("Escape");
+
+  // An Enter after the PIN is a habit.
+  await page.evaluate(() => zuv.pinSet("482915"));
+  await page.getByLabel("Lot", { exact: true }).press("Enter");
+  await slipOf(page).locator(".slip-send:enabled").focus();
+  const { sent } = terminal;
+  await keyboard.press("Control+l");
+  await page.getByRole("dialog", { name: "ZUV is locked" }).waitFor();
+  await keyboard.type("482915");
+  await page.locator(".slip:focus").waitFor();
+  await keyboard.press("Enter");
+  await keyboard.press("Escape");
+  expect(terminal.sent).toBe(sent);
+
+  await page.evaluate(() => zuv.saveSettings({ quickBeast: true, beastSeen: true }));
+  await page.evaluate('location.hash = "/pasar"');
+  await page.getByRole("button", { name: "Buy, Beast" }).press("Enter");
+  await said(/^1 sent\. Buy #1: Filled at 2,350\.20/).waitFor();
+  terminal.brokerUp(false);
+  await said("MT5 has lost its broker's server").waitFor();
+});
+
+const LOOK = `(({ borderStyle, backgroundColor }) => [borderStyle, backgroundColor])(
+  getComputedStyle(document.querySelector("[role=switch]")))`;
+
+test("in high contrast a switch is still there, and shows whether it is on", async () => {
+  const { page } = await openRoad();
+  await page.emulateMedia({ forcedColors: "active" });
+  await page.evaluate('location.hash = "/pengaturan/notifikasi"');
+  const toggle = page.getByRole("switch").first();
+  const look = () => page.evaluate<string[]>(LOOK);
+  await toggle.check();
+  const on = await look();
+  await toggle.uncheck();
+  expect(on[0]).toBe("solid");
+  expect(await look()).not.toEqual(on);
+});
