@@ -20,7 +20,7 @@ const bars = z.int().min(1).max(500).optional();
 const trigger = z.enum(["once", "every"]);
 const studyInputs = z.record(z.string(), z.union([z.number(), z.string()]));
 
-export const alertConditionInput = z.object({
+export const alertConditionInput = z.strictObject({
   op: z
     .enum(ALERT_OPS)
     .describe(
@@ -33,7 +33,7 @@ export const alertConditionInput = z.object({
   value2: z.number().optional().describe("The other edge of a channel"),
   bars: bars.describe("For a move: within this many candles (default 3)"),
   indicator: z
-    .object({
+    .strictObject({
       type: z
         .string()
         .describe("sma, ema, bb, vwap, sar, rsi, macd, stoch, atr, volume or any other study of the chart"),

@@ -57,6 +57,12 @@ test("in LIVE mode, a model that takes pips for prices and guesses fields change
     // The same on a SELL, where 20 lies on the right side.
     ["preview_order", { ...BUY, side: "SELL", sl: 20 }, "sl takes a price, and 20 is none for EURUSD"],
     ["place_bracket_order", { ...BUY, sl: 1.07, tps: [20] }, "tp takes a price"],
+    // Sized by its risk, it would be told to take more of that.
+    [
+      "place_bracket_order",
+      { ...BUY, volume: undefined, risk_percent: 1, sl: 0.002, tps: [0.004] },
+      "sl takes a price",
+    ],
     ["place_bracket_order", { ...BUY, volume: undefined, risk_usd: 1e6, sl: 1.07, tps: [1.09] }, "whole equity"],
     ["place_bracket_order", { ...BUY, volume: undefined, risk_percent: 50, sl: 1.07, tps: [1.09] }, "risk_usd 50"],
     // Inputs of another action would be ignored, and the action be a wider one than was meant.
@@ -119,6 +125,20 @@ test("one whose user said yes to a loss doesn't send the order at a price where 
   expect(demo.sent - sent).toBe(2);
 });
 
+test("one that gets no answer to its order is told whether it may have left", async () => {
+  const order = { ...BUY, volume: 0.02, sl: 1.07, tps: [1.09, 1.1], account: "Demo:1" };
+  for (const [dry, sent, told] of [
+    [1, 0, "Nothing was sent: try again"],
+    [0, 1, "MAY have been executed"],
+  ] as const) {
+    const before = demo.sent;
+    demo.fault("trade", { drop: "after", times: 1, match: (trade) => Number(trade.dry) === dry });
+    const { text } = await say("place_bracket_order", order);
+    expect([text, demo.sent - before]).toEqual([expect.stringContaining(told), sent]);
+    await vi.waitUntil(() => core.rt.bridge.isConnected("Demo:1"));
+  }
+});
+
 test("one that reads amounts and times can tell cents from dollars, and the broker's clock from UTC", async () => {
   const cents = await core.terminal({ login: 3, server: "Cent", currency: "USC", utcOffset: 2 });
   const account = "Cent:3";
@@ -157,6 +177,7 @@ test("one that mixes up units gets no figures, alerts or drawings that mean noth
   const account = "Demo:1";
   const grid = { ...EURUSD, side: "BUY", upper: 1.1, lower: 1.05, step: 20, volume: 0.01 };
   const plan = { side: "BUY", entry_from: 4000, reasoning: "none" };
+  const evening = { kind: "once", date: "2090-01-08", time: "20:15" };
   const at = (...prices: number[]) => prices.map((p) => ({ t: 1_790_000_000, p }));
   appAlerts.mockClear();
   for (const [tool, input, refusal] of [
@@ -171,12 +192,33 @@ test("one that mixes up units gets no figures, alerts or drawings that mean noth
     // What the expert's alerts can't do would be dropped, and its user count on it.
     ["set_alert", { kind: "price_above", value: 4100, trigger: "every", expiry: "day" }, "takes trigger, expiry"],
     ["set_alert", { kind: "margin_level_below", value: 1.5 }, "150 means 150%"],
+    // Fields that it guesses within others: the study would be the price, its period the usual one, the clock that of WIB.
+    ["set_alert", { condition: { op: "gt", value: 4100, study: "ema" } }, '"study"'],
+    ["set_alert", { condition: { op: "gt", value: 4100, indicator: { type: "ema", period: 50 } } }, '"period"'],
+    ["schedule_task", { prompt: "look at gold", schedule: { ...evening, timezone: "UTC" } }, '"timezone"'],
+    ["run_backtest", { strategy: { name: "ma_cross", fast_period: 10 } }, '"fast_period"'],
+    ["run_screener", { filters: [{ field: "rsi", op: "lt", value: 30, timeframe: "H4" }] }, '"timeframe"'],
   ] as const) {
     const { failed, text } = await say(tool, { symbol: "XAUUSD", ...input, account });
     expect([tool, failed, text]).toEqual([tool, true, expect.stringContaining(refusal)]);
   }
   expect(appAlerts).not.toHaveBeenCalled();
   expect(demo.commands("alert_set")).toEqual([]);
+});
+
+test("one whose user thinks in years places what lies far from the market", async () => {
+  const account = "Demo:1";
+  const far = { ...GOLD, volume: 0.01, type: "limit", price: 2000, sl: 1600, tp: 9000, account };
+  for (const [tool, input] of [
+    ["preview_order", far],
+    ["place_bracket_order", { ...far, tp: undefined, tps: [9000], volume: undefined, risk_percent: 5 }],
+    ["set_conditional_order", { ...far, type: undefined, price: undefined, condition: "price_below", level: 2000 }],
+    ["calc_lot_size", { symbol: "XAUUSD", risk_usd: 500, entry_price: 2000, sl_price: 1600, account }],
+  ] as const) {
+    expect([tool, await say(tool, input)]).toMatchObject([tool, { failed: false }]);
+  }
+  const { ticket } = demo.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, price: 2000 });
+  expect(await say("preview_modify_position", { ticket, sl: 1600, account })).toMatchObject({ failed: false });
 });
 
 test("one that asks for alerts and takes no for an answer hears where others are", async () => {

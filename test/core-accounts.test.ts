@@ -46,6 +46,19 @@ test("an order of a client that names no account is refused while its user has c
   expect(sent()).toEqual([0, 0]);
   expect(await call("quick_order", { ...buy, account: "practice" })).toMatchObject({ account: DEMO });
   for (const tool of ["close_all_now", "close_all_now"]) await expect(call(tool)).rejects.toThrow('"Real:2"');
+  // Every terminal numbers its alerts from 1.
+  const [, real] = terminals;
+  await core.call("set_alert", { kind: "equity_below", value: 100, account: REAL });
+  for (const [tool, input] of [
+    ["set_alert", { kind: "equity_below", value: 50 }],
+    ["update_alert", { id: 1, value: 50 }],
+    ["delete_alert", { which: 1 }],
+    ["delete_alert", { which: "all" }],
+  ] as const) {
+    await expect(call(tool, input)).rejects.toThrow('"Real:2"');
+  }
+  expect(real.commands("alert_set")).toHaveLength(1);
+  expect(real.commands("alert_del")).toEqual([]);
   expect(await call("quick_order", { ...buy, account: REAL })).toMatchObject({ account: REAL });
   expect(await call("get_positions")).toMatchObject({ account: REAL });
   expect(sent()).toEqual([1, 1]);

@@ -17,7 +17,7 @@ const clock = z.string().regex(HHMM, "must be HH:MM");
 const date = z.string().refine(isDay, "must be a day of the calendar, YYYY-MM-DD");
 
 /** When a piece of work runs, as the window and AI callers give it. */
-export const scheduleInput = z.object({
+export const scheduleInput = z.strictObject({
   kind: z.enum(SCHEDULE_KINDS),
   tz: z
     .string()
@@ -50,11 +50,15 @@ export const scheduleInput = z.object({
     .optional()
     .describe("candle: at the close of every candle of this timeframe on the broker's clock, Monday to Friday"),
   end: z
-    .object({ date: date.optional(), count: z.int().min(1).max(10_000).optional() })
+    .strictObject({ date: date.optional(), count: z.int().min(1).max(10_000).optional() })
     .optional()
     .describe("stop after this date, or after this many runs"),
   skip: z
-    .object({ open_position: z.boolean().optional(), busy: z.boolean().optional(), closed: z.boolean().optional() })
+    .strictObject({
+      open_position: z.boolean().optional(),
+      busy: z.boolean().optional(),
+      closed: z.boolean().optional(),
+    })
     .optional()
     .describe(
       "team cases only: leave a run out while a position is open on the symbol, while the case before is still running, or while the symbol's market is closed (read from the market itself)",

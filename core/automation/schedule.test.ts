@@ -55,10 +55,9 @@ describe("a caller's schedule", () => {
   });
 
   it("never brings a broker's clock of its own", () => {
-    expect(scheduleInput.parse({ kind: "candle", timeframe: "H4", server_offset_min: 15 })).toEqual({
-      kind: "candle",
-      timeframe: "H4",
-    });
+    const candle = { kind: "candle", timeframe: "H4" };
+    expect(scheduleInput.safeParse(candle).success).toBe(true);
+    expect(scheduleInput.safeParse({ ...candle, server_offset_min: 15 }).success).toBe(false);
   });
 });
 

@@ -15,6 +15,16 @@ test("two changes of a pending order that each fit don't pass the limit together
   expect(order).toMatchObject({ price_open: 1989, sl: 1979 });
 });
 
+test("the target of a pending order can be changed whatever the order risks", async () => {
+  const { guard, paper } = limited();
+  const order = paper.wait({ price_open: 1980, sl: 1950 });
+  for (const tp of [2050, 0]) {
+    const { confirm_token } = await guard.previewModifyOrder(order.ticket, { tp });
+    await guard.confirm(confirm_token);
+    expect(order).toMatchObject({ sl: 1950, tp });
+  }
+});
+
 test("a stop that was the tighter one at its preview is not when a still tighter one went first", async () => {
   const { guard, paper } = limited();
   const { ticket } = paper.hold({ sl: 1950 });

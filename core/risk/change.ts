@@ -32,9 +32,12 @@ export async function positionRiskProblems(guard: TradeGuard, position: Position
 export async function orderRiskProblems(
   guard: TradeGuard,
   order: PendingOrder,
-  { price = order.price_open, sl = order.sl }: { price?: number; sl?: number },
+  change: { price?: number; sl?: number },
 ): Promise<Reason[]> {
   if (guard.limits.max_risk_per_trade_usd === null) return [];
+  const isForTarget = change.price === undefined && change.sl === undefined;
+  if (isForTarget && order.sl > 0) return [];
+  const { price = order.price_open, sl = order.sl } = change;
   const distance = (entry: number, stop: number) => (stop === 0 ? Number.POSITIVE_INFINITY : Math.abs(entry - stop));
   const isKnown = order.price_open > 0 && order.sl >= 0;
   if (isKnown && distance(price, sl) < distance(order.price_open, order.sl) - EPS) return [];

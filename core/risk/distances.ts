@@ -29,18 +29,21 @@ export function distanceProblems(info: SymbolInfo, distances: Given): Reason[] {
 /**
  * The levels of an AI that can't be meant as prices. A SELL of EURUSD with its stop "at 20 pips" would have none in truth,
  * since the price never comes to 20. What the user types stands before their eyes with its loss.
+ *
+ * `entry`: to whose stop and target the levels belong. It may lie far from the market, and they with it.
  */
-export function levelProblems(info: SymbolInfo, levels: Given): Reason[] {
+export function levelProblems(info: SymbolInfo, levels: Given, entry = 0): Reason[] {
   if (!byAi()) return [];
   return problemsOf("level_not_a_price", info, levels, (given, price, field) => {
     const times = field.startsWith("sl") ? FARTHEST_STOP : FARTHEST;
-    return given > times * price || given * times < price;
+    const strays = (from: number) => given > times * from || given * times < from;
+    return strays(price) && !(entry > 0 && !strays(entry));
   });
 }
 
 /** For tools that send nothing, and would answer with figures that mean nothing. */
-export function refuseStray(info: SymbolInfo, levels: Given, distances: Given = {}): void {
-  const problems = [...levelProblems(info, levels), ...distanceProblems(info, distances)];
+export function refuseStray(info: SymbolInfo, levels: Given, distances: Given = {}, entry = 0): void {
+  const problems = [...levelProblems(info, levels, entry), ...distanceProblems(info, distances)];
   if (problems.length > 0) throw new Refusal(problems);
 }
 

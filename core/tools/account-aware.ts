@@ -22,27 +22,27 @@ type Args = Record<string, unknown>;
 
 /**
  * A client that names no account means the one on which it last worked. If its user has made another one active since,
- * its order, or what may lead to one, is refused until it names an account: a model that is refused often just says the
- * same again. If the program has made it active, the user must accept that too, and if the user has removed the active
- * one, choose another. Within a scheduled task of another account even reads are refused: "no position there" would be
- * taken for the truth.
+ * its order, what may lead to one and a change of alerts are refused until it names an account: a model that is refused
+ * often just says the same again. If the program has made it active, the user must accept that too, and if the user has
+ * removed the active one, choose another. Within a scheduled task of another account even reads are refused: "no position
+ * there" would be taken for the truth.
  */
-function checkUnnamed(thread: Thread, active: TradingAccount, mayTrade: boolean, rt: Runtime): void {
+function checkUnnamed(thread: Thread, active: TradingAccount, isGrave: boolean, rt: Runtime): void {
   const { book, chosen } = rt;
   const task = thread.task?.();
   if (task === active.key) return;
   if (task !== undefined) {
     throw refuse("task_account", { task: book.nameOf(task), active: book.nameOf(active.key) });
   }
-  if (mayTrade && rt.active === active.key && chosen !== active.key) {
+  if (isGrave && rt.active === active.key && chosen !== active.key) {
     throw refuse("account_not_chosen", { active: book.nameOf(active.key) });
   }
-  if (mayTrade && rt.active === undefined && book.get(active.key)) {
+  if (isGrave && rt.active === undefined && book.get(active.key)) {
     throw refuse("account_none_chosen", { meant: book.nameOf(active.key) });
   }
   thread.account ??= active;
   const before = thread.account.key;
-  if (before === active.key || !mayTrade) return;
+  if (before === active.key || !isGrave) return;
   throw refuse("account_changed", { before: book.nameOf(before), now: book.nameOf(active.key) });
 }
 
@@ -75,6 +75,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   }
 
   const orders = tool.does === "previews" || tool.does === "sends";
+  const isGrave = orders || tool.leadsToOrders === true || tool.warns === true;
   /** Answers about what an account holds, and about orders there, name the account. */
   const namesAccount = orders || tool.accounts === "all";
 
@@ -83,7 +84,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (!reference && account) return account;
     const found = rt.resolve(reference);
     if (thread && reference) thread.account = found;
-    else if (thread) checkUnnamed(thread, found, orders || tool.leadsToOrders === true, rt);
+    else if (thread) checkUnnamed(thread, found, isGrave, rt);
     return found;
   }
 
@@ -94,8 +95,9 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       if (!namesAccount || !isRecord(answer)) return answer;
       return { account: account.key, ...(readByAi() && unitsOf(account.key, rt)), ...answer };
     } catch (error) {
-      const isSafe = tool.does === "reads" || tool.does === "previews";
-      if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;
+      // What sends tells by itself of an order that may have left, so plain silence came before that.
+      const isUnsent = error instanceof NoAnswerError && tool.does !== "writes";
+      if (!(isUnsent && byAi())) throw error;
       throw refuse("read_unanswered", { failure: error.message });
     }
   }

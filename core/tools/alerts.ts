@@ -136,6 +136,7 @@ export const alertTools = [
     accounts: "one",
     permission: "alert",
     undo: "alerts",
+    warns: true,
     unasked: "never",
     essential: true,
     input: {
@@ -208,6 +209,7 @@ export const alertTools = [
     accounts: "one",
     permission: "alert",
     undo: "alerts",
+    warns: true,
     unasked: "never",
     input: { id, ...alertPatch.shape },
     async run({ id: given, ...patch }, rt) {
@@ -274,6 +276,7 @@ export const alertTools = [
     accounts: "one",
     permission: "alert",
     undo: "alerts",
+    warns: true,
     unasked: "never",
     essential: true,
     grave: true,

@@ -78,6 +78,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   grave?: true;
   /** Orders may leave its account because of it: by a desk, a later prompt or a pressed control. */
   leadsToOrders?: true;
+  /** On another account than the one that was meant, it would take or leave out a warning that the user counts on. */
+  warns?: true;
   /** Called again with the same input it changes nothing more. */
   repeatable?: true;
   /** What an AI reads in place of the answer, whose form the window relies on. */

@@ -55,7 +55,8 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   const moved = { entry: price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
   const problems = [
     ...(price === undefined ? [] : movedOrderProblems(type, price, info)),
-    ...levelProblems(info, { price, sl, tp }),
+    ...levelProblems(info, { price }),
+    ...levelProblems(info, { sl, tp }, moved.entry),
     ...stopProblems(side, moved.entry, moved.sl, moved.tp, info),
     ...(await orderRiskProblems(guard, order, change)),
   ];

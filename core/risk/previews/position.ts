@@ -104,7 +104,10 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
   const priceNow = type === "BUY" ? info.bid : info.ask;
   // Without a price, the expert decides where a level may lie.
   const problems = priceNow > 0 ? stopProblems(type, priceNow, sl, tp, info, true) : [];
-  problems.push(...levelProblems(info, { sl, tp }), ...(await positionRiskProblems(guard, position, sl)));
+  problems.push(
+    ...levelProblems(info, { sl, tp }, position.price_open),
+    ...(await positionRiskProblems(guard, position, sl)),
+  );
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };

@@ -7,6 +7,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
+import { refuseStray } from "../../risk/distances.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -38,6 +39,9 @@ async function sizeByRisk(
   ]);
   // A market order is filled at the quote, whatever price came with it.
   const entry = (type === "market" ? undefined : price) ?? (side === "BUY" ? info.ask : info.bid);
+  // A stop of 20 that was meant as a distance would size the order for a loss of the whole price.
+  refuseStray(info, { price });
+  refuseStray(info, { sl, tp: tps[0] }, {}, entry);
   const distance = directionOf(side) * (entry - sl);
   if (!(distance > 0)) {
     throw refuse("stop_on_wrong_side", { side, entry });

@@ -126,7 +126,8 @@ export const conditionalTools = [
         broker.checked.getAccount(),
       ]);
       const { bid, digits } = info;
-      refuseStray(info, { level: asked, price: order.price, sl: order.sl, tp: order.tp });
+      refuseStray(info, { level: asked, price: order.price });
+      refuseStray(info, { sl: order.sl, tp: order.tp }, {}, order.price ?? asked);
       const level = fixed(asked, Math.min(8, Math.max(0, digits)));
       const problem = senseless(type, level, order, info);
       if (problem) throw problem;

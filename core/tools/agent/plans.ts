@@ -54,7 +54,8 @@ export const planTools = [
         .catch(() => undefined);
       if (info) {
         const targets = plan.tps?.map((tp, i) => [`tps[${i}]`, tp]) ?? [];
-        refuseStray(info, { entry_from, entry_to: plan.entry_to, sl, ...Object.fromEntries(targets) });
+        refuseStray(info, { entry_from, entry_to: plan.entry_to });
+        refuseStray(info, { sl, ...Object.fromEntries(targets) }, {}, entry_from);
       }
       return rt.plans.create({ ...plan, symbol, side, entry_from, sl, reasoning }, author());
     },

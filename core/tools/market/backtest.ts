@@ -12,18 +12,18 @@ import { backtestCandles } from "./backtest-candles.ts";
 const TRUSTED_FROM = 30;
 
 const rule = z.discriminatedUnion("name", [
-  z.object({
+  z.strictObject({
     name: z.literal("ma_cross"),
     fast: z.int().min(2).max(200).default(20),
     slow: z.int().min(3).max(400).default(50),
   }),
-  z.object({
+  z.strictObject({
     name: z.literal("rsi_reversal"),
     period: z.int().min(2).max(50).default(14),
     low: z.number().min(1).max(49).default(30),
     high: z.number().min(51).max(99).default(70),
   }),
-  z.object({ name: z.literal("breakout"), lookback: z.int().min(5).max(200).default(20) }),
+  z.strictObject({ name: z.literal("breakout"), lookback: z.int().min(5).max(200).default(20) }),
 ]);
 
 const multiple = z.number().min(0.2).max(10);

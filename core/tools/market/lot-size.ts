@@ -43,7 +43,8 @@ export const lotSizeTools = [
       ]);
       const units = unitsPerUsdWith(info, currency);
       if (!units) throw refuse("not_convertible", { currency });
-      refuseStray(info, { sl_price, entry_price }, { sl_distance });
+      refuseStray(info, { entry_price }, { sl_distance });
+      refuseStray(info, { sl_price }, {}, entry_price);
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
       const distance = stopDistance(side, entry, sl_price, sl_distance);
       const lossPerLot = moveValue(info) * distance;

@@ -93,7 +93,11 @@ export const scanTools = [
     input: {
       filters: z
         .array(
-          z.object({ field: z.enum(SCREEN_FIELDS), op: z.enum(SCREEN_OPS), value: z.union([z.number(), z.string()]) }),
+          z.strictObject({
+            field: z.enum(SCREEN_FIELDS),
+            op: z.enum(SCREEN_OPS),
+            value: z.union([z.number(), z.string()]),
+          }),
         )
         .min(1)
         .max(MAX_SCREEN_FILTERS)

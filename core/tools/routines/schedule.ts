@@ -10,7 +10,7 @@ import { type FirstRun, firstRun, hasTaskRoom, MAX_TASKS, nextRunOf, putTask } f
 
 /** A routine's schedule is a scheduled task that names it. A routine has one at most. */
 
-const clockTime = z.object({
+const clockTime = z.strictObject({
   at_wib: z.string().regex(HHMM, "must be HH:MM").describe("Clock time in WIB, e.g. 08:30"),
   repeat: z.enum(TASK_REPEATS).default("weekdays"),
 });

@@ -24,7 +24,7 @@ function ownCase(role: TeamRole): number {
 
 const answer = (one: TeamCase, next: string) => ({ ...caseView(one), next });
 
-const planInput = z.object({
+const planInput = z.strictObject({
   side: z.enum(["BUY", "SELL"]).optional(),
   order_type: z.enum(["market", "limit", "stop"]).optional(),
   entry_from: price.optional(),

@@ -3,6 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../base/api.ts";
+import { useApp } from "../../base/app-context.ts";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
@@ -88,6 +89,7 @@ export function AiBar({ state }: { state: AiGuideState }) {
 /** After the user's stop: what the AI did can still be put back. */
 export function StoppedAiBar({ ai }: { ai: string }) {
   const [result, setResult] = useState<string>();
+  const orders = !useApp().status?.aiPause && t("Ordernya tidak ikut berhenti: jeda di Pengaturan > AI.");
   const tell = (text: string) => {
     setResult(text);
     keepUndoOffer();
@@ -98,7 +100,7 @@ export function StoppedAiBar({ ai }: { ai: string }) {
       <b>
         <WorkDot /> {t("{ai} berhenti", { ai })}
       </b>
-      <p aria-live="polite">{result}</p>
+      <p aria-live="polite">{result ?? orders}</p>
       {result === undefined && <UndoButton onDone={tell} />}
       <UserButton run={endUndoOffer}>{t("Selesai")}</UserButton>
     </WorkBar>
