@@ -170,7 +170,7 @@ function events(review: WeeklyReview): Html {
   });
   return notes(
     items,
-    ct("Tidak ada alert yang menyala dan tidak ada stop yang digeser otomatis minggu ini."),
+    ct("Tidak ada alert EA yang menyala dan tidak ada stop yang digeser otomatis minggu ini."),
     "events",
   );
 }

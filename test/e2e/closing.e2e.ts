@@ -78,7 +78,7 @@ test("one press closes one position, and a stop is set at the price that was typ
   await expect.poll(() => positions.size).toBe(0);
 });
 
-test("the receipts of closes never cover the account's name", async () => {
+test("the receipts of closes never cover the account's name, nor the chart's toolbar", async () => {
   const { page, terminal } = await openRoad();
   for (let n = 0; n < 3; n++) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
   await page.setViewportSize({ width: 1366, height: 768 });
@@ -90,5 +90,6 @@ test("the receipts of closes never cover the account's name", async () => {
   // From below, so that no row moves under the hand.
   for (const n of [2, 1, 0]) await closes.nth(n).click();
   await expect.poll(() => page.locator(".close-receipt").count()).toBe(3);
+  await page.getByRole("radio", { name: "M5", exact: true }).click({ timeout: 1000 });
   await page.getByRole("button", { name: /switch account/ }).click({ timeout: 1000 });
 });

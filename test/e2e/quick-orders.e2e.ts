@@ -66,7 +66,10 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await unsure.getByRole("button").click();
   await page.evaluate('location.hash = "/pasar"');
 
+  // What became of Beast's clicks would stand there beside those of another mode.
+  await strip.waitFor();
   await set(page, { quickBeast: false, oneClick: true });
+  await strip.waitFor({ state: "detached" });
   await button("Buy, 1 click").dblclick({ delay: 100 });
   await page.getByText(/^Buy 0\.01 lot sent, order #\d+\. Filled at 2,350\.20/).waitFor();
   expect(sent()).toBe(6);

@@ -14,7 +14,7 @@ export function typedPrice(text: string, digits: number): number | undefined {
   if (typed === "") return 0;
   if (/^\d{1,3}(\.\d{3})+,\d+$/.test(typed)) return Number(typed.replaceAll(".", "").replace(",", "."));
   if (/^\d{1,3}(,\d{3})+\.\d+$/.test(typed)) return Number(typed.replaceAll(",", ""));
-  const [, whole, decimals = ""] = /^(\d+)(?:[.,](\d+))?$/.exec(typed) ?? [];
-  if (whole === undefined || (decimals.length === 3 && digits < 3 && whole.length <= 3)) return undefined;
+  const [, whole, decimals = ""] = /^(\d*)(?:[.,](\d+))?$/.exec(typed) ?? [];
+  if (whole === undefined || (decimals.length === 3 && digits < 3 && whole && whole.length <= 3)) return undefined;
   return Number(`${whole}.${decimals || 0}`);
 }

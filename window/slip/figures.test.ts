@@ -86,6 +86,11 @@ test("a grid with an order without a stop loss says that its loss has no limit",
   ]);
 });
 
+test("a grid says when its waiting orders are removed", () => {
+  const grid = preview({ loss_if_all_sl: -9, margin: 3, expires_at_server_time: "2026-01-06T15:05:09Z" });
+  expect(text(gridFigures(grid, units)).at(-1)).toMatch(/^Hapus otomatis setelah: .*15[.:]05/);
+});
+
 test("an action on many tells removed levels from those that stay", () => {
   const action = preview({ grid_action: "modify", positions: 2, orders: 0, new_sl: 0, new_tp: null });
   expect(text(bulkFigures(action, units))).toEqual(["Posisi: 2", "Stop loss: Dihapus", "Take profit: Tidak diubah"]);

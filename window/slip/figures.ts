@@ -81,9 +81,7 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
     const value = free ? t("0 (leverage tak terbatas)") : withCurrency(formatAmount(margin), currency);
     rows.push({ term: t("Margin dipakai"), value });
   }
-  if (preview.expires_at_server_time) {
-    rows.push({ term: t("Hapus otomatis setelah"), value: serverTimeText(preview.expires_at_server_time) });
-  }
+  rows.push(...removal(preview));
   if (preview.entries_after) rows.push(entriesAfter(preview.entries_after));
   return rows;
 }
@@ -115,6 +113,10 @@ function ruleFigures({ break_even, trailing }: SlipPreview, digits: number): Sli
   return rows;
 }
 
+/** When the broker removes what is still waiting. */
+const removal = ({ expires_at_server_time: end }: SlipPreview): SlipFigure[] =>
+  end ? [{ term: t("Hapus otomatis setelah"), value: serverTimeText(end) }] : [];
+
 /** Of a whole grid, beside its table of orders. */
 export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[] {
   const { total_volume, average_price, loss_if_all_sl: loss, basket_profit, profit_if_all_tp, margin } = preview;
@@ -132,6 +134,7 @@ export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   if (isNumber(basket_profit)) rows.push(result(t("Target total"), basket_profit, units));
   else if (isNumber(profit_if_all_tp)) rows.push(result(t("Untung bila semua kena TP"), profit_if_all_tp, units));
   if (isNumber(margin)) rows.push(amount(t("Perkiraan margin"), margin, units));
+  rows.push(...removal(preview));
   if (preview.entries_after) rows.push(entriesAfter(preview.entries_after));
   if (preview.comment) rows.push({ term: t("Komentar di MT5"), value: preview.comment });
   return rows;

@@ -1,3 +1,5 @@
+import { createElement } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { BundleProgress } from "../../shared/orders.ts";
@@ -5,7 +7,7 @@ import { confirmLabel, spokenSeconds } from "./confirm.tsx";
 import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";
-import { stepLabel } from "./steps.tsx";
+import { SlipSteps, stepLabel } from "./steps.tsx";
 
 const steps = [
   { step: "order 1", sent: true },
@@ -65,6 +67,15 @@ test.each([
   ["close all", "close all"],
 ])("the step %s reads %s", (step, text) => {
   expect(stepLabel(step)).toBe(text);
+});
+
+test("a step tells its order's number once", () => {
+  const steps = [
+    { step: "order 2", sent: true, order: 934 },
+    { step: "order 935", sent: true, order: 935 },
+  ];
+  const text = renderToStaticMarkup(createElement(SlipSteps, { steps })).replace(/<[^>]*>/g, "");
+  expect(text).toBe("✓ Order ke-2 (#934)✓ Order #935");
 });
 
 test("in English one position and several are told apart", () => {

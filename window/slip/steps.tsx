@@ -20,10 +20,11 @@ export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
       {steps.map(({ step, order, filled_volume: lots, error, why, fate }) => {
         const unsure = fate === "unknown";
         const [mark, tone] = error === undefined ? ["✓", "slip-step-ok"] : unsure ? ["?", "warn"] : ["✕", "loss"];
+        const label = stepLabel(step);
         return (
           <li key={step}>
-            <span className={tone}>{mark}</span> {stepLabel(step)}
-            {order !== undefined && <span className="muted"> (#{order})</span>}
+            <span className={tone}>{mark}</span> {label}
+            {order !== undefined && !label.endsWith(`#${order}`) && <span className="muted"> (#{order})</span>}
             {lots !== undefined && ` ${t("Terisi {lots} lot.", { lots: lotText(lots) })}`}
             {error !== undefined && `: ${failureText(problemLine({ error, why }), unsure)}`}
           </li>

@@ -11,8 +11,9 @@ const grid: GridRequest = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders
 test("a grid is one preview; every step is told, and a refused one doesn't stop the others", async () => {
   const progress: BundleProgress[] = [];
   const { guard, paper, rows } = paperGuard({}, { onBundleProgress: (each) => progress.push(each) });
-  const preview = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
+  const preview = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20, expires_in_minutes: 60 });
   expect(preview).toMatchObject({
+    expires_at_server_time: "2026-01-06T15:05:09Z",
     order: "GRID BUY LIMIT 5 orders XAUUSD",
     grid_id: 6140509,
     comment: "ZUV grid 6140509",

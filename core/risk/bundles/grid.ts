@@ -62,6 +62,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     .flatMap(({ why = [] }) => why)
     .filter((reason) => !isFor([reason], "no_stop_loss") && !isFor([reason], "day_loss_at_stop"));
   const once = new Map(ofLegs.map((reason) => [toAi(reason), reason])).values();
+  const end = made.previews.findLast((leg) => leg.expires_at_server_time)?.expires_at_server_time;
   const warnings = gridWarnings(request, totals.loss_if_all_sl);
   const day = made.previews[0].assistant_result_today;
   if (day && totals.loss_if_all_sl !== null) {
@@ -87,6 +88,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     basket_profit: basket ?? null,
     margin: fixed(margin, 2),
     currency: account.currency,
+    ...(end && { expires_at_server_time: end }),
     entries_after: `${entries.count + legs.length} of ${limits.max_assistant_entries}`,
     ...remarks("warnings", [...warnings, ...once]),
   };

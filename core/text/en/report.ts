@@ -309,8 +309,8 @@ export const report = {
   'Belum ada catatan minggu ini. Untuk menambah, minta asisten: "catat di jurnal: ...".':
     'No notes this week. To add one, ask the assistant: "note in the journal: ...".',
   "tiket {ticket}": "ticket {ticket}",
-  "Tidak ada alert yang menyala dan tidak ada stop yang digeser otomatis minggu ini.":
-    "No alert fired and no stop was moved automatically this week.",
+  "Tidak ada alert EA yang menyala dan tidak ada stop yang digeser otomatis minggu ini.":
+    "No EA alert fired and no stop was moved automatically this week.",
   "Alert menyala": "Alert fired",
   "Stop digeser otomatis": "Stop moved automatically",
   "Grid mencapai target total": "Grid reached its total target",

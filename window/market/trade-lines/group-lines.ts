@@ -76,7 +76,9 @@ export function groupTradeLines(
   if (mode === "all") return { draw: trades, groups: [] };
 
   const loose = trades.filter((line) => isEntry(line) && line.owner && line.owner !== picked && !line.hold);
-  const groups = [...new Set(loose.flatMap(({ type }) => type ?? []))].flatMap((type) => {
+  // In the order of the averages, whose labels stand for those of groups.
+  const types = [...new Set(loose.flatMap(({ type }) => type ?? []))].sort();
+  const groups = types.flatMap((type) => {
     const ofType = loose.filter((line) => line.type === type);
     return closeRuns(ofType, ({ price }) => y(price)).map((members) => ({
       id: `g:${type}:${members[0].owner}`,

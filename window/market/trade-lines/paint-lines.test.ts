@@ -17,6 +17,16 @@ test.each<[string, TradeLine[], string[], TradeLook["labelSide"]?]>([
   ["stops stand side by side", [line("sl", 200), line("tp", 205)], ["right 992 191", "right 880 186"]],
   ["but not beyond 60 % of the plot", [line("sl", 200), line("sl", 205, wide)], ["right 992 191"]],
   ["of two entries the first", [line("entry", 200), line("entry", 210)], ["right 992 191"]],
+  [
+    "of a hedge both halves, each side's once",
+    [
+      line("entry", 200, { type: "SELL" }),
+      line("avg", 201, { type: "BUY" }),
+      line("group", 201, { type: "BUY" }),
+      line("group", 201, { type: "BUY LIMIT" }),
+    ],
+    ["right 992 191", "right 992 213"],
+  ],
   ["at the very top under its line", [line("entry", 395)], ["right 992 19"]],
   ["no stop over an entry", [line("entry", 200), line("sl", 210)], ["right 992 191"]],
   ["no entry over a stop", [line("sl", 200), line("entry", 210)], ["right 992 191"]],

@@ -1,7 +1,10 @@
 import type { TradeLook } from "./line-style.ts";
 import type { TradeLine } from "./trade-line.ts";
 
-const LABEL_ROOM = 13;
+export const LABEL_ROOM = 13;
+/** From a line to the middle of its label. */
+export const LABEL_ABOVE = -9;
+export const LABEL_BELOW = 14;
 const LABEL_GAP = 12;
 
 /** A line that lies within the visible prices. */
@@ -18,11 +21,16 @@ export interface PlacedLabel {
   y: number;
 }
 
+/** Whether the line stands for several trades, and these labels tell only of others. */
+const isMissed = ({ kind, type }: TradeLine, labels: readonly PlacedLabel[]): boolean =>
+  (kind === "avg" || kind === "group") && labels.every(({ line }) => line.type !== undefined && line.type !== type);
+
 const isStop = ({ kind, short }: TradeLine): boolean => (kind === "sl" || kind === "tp") && !short;
 
 /**
  * Where labels stand so that none covers another: earlier lines win over later ones. Those of stops that meet stand side
- * by side; any other that meets one is left out.
+ * by side; any other that meets one is left out. Only what several trades come to stands on the other side of its line
+ * instead: of a hedge, one half must not go unnamed.
  */
 export function placeLabels(
   lines: readonly ShownLine[],
@@ -36,8 +44,16 @@ export function placeLabels(
     const onLeft = !line.short && (labelSide === "left" || (isStop(line) && labelSide === "split"));
     const side = onLeft ? "left" : "right";
     // A label goes below its line where it would be cut off at the top, or run into the legend on the left.
-    const y = (onLeft ? lineY - top < 39 : lineY < 16) ? lineY + 14 : lineY - 9;
-    const near = placed.filter((other) => other.side === side && Math.abs(other.y - y) < LABEL_ROOM);
+    const above = lineY + LABEL_ABOVE;
+    const below = lineY + LABEL_BELOW;
+    const nearTo = (place: number) =>
+      placed.filter((other) => other.side === side && Math.abs(other.y - place) < LABEL_ROOM);
+    let y = (onLeft ? lineY - top < 39 : lineY < 16) ? below : above;
+    let near = nearTo(y);
+    if (near.length > 0 && isMissed(line, near)) {
+      y = y === above ? below : above;
+      near = nearTo(y);
+    }
     if (isStop(line) ? near.some((other) => !isStop(other.line)) : near.length > 0) continue;
 
     let x = onLeft ? Math.min(96, plotW / 4) : plotW - 8;

@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import { crowdsAmong, labelledLines } from "./crowds.ts";
 import { isActive, lineRows, type RowPlot, rowCrowds } from "./rows.ts";
 import { entry, level, yOf } from "./testing.ts";
+import { groupLabels } from "./touchable.ts";
+import { TradeHand } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
 
 const plot = (labels: RowPlot["labels"] = "right"): RowPlot => ({
@@ -67,4 +69,18 @@ test("where there is no room for two labels, the trade under the pointer has its
   const lines = [entry("p1", "BUY", 300, { own: false }), entry("p2", "SELL", 301)];
   const first = (hovered?: string) => labelledLines(lines, crowdsAmong(lines, plot()), { hovered })[0].label;
   expect([first(), first("p2")]).toEqual(["BUY", "SELL"]);
+});
+
+test("a trade that is taken out of its group is also the chosen one of those beside it", () => {
+  const lines = [entry("p1", "BUY", 300), entry("p2", "SELL", 301)];
+  const hand = new TradeHand();
+  hand.pick("p1");
+  expect(labelledLines(lines, crowdsAmong(lines, plot()), hand.state.get()).map(({ label }) => label)).toEqual(["BUY"]);
+});
+
+test("beside an entry or another group, a group is opened under its line, where its label stands", () => {
+  const group = (type: string, price: number): TradeLine => ({ id: type, kind: "group", type, price, label: type });
+  const places = (...lines: TradeLine[]) => groupLabels(lines, yOf).map(({ line, y }) => y - yOf(line.price));
+  expect(places(entry("p1", "SELL", 300), group("BUY", 301))).toEqual([14]);
+  expect(places(group("BUY", 300), group("SELL", 301), group("BUY LIMIT", 200))).toEqual([-9, 14, -9]);
 });

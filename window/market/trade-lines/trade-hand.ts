@@ -39,8 +39,9 @@ export class TradeHand {
     this.state.patch({ selected: owner, list: undefined });
   }
 
+  /** Also chooses it: outside its group it may stand among others, of which nothing can be done to one unchosen. */
   pick(owner: string | undefined): void {
-    this.state.patch({ picked: owner, list: undefined });
+    this.state.patch({ picked: owner, selected: owner, list: undefined });
   }
 
   toggleList(list: OpenList): void {

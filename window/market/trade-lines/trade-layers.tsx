@@ -12,7 +12,7 @@ import { LineLists } from "./line-lists.tsx";
 import { tradePainting } from "./paint-lines.ts";
 import { isActive, type LineRow } from "./rows.ts";
 import { type ShownTrades, type TradesInput, useShownTrades } from "./shown-trades.ts";
-import type { TradeLine } from "./trade-line.ts";
+import type { GroupLabel } from "./touchable.ts";
 import { CrowdBadge, TradeButtons, TradeRow, type TradeStage } from "./trade-rows.tsx";
 import "./trade-lines.css";
 
@@ -44,8 +44,8 @@ const Rows = memo(function Rows(props: TouchedProps) {
   );
 });
 
-function GroupBox({ line, stage, open }: { line: TradeLine; stage: TradeStage; open: boolean }) {
-  const { plotW, scale, trades } = stage;
+function GroupBox({ label: { line, y }, stage, open }: { label: GroupLabel; stage: TradeStage; open: boolean }) {
+  const { plotW, trades } = stage;
   const width = Math.min(plotW, labelWidth(line.label) + 8);
   return (
     <PlotButton
@@ -55,17 +55,17 @@ function GroupBox({ line, stage, open }: { line: TradeLine; stage: TradeStage; o
       expanded={open}
       onPress={(_, anchor) => trades.toggleList({ id: line.id, anchor })}
     >
-      <PlotBox x={plotW - width} y={scale.y(line.price) - 7} width={width} height={24} />
+      <PlotBox x={plotW - width} y={y + 2} width={width} height={24} />
     </PlotButton>
   );
 }
 
 const Buttons = memo(function Buttons(props: TouchedProps) {
-  const { rows, crowds, groupLines, state, stage, crowdOf, active } = useTouched(props);
+  const { rows, crowds, groupLabels, state, stage, crowdOf, active } = useTouched(props);
   return (
     <>
-      {groupLines.map((line) => (
-        <GroupBox key={line.id} line={line} stage={stage} open={state.list?.id === line.id} />
+      {groupLabels.map((label) => (
+        <GroupBox key={label.line.id} label={label} stage={stage} open={state.list?.id === label.line.id} />
       ))}
       {rows.map(
         (row) =>

@@ -20,12 +20,17 @@ import { quickOrders, useBeastQueue } from "./senders.ts";
 /** Clicks wait only while the screen that shows them is there, and in the mode that they were made in. */
 function useQueueRules(): void {
   const queue = useBeastQueue();
-  const { limit, ageSec } = useQuickOrderMode();
+  const { limit, ageSec, mode: quickMode, ready } = useQuickOrderMode();
   const { mode } = useApp();
+  const left = ready && quickMode !== "beast";
   useLayoutEffect(() => {
     queue.rules = { limit, ageSec };
   }, [queue, limit, ageSec]);
   useLayoutEffect(() => queue.cancel, [queue]);
+  useLayoutEffect(() => {
+    // An old refusal would stand beside orders that go through. What is not certain has a note of its own.
+    if (left) queue.clear();
+  }, [queue, left]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a click made in simulation must never become a real order
   useLayoutEffect(() => queue.halt(), [queue, mode]);
 }
