@@ -40,6 +40,8 @@ test("an AI's slip that opens under a clicking hand sends nothing before the han
   const yes = page.getByRole("button", { name: "Send order" });
   await prepare(outside);
   const { x, y } = (await yes.boundingBox())!;
+  // An Escape counts once the hand has rested, too.
+  await yes.click({ trial: true });
   await page.keyboard.press("Escape");
   await yes.waitFor({ state: "detached" });
 
