@@ -117,8 +117,15 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   if (volume === undefined) return [];
   const isPart = volume < held.volume - EPS;
   if (!isPart && guard.now() - held.at < HELD_MS) return [];
-  await broker.prime({ ticket });
-  const left = (await broker.getPositions()).find((each) => each.ticket === ticket)?.volume;
+  const listed = await broker
+    .prime({ ticket })
+    .then(() => broker.getPositions())
+    .catch((error) => {
+      if (isPart) throw error;
+      // A list that can't be read must not keep a position open.
+      return [];
+    });
+  const left = listed.find((each) => each.ticket === ticket)?.volume;
   // The terminal itself refuses what is gone.
   if (!left || left > volume + EPS) return [];
   if (isPart) return [because("part_is_rest", { ticket, volume, held: held.volume, left })];

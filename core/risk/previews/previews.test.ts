@@ -232,6 +232,18 @@ test.each([
   expect(paper.sent).toMatchObject(sent ? [{ action: "close", volume: sent }] : []);
 });
 
+test("a whole position closes also when the terminal no longer lists any", async () => {
+  const { guard, paper, clock } = paperGuard();
+  const { ticket } = paper.hold({ volume: 0.1 });
+  const { confirm_token } = await guard.previewClose(ticket);
+  clock.now += 2000;
+  paper.onAsk = (command) => {
+    if (command === "positions") throw new Error("no list");
+  };
+  await guard.confirm(confirm_token);
+  expect(paper.sent).toMatchObject([{ action: "close", volume: 0.1 }]);
+});
+
 test("a stop can't be removed or widened past the risk limit, but follows a gain", async () => {
   const { guard, paper, limits } = paperGuard({ max_risk_per_trade_usd: 10 });
   const { ticket } = paper.hold({ price_open: 1900, volume: 0.1, sl: 1899 });
