@@ -1,8 +1,6 @@
 import { type KeyboardEvent, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 
-const MAX_CODE = 20_000;
-
 interface CodeAreaProps {
   code: string;
   /** Marked in the margin; from 1. */
@@ -40,9 +38,8 @@ export function CodeArea({ code, faultyLine, onChange }: CodeAreaProps) {
         aria-label={t("Kode script")}
         wrap="off"
         spellCheck={false}
-        maxLength={MAX_CODE}
         value={code}
-        onChange={({ target }) => onChange(target.value.slice(0, MAX_CODE))}
+        onChange={({ target }) => onChange(target.value)}
         onKeyDown={indent}
         onScroll={({ currentTarget }) => gutter.current?.scrollTo({ top: currentTarget.scrollTop })}
       />
