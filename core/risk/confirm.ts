@@ -143,7 +143,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     throw answerLost(error);
   }
   if (out) guard.unsure.end(out, result.order);
-  if (opens) guard.sent.add();
+  if (opens) guard.sent.add(dryRun);
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
   return {
     mode,

@@ -139,6 +139,19 @@ test("two confirmations at once with room for one order an hour: exactly one goe
   expect(paper.sent).toHaveLength(1);
 });
 
+test("what was practised counts in the simulation's hour, and uses up none of the real one", async () => {
+  const { guard, paper } = paperGuard({ max_orders_per_hour: 1 });
+  const order = async () => guard.confirm((await guard.previewOpen(buy)).confirm_token);
+  guard.setDryRun(true);
+  await order();
+  await expect(order()).rejects.toThrow("1 orders were sent in the last hour");
+  guard.setDryRun(false);
+  await order();
+  expect(paper.sent).toHaveLength(1);
+  guard.setDryRun(true);
+  expect(guard.ordersLastHour()).toBe(2);
+});
+
 describe("a failed send", () => {
   test.each([
     ["it left, and no answer came", new NoAnswerError(because("ea_disconnected")), "unknown"],
