@@ -244,6 +244,38 @@ describe("orders that the expert keeps", () => {
     expect(other.commands("cond_guard").at(-1)?.params.paused).toBe("1");
   });
 
+  test("are told of while their expert goes by the mode of before, also after a restart", async () => {
+    await start("1.27");
+    await arm(2010);
+    await pass();
+    const old = async () => (await core.call("list_automations")).armed[0]?.under_old_mode;
+    terminal.fault("cond_guard", { refuse: "busy", times: 1 });
+    core.rt.setDryRun(true);
+    expect(await old()).toBeUndefined();
+    await pass();
+    expect(await old()).toBe(1);
+    await pass();
+    expect(await old()).toBeUndefined();
+
+    const away = async () => {
+      await terminal.offline();
+      await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+    };
+    await away();
+    expect(await old()).toBeUndefined();
+    core.rt.setDryRun(false);
+    expect(await old()).toBe(1);
+    await terminal.online();
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await pass();
+    await away();
+    await core.stop();
+    core = await apart(() => startCore({ folder: core.folder }));
+    expect(await old()).toBeUndefined();
+    core.rt.setAiPause(true, "user");
+    expect(await old()).toBe(1);
+  });
+
   test("are sent by it within the limits of now, and settled here", async () => {
     await start("1.27");
     const id = await arm(2010);
