@@ -46,7 +46,7 @@ export async function confirmNow(
   };
   const refuseStopped = () => {
     if (preview.declined) refuseFor([preview.declined]);
-    if (preview.era !== guard.era) refuseFor([because("preview_spent")]);
+    if (preview.era !== guard.era) refuseFor([guard.previews.whyOver(preview.era)]);
     if (guard.now() > (preview.leavesBy ?? Number.POSITIVE_INFINITY)) refuseFor([because("click_too_old")]);
     if (opens && sleptSince()) refuseFor([because("computer_slept")]);
     // A client that gave up waiting asks again, and would have two orders.

@@ -50,6 +50,13 @@ export function ExecutionMode() {
             )
           : t("Simulasi: setiap order hanya divalidasi broker, tidak ada yang dikirim. Cocok untuk latihan.")}
       </p>
+      {!live && (
+        <p className="settings-hint">
+          {t(
+            "Posisi dan order yang sudah ada di broker tetap sungguhan. Menutup atau membatalkannya perlu LIVE, atau lewat MT5.",
+          )}
+        </p>
+      )}
       {/* One button for both ways, and hidden during the question: the keyboard finds it again. */}
       {view && (
         <Button
