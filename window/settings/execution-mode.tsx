@@ -74,7 +74,7 @@ export function ExecutionMode() {
           {t("Bisa dikembalikan ke simulasi kapan saja.")}
           {setUp.map((one) => (
             <span key={one.label}>
-              {" "}
+              <br />
               {t("Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.", one)}
             </span>
           ))}
