@@ -202,6 +202,19 @@ describe("orders that this program watches", () => {
     expect([row(id)?.status, terminal.sent]).toEqual(["sent", 1]);
   });
 
+  test("whose condition came true in simulation are not sent by a LIVE that begins meanwhile", async () => {
+    await start("1.23");
+    core.rt.setDryRun(true);
+    const id = add({ type: "price_above", level: 1 });
+    const checked = terminal.next("trade");
+    terminal.fault("trade", { delay: 50 });
+    const running = pass();
+    await checked;
+    core.rt.setDryRun(false);
+    await running;
+    expect([row(id)?.data.why, terminal.sent]).toEqual([[{ code: "simulation_ended", facts: {} }], 0]);
+  });
+
   test("are not sent when cancelled while the price is read, or after their time", async () => {
     await start("1.23");
     const late = add({ type: "price_above", level: 1 }, {}, "user", -1);

@@ -49,6 +49,8 @@ export async function confirmNow(
     if (preview.era !== guard.era) refuseFor([guard.previews.whyOver(preview.era)]);
     if (guard.now() > (preview.leavesBy ?? Number.POSITIVE_INFINITY)) refuseFor([because("click_too_old")]);
     if (opens && sleptSince()) refuseFor([because("computer_slept")]);
+    // Whoever works by themselves may have prepared it a moment ago, for what they were asked in simulation.
+    if (opens && theCall().begun.mode === "DRY_RUN" && guard.mode === "LIVE") refuseFor([because("simulation_ended")]);
     // A client that gave up waiting asks again, and would have two orders.
     if (opens && theCall().signal?.aborted) refuseFor([because("caller_gone")]);
     refuseFor(haltReasons(guard, opens));
