@@ -115,16 +115,20 @@ export const mode: WrittenSection = {
   title: ["Simulasi dan LIVE", "Simulation and LIVE"],
   points: [
     [
-      "[Simulasi] adalah mode awal. Broker memeriksa apakah order bisa diterima, tetapi tidak ada yang dikirim, jadi tidak ada posisi yang terbuka, berubah, atau tertutup. Untuk berlatih dengan posisi yang berjalan, pakai LIVE di akun demo.",
-      "[Simulasi] is the starting mode. The broker checks whether an order would be accepted, but nothing is sent, so no position is opened, changed or closed. To practise with running positions, use LIVE on a demo account.",
+      "[Simulasi] adalah mode awal. Broker memeriksa apakah order bisa diterima, tetapi tidak ada yang dikirim, jadi aplikasi tidak membuka, mengubah, atau menutup posisi. Untuk berlatih dengan posisi yang berjalan, pakai LIVE di akun demo.",
+      "[Simulasi] is the starting mode. The broker checks whether an order would be accepted, but nothing is sent, so the app opens, changes and closes no position. To practise with running positions, use LIVE on a demo account.",
     ],
     [
-      "Di mode LIVE order sungguh dikirim ke broker; di akun real, dengan uang asli. Mode ini berlaku untuk semua akun yang terhubung, dan selalu terlihat di bilah atas dan di slip.",
-      "In LIVE mode orders really go to the broker; on a real account, with real money. The mode holds for all connected accounts, and always shows in the top bar and on the slip.",
+      "Di mode LIVE order sungguh dikirim ke broker; di akun real, dengan uang asli. Mode ini berlaku untuk semua akun, juga yang baru terhubung nanti, dan selalu terlihat di bilah atas dan di slip. Setelah berlatih di akun demo, kembalilah ke simulasi sebelum menghubungkan akun real.",
+      "In LIVE mode orders really go to the broker; on a real account, with real money. The mode holds for every account, also for one that connects later, and always shows in the top bar and on the slip. After practising on a demo account, go back to simulation before you connect a real one.",
     ],
     [
       "Untuk beralih, buka [Pengaturan > Order dan risiko], tekan [Aktifkan LIVE], baca peringatannya, lalu tekan sekali lagi. Perubahan langsung berlaku. [Kembali ke simulasi] cukup satu klik.",
       "To switch, open [Pengaturan > Order dan risiko], press [Aktifkan LIVE], read the warning, and press it once more. It takes effect at once. [Kembali ke simulasi] takes a single click.",
+    ],
+    [
+      "Kembali ke simulasi tidak menghentikan yang sudah dimulai di LIVE: order pending di broker masih bisa terisi, dan EA tetap menggeser stop otomatis dan menutup grid yang mencapai [Target total]-nya. Batalkan atau tutup yang tidak Anda inginkan sebelum kembali ke simulasi.",
+      "Going back to simulation does not stop what began in LIVE: pending orders at the broker can still fill, and the EA still moves automatic stops and closes a grid that reaches its [Target total]. Cancel or close what you do not want before you go back.",
     ],
     [
       "Aplikasi, bukan EA, yang menentukan apakah order dikirim. EA hanya menjaga batas lot dan jumlah entry-nya sendiri. AI tidak pernah bisa mengaktifkan LIVE.",
