@@ -127,8 +127,8 @@ export const mode: WrittenSection = {
       "To switch, open [Pengaturan > Order dan risiko], press [Aktifkan LIVE], read the warning, and press it once more. It takes effect at once. [Kembali ke simulasi] takes a single click.",
     ],
     [
-      "Kembali ke simulasi tidak menghentikan yang sudah dimulai di LIVE: order pending di broker masih bisa terisi, dan EA tetap menggeser stop otomatis dan menutup grid yang mencapai [Target total]-nya. Batalkan atau tutup yang tidak Anda inginkan sebelum kembali ke simulasi.",
-      "Going back to simulation does not stop what began in LIVE: pending orders at the broker can still fill, and the EA still moves automatic stops and closes a grid that reaches its [Target total]. Cancel or close what you do not want before you go back.",
+      "Kembali ke simulasi tidak menghentikan yang sudah dimulai di LIVE: order pending di broker masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai [Target total]-nya. Batalkan atau tutup yang tidak Anda inginkan sebelum kembali ke simulasi.",
+      "Going back to simulation does not stop what began in LIVE: pending orders at the broker can still fill, and the EA still moves automatic stops that an AI set and closes a grid that reaches its [Target total]. Cancel or close what you do not want before you go back.",
     ],
     [
       "Aplikasi, bukan EA, yang menentukan apakah order dikirim. EA hanya menjaga batas lot dan jumlah entry-nya sendiri. AI tidak pernah bisa mengaktifkan LIVE.",

@@ -105,8 +105,8 @@ export const keamanan: WrittenSection = {
       "All of them are still checked by the app's risk limits, and then by the EA's own. What runs without you can be seen and stopped in [Otomasi] and [Tim Trading AI].",
     ],
     [
-      "Menutup aplikasi tidak menghentikan semuanya: order pending tetap di broker, dan order bersyarat yang dijaga EA di MT5 masih bisa terkirim. EA juga tetap menggeser stop otomatis dan menutup grid yang mencapai [Target total]-nya, bahkan selama order AI dijeda. Batalkan dulu yang tidak Anda inginkan.",
-      "Closing the app does not stop everything: pending orders stay at the broker, and conditional orders guarded by the EA in MT5 can still be sent. The EA also goes on moving automatic stops and closing a grid that reaches its [Target total], even while AI orders are paused. Cancel first what you do not want.",
+      "Menutup aplikasi tidak menghentikan semuanya: order pending tetap di broker, dan order bersyarat yang dijaga EA di MT5 masih bisa terkirim. EA juga tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai [Target total]-nya, bahkan selama order AI dijeda. Batalkan dulu yang tidak Anda inginkan.",
+      "Closing the app does not stop everything: pending orders stay at the broker, and conditional orders guarded by the EA in MT5 can still be sent. The EA also goes on moving automatic stops that an AI set and closing a grid that reaches its [Target total], even while AI orders are paused. Cancel first what you do not want.",
     ],
     [
       "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun, termasuk dari tim, pantauan, dan order bersyarat. AI juga tidak bisa lagi menutup posisi. Posisi yang terbuka tidak ditutup, order yang sudah menunggu di broker masih bisa terisi, dan klik Anda sendiri tetap berjalan.",
