@@ -10,8 +10,8 @@ export const slip: WrittenSection = {
   title: ["Membuat order dan slip", "Creating an order and the slip"],
   steps: [
     [
-      "Buka layar [Order] dan pilih simbol. Atau, di [Pasar] tab [Analisis], tekan [Pakai di order] pada sebuah zona entry supaya formnya terisi sendiri.",
-      "Open the [Order] screen and choose a symbol. Or, on the [Analisis] tab of [Pasar], press [Pakai di order] on an entry zone to have the form filled in.",
+      "Buka layar [Order] dan pilih simbol. Atau, di [Pasar], tekan [Buka panel analisis], pilih tab [Analisis], lalu tekan [Pakai di order] pada sebuah zona entry supaya formnya terisi sendiri.",
+      "Open the [Order] screen and choose a symbol. Or, on [Pasar], press [Buka panel analisis], choose the tab [Analisis], and press [Pakai di order] on an entry zone to have the form filled in.",
     ],
     [
       "Pilih jenis order. Market langsung masuk di harga sekarang. Buy Limit dan Sell Stop menunggu di bawah harga sekarang; Sell Limit dan Buy Stop menunggu di atasnya.",

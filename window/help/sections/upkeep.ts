@@ -109,6 +109,10 @@ export const keamanan: WrittenSection = {
       "Closing the app does not stop everything: pending orders stay at the broker, and conditional orders guarded by the EA in MT5 can still be sent. The EA also goes on moving automatic stops that an AI set and closing a grid that reaches its [Target total], even while AI orders are paused. Cancel first what you do not want.",
     ],
     [
+      "Stop otomatis (break-even atau trailing) tidak tampil di [Otomasi]. Ia hanya merapat ke harga, dan berakhir bersama posisinya atau saat Anda meminta AI menghapusnya.",
+      "An automatic stop (break-even or trailing) is not listed in [Otomasi]. It only moves towards the price, and ends with its position or when you ask an AI to remove it.",
+    ],
+    [
       "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun, termasuk dari tim, pantauan, dan order bersyarat. AI juga tidak bisa lagi menutup posisi. Posisi yang terbuka tidak ditutup, order yang sudah menunggu di broker masih bisa terisi, dan klik Anda sendiri tetap berjalan.",
       "When in doubt, press [Jeda order AI] in [Pengaturan > AI]. Orders from every AI stop at once, on all accounts, the team's, the watches' and conditional orders included. An AI can no longer close a position either. Open positions are not closed, orders that already wait at the broker can still fill, and your own clicks still work.",
     ],
