@@ -1,3 +1,4 @@
+import { groupBy } from "../../../core/analysis/group-by.ts";
 import { orNaN } from "../../../core/analysis/round.ts";
 import { exact, sum } from "../../../core/analysis/sum.ts";
 import { t } from "../../../shared/i18n/t.ts";
@@ -33,6 +34,10 @@ export interface TradeLineInputs {
   held?: HeldLine;
   plUnit?: "money" | "pips" | "percent";
   balance?: number;
+}
+
+interface LineInputs extends TradeLineInputs {
+  sharers: ReturnType<typeof levelSharers>;
 }
 
 /** What positions and pending orders have in common. */
@@ -76,25 +81,43 @@ function levelResult(gain: number, volume: number, inputs: TradeLineInputs): str
   return `${formatSigned(money)} ${currency}`.trim();
 }
 
+type Sharer = Pick<ListedPosition, "ticket" | "volume" | "price_open" | "sl" | "tp">;
+
+const levelKey = (ticket: number, kind: "sl" | "tp") => `${ticket}:${kind}`;
+
 /**
- * What the orders of a trade's grid that share its level come to there, filled and waiting: as one trade from their
- * average price.
+ * For each level at which several trades end together, those trades: the orders of a grid, filled and waiting, and of
+ * the positions outside of grids those of one side.
  */
-function sharedLevel({ ticket, direction, ...trade }: Trade, kind: "sl" | "tp", inputs: TradeLineInputs) {
+function levelSharers({ positions = [], grids = [], brokerSymbol }: TradeLineInputs): ReadonlyMap<string, Sharer[]> {
+  const ofGrids: Sharer[][] = grids.map((grid) => [...grid.positions, ...grid.orders]);
+  const inGrids = new Set(ofGrids.flat().map(({ ticket }) => ticket));
+  const loose = positions.filter(({ symbol, ticket }) => symbol === brokerSymbol && !inGrids.has(ticket));
+  const sharers = new Map<string, Sharer[]>();
+  for (const together of [...ofGrids, ...groupBy(loose, ({ type }) => type).values()]) {
+    for (const kind of ["sl", "tp"] as const) {
+      for (const [price, sharing] of groupBy(together, (one) => one[kind])) {
+        if (!(price > 0) || sharing.length < 2) continue;
+        for (const { ticket } of sharing) sharers.set(levelKey(ticket, kind), sharing);
+      }
+    }
+  }
+  return sharers;
+}
+
+/** What the trades that share a level come to there: as one trade from their average price. */
+function sharedLevel({ ticket, direction, ...trade }: Trade, kind: "sl" | "tp", inputs: LineInputs) {
   const price = trade[kind];
-  const grid = inputs.grids?.find(({ positions, orders }) =>
-    [...positions, ...orders].some((member) => member.ticket === ticket),
-  );
-  const sharing = grid ? [...grid.positions, ...grid.orders].filter((member) => member[kind] === price) : [];
-  if (!grid || sharing.length < 2) return undefined;
+  const sharing = inputs.sharers.get(levelKey(ticket, kind));
+  if (!sharing) return undefined;
   const volume = sum(sharing, (member) => member.volume);
   const gain = exact(sum(sharing, (member) => (price - member.price_open) * member.volume) / volume) * direction;
-  const common = `${grid.grid_id}:${kind}:${price}`;
+  const common = levelKey(sharing[0].ticket, kind);
   return { common, gain, count: ` ×${sharing.length}`, result: levelResult(gain, volume, inputs) };
 }
 
 /** A level that isn't set stands at the entry, to be dragged out of it. */
-function levelLine(trade: Trade, kind: "sl" | "tp", inputs: TradeLineInputs): TradeLine {
+function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLine {
   const { owner, own, entry, direction, volume } = trade;
   const name = kind.toUpperCase();
   const gainAt = (price: number) => (price - entry) * direction;
@@ -111,7 +134,7 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: TradeLineInputs): Tr
 
 type Head = Omit<TradeLine, "price">;
 
-function linesOf(trade: Trade, head: Head, inputs: TradeLineInputs): TradeLine[] {
+function linesOf(trade: Trade, head: Head, inputs: LineInputs): TradeLine[] {
   const { owner, own, entry, volume, ticket } = trade;
   const levels = (set: boolean) =>
     (["sl", "tp"] as const).filter((kind) => trade[kind] > 0 === set).map((kind) => levelLine(trade, kind, inputs));
@@ -125,7 +148,7 @@ function tradeOf(prefix: "p" | "o", row: ListedPosition | ListedOrder, limits: O
   return { owner: prefix + ticket, own: canManage(row, limits), entry, direction, volume, sl, tp, ticket };
 }
 
-function positionLines(position: ListedPosition, inputs: TradeLineInputs): TradeLine[] {
+function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[] {
   const { type, volume, profit } = position;
   const trade = tradeOf("p", position, inputs.limits);
   const result = positionResult(position, inputs);
@@ -133,7 +156,7 @@ function positionLines(position: ListedPosition, inputs: TradeLineInputs): Trade
   return linesOf(trade, { id: trade.owner, kind: "entry", type, profit, label, ...toned(result, profit) }, inputs);
 }
 
-function orderLines(order: ListedOrder, inputs: TradeLineInputs): TradeLine[] {
+function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
   const trade = tradeOf("o", order, inputs.limits);
   const type = order.type.replaceAll("_", " ");
   // A stop-limit order has two prices, and its line shows only one.
@@ -167,7 +190,8 @@ function withHeld(lines: TradeLine[], { line, price }: HeldLine, digits: number)
 }
 
 /** The lines of one symbol's positions and pending orders, their levels, and each side's average. */
-export function tradeLines(inputs: TradeLineInputs): TradeLine[] {
+export function tradeLines(given: TradeLineInputs): TradeLine[] {
+  const inputs = { ...given, sharers: levelSharers(given) };
   const { brokerSymbol, digits, held } = inputs;
   const here = <Row extends { symbol: string }>(rows: readonly Row[] = []) =>
     rows.filter(({ symbol }) => symbol === brokerSymbol);
