@@ -204,9 +204,9 @@ export const ORDER_REASONS = {
     en: "This position has an automatic stop rule, which moves the SL right back to {to}. If you want the looser SL, ask an AI to remove the rule first.",
   }),
   auto_stops_move_back: wording<{ n: number }>({
-    ai: "{n} of these positions have an automatic stop rule (list_auto_stops), which moves their stop loss right back",
-    id: "{n} posisi punya aturan stop otomatis, yang langsung memindahkan SL-nya kembali.",
-    en: "{n} of these positions have an automatic stop rule, which moves their SL right back.",
+    ai: "automatic stop rules (list_auto_stops) move the stop loss of {n} of these positions right back",
+    id: "Aturan stop otomatis langsung memindahkan kembali SL {n} posisi.",
+    en: "Automatic stop rules move the SL of {n} of these positions right back.",
   }),
   auto_stop_part_ends: wording<{ part: "break-even" | "trailing"; distance: number }>({
     ai: "this replaces the whole rule that the position has: its {part} of {distance} ends. Give it again to keep it",

@@ -294,7 +294,7 @@ test("a stop that its automatic rule moves right back is told, and what a new ru
   paper.autos = [{ ...rule, ticket }];
   expect(await guard.previewBulkAction({ action: "clear_sl" })).toMatchObject({
     positions: 2,
-    warnings: [expect.stringMatching(/^1 of these positions/)],
+    warnings: [expect.stringMatching(/stop loss of 1 of these/)],
   });
   // A terminal that doesn't tell its rules keeps no stop where it is.
   paper.onAsk = (command) => {
