@@ -88,6 +88,7 @@ test("positions of a side that end together tell what that comes to, and a drag 
     "SL −90.00 USD",
     "SL −100.00 USD",
   ]);
+  expect(lines.flatMap(({ common, tip }) => (common ? tip : []))).toEqual(["ticket #1", "ticket #2"]);
   expect(moveRequest(levels[0], 1995, "main")?.title).toBe("Move SL of position #1 only");
 });
 

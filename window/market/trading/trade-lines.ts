@@ -116,6 +116,8 @@ function sharedLevel({ ticket, direction, ...trade }: Trade, kind: "sl" | "tp", 
   return { common, gain, count: ` ×${sharing.length}`, result: levelResult(gain, volume, inputs) };
 }
 
+const ticketText = ({ ticket }: Trade) => t("tiket #{ticket}", { ticket });
+
 /** A level that isn't set stands at the entry, to be dragged out of it. */
 function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLine {
   const { owner, own, entry, direction, volume } = trade;
@@ -129,16 +131,18 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
   const alone = { common: undefined, count: "", gain: gainAt(price), result: resultAt(price) };
   const { common, count, gain, result } = sharedLevel(trade, kind, inputs) ?? alone;
   const label = [name + count, result].filter(Boolean).join(" ");
-  return { ...line, price, common, label, ...toned(result, gain) };
+  // The label is one for several lines, each of which moves its own trade.
+  const tip = common && ticketText(trade);
+  return { ...line, price, common, label, tip, ...toned(result, gain) };
 }
 
 type Head = Omit<TradeLine, "price">;
 
 function linesOf(trade: Trade, head: Head, inputs: LineInputs): TradeLine[] {
-  const { owner, own, entry, volume, ticket } = trade;
+  const { owner, own, entry, volume } = trade;
   const levels = (set: boolean) =>
     (["sl", "tp"] as const).filter((kind) => trade[kind] > 0 === set).map((kind) => levelLine(trade, kind, inputs));
-  const tip = t("tiket #{ticket}", { ticket });
+  const tip = ticketText(trade);
   return [{ ...head, owner, own, volume, tip, price: entry, add: own ? levels(false) : undefined }, ...levels(true)];
 }
 
