@@ -213,6 +213,11 @@ export const ORDER_REASONS = {
     id: "Aturan ini menggantikan yang lama: {part} {distance} berakhir.",
     en: "This rule replaces the one in place, whose {part} at {distance} ends.",
   }),
+  auto_stop_within_spread: wording<{ room: number; spread: number }>({
+    ai: "this stop would stand only {room} from the price, less than the spread ({spread}): the next small move closes the position. Distances are in price, not in points or pips",
+    id: "Stop ini hanya berjarak {room} dari harga, lebih dekat dari spread ({spread}): gerakan kecil berikutnya menutup posisi.",
+    en: "This stop would stand only {room} from the price, less than the spread ({spread}): the next small move closes the position.",
+  }),
   order_gone: wording<{ ticket: number }>({
     ai: "pending order {ticket} not found on this account: it may be filled (get_positions), cancelled, or on another account",
     id: "Order pending #{ticket} tidak ditemukan (mungkin sudah terpicu atau dibatalkan).",

@@ -167,14 +167,8 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     ...foreignFlag(guard, position),
   };
   const broker_check = await brokerCheck(guard, request, symbol);
-  const old = (await knownRules(guard)).find((each) => each.ticket === ticket);
-  const ended = [
-    ...(old?.be_trigger && !be_trigger
-      ? [because("auto_stop_part_ends", { part: "break-even", distance: old.be_trigger })]
-      : []),
-    ...(old?.trail && !trail ? [because("auto_stop_part_ends", { part: "trailing", distance: old.trail })] : []),
-  ];
   const isRemoval = be_trigger === 0 && trail === 0;
+  const warnings = isRemoval ? [] : await autoWarnings(guard, info, ticket, { be_trigger, be_offset, trail });
   const what = isRemoval ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
   const reached = (distance: number) => fixed(price_open + directionOf(type) * distance, info.digits);
   const figures = {
@@ -186,7 +180,7 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
       : ("off" as const),
     trailing: trail ? { starts_when_price_reaches: reached(trail), stop_follows_at_distance: trail } : ("off" as const),
     note: "Applied by the EA inside MT5 every second, also while this server is off. It stops when MT5 is closed or the EA is removed from the chart.",
-    ...(!isRemoval && ended.length > 0 && remarks("warnings", ended)),
+    ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
   return { request, symbol, figures };
@@ -201,4 +195,23 @@ function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: 
   if (trail > 0 && tooClose(trail)) problems.push(because("trail_too_close", { least }));
   if (trigger > 0 && tooClose(trigger - offset)) problems.push(because("be_too_close", { least }));
   return problems;
+}
+
+async function autoWarnings(
+  guard: TradeGuard,
+  { bid, ask, digits }: SymbolInfo,
+  ticket: number,
+  { be_trigger, be_offset, trail }: Required<AutoRule>,
+): Promise<Reason[]> {
+  const old = (await knownRules(guard)).find((each) => each.ticket === ticket);
+  const warnings: Reason[] = [];
+  if (old?.be_trigger && !be_trigger)
+    warnings.push(because("auto_stop_part_ends", { part: "break-even", distance: old.be_trigger }));
+  if (old?.trail && !trail) warnings.push(because("auto_stop_part_ends", { part: "trailing", distance: old.trail }));
+
+  const spread = fixed(ask - bid, digits);
+  const rooms = [...(trail > 0 ? [trail] : []), ...(be_trigger > 0 ? [be_trigger - be_offset] : [])];
+  const room = fixed(Math.min(...rooms), digits);
+  if (room < spread) warnings.push(because("auto_stop_within_spread", { room, spread }));
+  return warnings;
 }
