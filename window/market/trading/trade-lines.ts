@@ -86,13 +86,16 @@ type Sharer = Pick<ListedPosition, "ticket" | "volume" | "price_open" | "sl" | "
 const levelKey = (ticket: number, kind: "sl" | "tp") => `${ticket}:${kind}`;
 
 /**
- * For each level at which several trades end together, those trades: the orders of a grid, filled and waiting, and of
- * the positions outside of grids those of one side.
+ * For each level at which several trades end together, those trades: the orders of a grid, filled and waiting, and
+ * outside of grids the positions of a side, or the waiting orders of a type.
  */
-function levelSharers({ positions = [], grids = [], brokerSymbol }: TradeLineInputs): ReadonlyMap<string, Sharer[]> {
+function levelSharers(inputs: TradeLineInputs): ReadonlyMap<string, Sharer[]> {
+  const { positions = [], pending = [], grids = [], brokerSymbol } = inputs;
   const ofGrids: Sharer[][] = grids.map((grid) => [...grid.positions, ...grid.orders]);
   const inGrids = new Set(ofGrids.flat().map(({ ticket }) => ticket));
-  const loose = positions.filter(({ symbol, ticket }) => symbol === brokerSymbol && !inGrids.has(ticket));
+  const loose = [...positions, ...pending].filter(
+    ({ symbol, ticket }) => symbol === brokerSymbol && !inGrids.has(ticket),
+  );
   const sharers = new Map<string, Sharer[]>();
   for (const together of [...ofGrids, ...groupBy(loose, ({ type }) => type).values()]) {
     for (const kind of ["sl", "tp"] as const) {
