@@ -37,7 +37,7 @@ export interface TradeLineInputs {
 }
 
 interface LineInputs extends TradeLineInputs {
-  sharers: ReturnType<typeof levelSharers>;
+  shared: ReturnType<typeof sharedLevels>;
 }
 
 /** What positions and pending orders have in common. */
@@ -81,42 +81,42 @@ function levelResult(gain: number, volume: number, inputs: TradeLineInputs): str
   return `${formatSigned(money)} ${currency}`.trim();
 }
 
-type Sharer = Pick<ListedPosition, "ticket" | "volume" | "price_open" | "sl" | "tp">;
+/** A level at which several trades end together. */
+interface SharedLevel {
+  /** One for all of them. */
+  id: string;
+  n: number;
+  volume: number;
+  /** How far the price has then gone up from their average entry. */
+  rise: number;
+}
 
 const levelKey = (ticket: number, kind: "sl" | "tp") => `${ticket}:${kind}`;
 
 /**
- * For each level at which several trades end together, those trades: the orders of a grid, filled and waiting, and
- * outside of grids the positions of a side, or the waiting orders of a type.
+ * By each trade's level, as far as it shares it: with the orders of its grid, filled and waiting; outside of grids a
+ * position with those of its side, and a waiting order with those of its type.
  */
-function levelSharers(inputs: TradeLineInputs): ReadonlyMap<string, Sharer[]> {
+function sharedLevels(inputs: TradeLineInputs): ReadonlyMap<string, SharedLevel> {
   const { positions = [], pending = [], grids = [], brokerSymbol } = inputs;
-  const ofGrids: Sharer[][] = grids.map((grid) => [...grid.positions, ...grid.orders]);
+  const ofGrids = grids.map((grid) => [...grid.positions, ...grid.orders]);
   const inGrids = new Set(ofGrids.flat().map(({ ticket }) => ticket));
   const loose = [...positions, ...pending].filter(
     ({ symbol, ticket }) => symbol === brokerSymbol && !inGrids.has(ticket),
   );
-  const sharers = new Map<string, Sharer[]>();
+  const shared = new Map<string, SharedLevel>();
   for (const together of [...ofGrids, ...groupBy(loose, ({ type }) => type).values()]) {
     for (const kind of ["sl", "tp"] as const) {
-      for (const [price, sharing] of groupBy(together, (one) => one[kind])) {
-        if (!(price > 0) || sharing.length < 2) continue;
-        for (const { ticket } of sharing) sharers.set(levelKey(ticket, kind), sharing);
+      for (const [price, members] of groupBy<(typeof together)[number], number>(together, (one) => one[kind])) {
+        if (!(price > 0) || members.length < 2) continue;
+        const volume = sum(members, (one) => one.volume);
+        const rise = exact(sum(members, (one) => (price - one.price_open) * one.volume) / volume);
+        const level = { id: levelKey(members[0].ticket, kind), n: members.length, volume, rise };
+        for (const { ticket } of members) shared.set(levelKey(ticket, kind), level);
       }
     }
   }
-  return sharers;
-}
-
-/** What the trades that share a level come to there: as one trade from their average price. */
-function sharedLevel({ ticket, direction, ...trade }: Trade, kind: "sl" | "tp", inputs: LineInputs) {
-  const price = trade[kind];
-  const sharing = inputs.sharers.get(levelKey(ticket, kind));
-  if (!sharing) return undefined;
-  const volume = sum(sharing, (member) => member.volume);
-  const gain = exact(sum(sharing, (member) => (price - member.price_open) * member.volume) / volume) * direction;
-  const common = levelKey(sharing[0].ticket, kind);
-  return { common, gain, count: ` ×${sharing.length}`, result: levelResult(gain, volume, inputs) };
+  return shared;
 }
 
 const ticketText = ({ ticket }: Trade) => t("tiket #{ticket}", { ticket });
@@ -131,12 +131,13 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
-  const alone = { common: undefined, count: "", gain: gainAt(price), result: resultAt(price) };
-  const { common, count, gain, result } = sharedLevel(trade, kind, inputs) ?? alone;
-  const label = [name + count, result].filter(Boolean).join(" ");
+  const common = inputs.shared.get(levelKey(trade.ticket, kind));
+  const gain = common ? common.rise * direction : gainAt(price);
+  const result = common ? levelResult(gain, common.volume, inputs) : resultAt(price);
+  const label = [common ? `${name} ×${common.n}` : name, result].filter(Boolean).join(" ");
   // The label is one for several lines, each of which moves its own trade.
   const tip = common && ticketText(trade);
-  return { ...line, price, common, label, tip, ...toned(result, gain) };
+  return { ...line, price, common: common?.id, label, tip, ...toned(result, gain) };
 }
 
 type Head = Omit<TradeLine, "price">;
@@ -198,7 +199,7 @@ function withHeld(lines: TradeLine[], { line, price }: HeldLine, digits: number)
 
 /** The lines of one symbol's positions and pending orders, their levels, and each side's average. */
 export function tradeLines(given: TradeLineInputs): TradeLine[] {
-  const inputs = { ...given, sharers: levelSharers(given) };
+  const inputs = { ...given, shared: sharedLevels(given) };
   const { brokerSymbol, digits, held } = inputs;
   const here = <Row extends { symbol: string }>(rows: readonly Row[] = []) =>
     rows.filter(({ symbol }) => symbol === brokerSymbol);
