@@ -16,5 +16,14 @@ test("a client whose order may have been executed gets no new one before it has 
   await call("get_positions");
   expect(await buy()).toMatchObject({ executed: true });
   expect(terminal.account.positions.size).toBe(1);
+
+  // The same part closed twice may be all of the position. All of it can't be closed twice.
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const half = () => call("preview_close_position", { ticket, volume: 0.05 });
+  const { confirm_token } = await half();
+  terminal.fault("trade", { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been executed");
+  await expect(half()).rejects.toThrow("you have not looked since");
+  expect(await call("preview_close_position", { ticket })).toMatchObject({ volume: 0.1 });
   await core.stop();
 });

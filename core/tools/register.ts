@@ -12,7 +12,7 @@ export function registerTools(registry: ToolRegistry, rt: Runtime): void {
     const run = accountAware(tool, rt);
     return registry.registerTool(tool.name, { inputSchema: inputOf(tool) }, async (args, call) => {
       try {
-        const answer = await lookingFirst(tool, () => run(args, call));
+        const answer = await lookingFirst(tool, args, () => run(args, call));
         return jsonResult(tool.forAi && readByAi() ? await tool.forAi(answer, rt, args) : answer);
       } catch (error) {
         return errorResult(error);

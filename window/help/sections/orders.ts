@@ -107,6 +107,10 @@ export const garisTransaksi: WrittenSection = {
       "Dua posisi atau lebih di sisi yang sama mendapat garis harga rata-rata, dengan total lot dan hasilnya.",
       "Two or more positions on the same side get an average-price line, with their total lot and result.",
     ],
+    [
+      "SL atau TP yang sama pada beberapa posisi searah punya satu label, misalnya “SL ×3”, dengan hasil gabungannya. Menggesernya hanya memindahkan milik satu posisi, yang disebut di slip.",
+      "An SL or TP that several positions of one side share has one label, such as “SL ×3”, with what they come to together. Dragging it moves that of one position only, which the slip names.",
+    ],
   ],
 };
 
