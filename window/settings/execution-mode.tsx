@@ -21,6 +21,8 @@ export function ExecutionMode() {
     flushSync(() => setOpener(undefined));
     opener?.focus();
   };
+  /** The user has gone back to the simulation here. */
+  const [wasLive, setWasLive] = useState(false);
   const { data, refresh } = useArmed();
   /** What practice has set up, and real money would find. A team's case that runs stays the simulation it began as. */
   const setUp = (data?.armed ?? []).flatMap(({ team_cases: _, ...armed }) => {
@@ -30,9 +32,11 @@ export function ExecutionMode() {
   const goLive = async () => {
     if (!(await save({ dryRun: false }))) return;
     endAsking();
+    setWasLive(false);
     refresh();
   };
   const simulate = async () => {
+    setWasLive(true);
     await save({ dryRun: true });
     refresh();
   };
@@ -50,13 +54,6 @@ export function ExecutionMode() {
             )
           : t("Simulasi: setiap order hanya divalidasi broker, tidak ada yang dikirim. Cocok untuk latihan.")}
       </p>
-      {!live && (
-        <p className="settings-hint">
-          {t(
-            "Posisi dan order yang sudah ada di broker tetap sungguhan. Menutup atau membatalkannya perlu LIVE, atau lewat MT5.",
-          )}
-        </p>
-      )}
       {/* One button for both ways, and hidden during the question: the keyboard finds it again. */}
       {view && (
         <Button
@@ -67,10 +64,19 @@ export function ExecutionMode() {
           {view.dryRun ? t("Aktifkan LIVE") : t("Kembali ke simulasi")}
         </Button>
       )}
+      {/* Also when simulation could not be saved: it holds all the same. */}
+      {!live && wasLive && (
+        <p className="settings-hint">
+          {t(
+            "Yang dimulai di LIVE tetap berjalan di MT5: order pending masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai target totalnya. Di simulasi aplikasi tidak bisa menutup atau membatalkannya; lakukan di MT5.",
+          )}
+        </p>
+      )}
       <UnreachedOrders />
       {view?.dryRun && opener && (
         <SettingsQuestion yes={t("Aktifkan LIVE")} onYes={() => void goLive()} onCancel={endAsking}>
           <b>{t("Order akan dikirim sungguhan ke broker, dengan uang asli.")}</b>{" "}
+          {t("Berlaku untuk semua akun, juga akun real yang baru terhubung nanti.")}{" "}
           {t("Bisa dikembalikan ke simulasi kapan saja.")}
           {setUp.map((one) => (
             <span key={one.label}>

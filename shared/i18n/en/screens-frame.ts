@@ -461,8 +461,6 @@ export const screensFrame = {
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there may still be sent: switch Algo Trading off in that MT5.",
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana belum bisa terkirim sampai MT5 itu tersambung lagi.":
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there can't be sent until that MT5 is connected again.",
-  "Posisi dan order yang sudah ada di broker tetap sungguhan. Menutup atau membatalkannya perlu LIVE, atau lewat MT5.":
-    "Positions and orders that are at the broker already stay real. Closing or cancelling them takes LIVE, or MT5 itself.",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.":
     "What is already set up on account {label} can then send real orders too: {what}.",
   "Dijeda oleh AI": "Paused by an AI",
