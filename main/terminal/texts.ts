@@ -100,7 +100,7 @@ const REVIEW: Skill = {
   text: `# Reviews with ZUV
 
 1. Read \`get_weekly_review\`, or \`get_performance\` or \`get_performance_breakdown\` for other periods.
-2. Read the user's own notes with \`get_journal\`.
+2. Read the notes with \`get_journal\`: \`created_by\` tells the user's own from those of AIs.
 3. Name patterns with numbers: losses in a row, oversized lots, trades around news, the best and the worst sessions.
 4. Offer the HTML report (\`render_weekly_review\` or \`render_performance_report\`) and tell the user the file's path.
 5. End with one or two concrete rules for the next week.`,
