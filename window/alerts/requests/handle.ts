@@ -82,7 +82,7 @@ async function create(request: WindowRequest) {
     ...newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, account, now }),
     ...(and.length > 0 && { and }),
     ...{ trigger, expiry, expires: alertExpiry(expiry, draft.expiry_date, now) },
-    ...{ name: name.trim(), message: message.trim(), notify: noticeWays() },
+    ...{ name: name.trim(), message: message.trim(), notify: noticeWays(), byAi: true },
   };
   await requireStored(addAlert(alert));
   return {
@@ -118,6 +118,7 @@ async function update(request: WindowRequest) {
   if (patch.trigger) fields.trigger = patch.trigger;
   if (patch.name !== undefined) fields.name = patch.name.trim();
   if (patch.message !== undefined) fields.message = patch.message.trim();
+  if ((patch.name ?? patch.message) !== undefined) fields.byAi = true;
   if (alert.state !== "paused" && alert.count === before.count) fields.state = "active";
   if (hasExpired({ ...alert, ...fields }, now)) throw refuse("alert_expired", { give: "give a new expiry" });
   return change(asked, fields);
