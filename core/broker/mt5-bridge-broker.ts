@@ -238,7 +238,7 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   getAutoRules(): Promise<EaAutoRule[]> {
-    return this.#ask("autos");
+    return this.#list("autos");
   }
 
   listAlerts(): Promise<EaAlert[]> {
