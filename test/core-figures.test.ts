@@ -177,6 +177,9 @@ describe("how much may I risk", () => {
       unvalued_symbols: ["XAUUSD"],
     });
     expect((await core.call("render_risk_report", account)).stop_out).toMatchObject([{ symbol: "BTCUSD" }]);
+    expect(await core.call("get_stress_test", { symbol: "BTCUSD", ...account })).toMatchObject({
+      margin_per_lot: null,
+    });
     await expect(core.call("get_stress_test", { ...XAUUSD, ...account })).rejects.toThrow("no tick data");
   });
 

@@ -51,6 +51,11 @@ export function stressFor(
   moves?: readonly number[],
 ): StressTestResult {
   const info = infos.get(symbol)!;
-  const marginPerLot = marginPerLotBySymbol(holdings.positions, infos, holdings.account.margin).get(symbol) ?? null;
+  const { positions, account } = holdings;
+  // The margin in use can only be shared out among symbols that all have a price.
+  const margins = positions.every((position) => infos.has(position.symbol))
+    ? marginPerLotBySymbol(positions, infos, account.margin)
+    : undefined;
+  const marginPerLot = margins?.get(symbol) ?? null;
   return stressTest({ ...holdings, symbol, info, valuePerPoint: moneyPerPrice(info) || 0, marginPerLot, moves });
 }
