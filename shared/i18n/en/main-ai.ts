@@ -273,6 +273,7 @@ export const mainAi = {
 
   // App control by AI: the guide bar, the AI sources and their modes, and the cursor
   "AI luar": "Outside AI",
+  "Dari AI: {title}": "From an AI: {title}",
   "{ai} sedang menunjukkan": "{ai} is pointing",
   "Langkah {n} dari {of}": "Step {n} of {of}",
   Lewati: "Skip",
