@@ -9,6 +9,7 @@ import {
   tidy,
 } from "../../shared/routines.ts";
 import { type Db, openDb, sql } from "./db.ts";
+import { SharedRows, type StoredRow } from "./snapshot.ts";
 
 export interface Routine {
   id: number;
@@ -35,6 +36,7 @@ const read = (row: StoredRoutine): Routine => ({ ...row, steps: JSON.parse(row.s
 /** Named set-ups of the window, shared by all accounts. Names are told apart regardless of the case of ASCII letters. */
 export class RoutineStore {
   readonly #db: Db;
+  readonly #rows: SharedRows;
 
   constructor(file: string) {
     this.#db = openDb(file);
@@ -49,6 +51,8 @@ export class RoutineStore {
       updated_at TEXT NOT NULL,
       last_run TEXT
     )`);
+    const written = ["name", "steps", "rules", "pinned", "created_by", "created_at", "updated_at"];
+    this.#rows = new SharedRows(this.#db, "routines", written);
   }
 
   list(): Routine[] {
@@ -98,5 +102,13 @@ export class RoutineStore {
 
   remove(name: string): boolean {
     return sql(this.#db, "DELETE FROM routines WHERE name = ?").run(name.trim()).changes > 0;
+  }
+
+  snapshot(): StoredRow[] {
+    return this.#rows.read();
+  }
+
+  restore(rows: readonly StoredRow[], _account: unknown, after: readonly StoredRow[]): number {
+    return this.#rows.undo(rows, after);
   }
 }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { type Db, sql, tx } from "./db.ts";
 
 /** A row with all its columns as stored. */
@@ -51,4 +52,46 @@ function byKey(rows: StoredRow[], key: string): Map<string, StoredRow> {
 
 function same(a: StoredRow | undefined, b: StoredRow | undefined): boolean {
   return JSON.stringify(a) === JSON.stringify(b);
+}
+
+/**
+ * A table that all accounts share, with the columns that somebody writes. What the program notes beside them, such as
+ * the last run, is nobody's change.
+ */
+export class SharedRows {
+  readonly #db: Db;
+  readonly #table: string;
+  readonly #columns: readonly string[];
+
+  constructor(db: Db, table: string, columns: readonly string[]) {
+    this.#db = db;
+    this.#table = table;
+    this.#columns = ["id", ...columns];
+  }
+
+  read(): StoredRow[] {
+    return sql<StoredRow>(this.#db, `SELECT ${this.#columns.join()} FROM ${this.#table}`).all();
+  }
+
+  /**
+   * Undoes the work that found these rows as `before` and left them as `after`, and answers how many went back. One that
+   * anybody changed since stays.
+   */
+  undo(before: readonly StoredRow[], after: readonly StoredRow[]): number {
+    const insert = `INSERT OR IGNORE INTO ${this.#table} (${this.#columns.join()}) VALUES (${this.#columns.map((name) => `@${name}`).join()})`;
+    const find = (list: readonly StoredRow[], id: unknown) => list.find((row) => row.id === id);
+    let changed = 0;
+    tx(this.#db, () => {
+      const now = this.read();
+      for (const id of new Set([...before, ...after].map((row) => row.id))) {
+        if (!isDeepStrictEqual(find(now, id), find(after, id))) continue;
+        const { changes: gone } = sql(this.#db, `DELETE FROM ${this.#table} WHERE id = ?`).run(id);
+        const old = find(before, id);
+        // The user may have given its name to another one since.
+        const put = old ? sql(this.#db, insert).run(old).changes : 0;
+        changed += Math.max(gone, put);
+      }
+    });
+    return changed;
+  }
 }

@@ -157,6 +157,21 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(core.rt.scripts.list()).toEqual([mine, second]);
   });
 
+  test("so does a routine, unless its name was given to another one", async () => {
+    await core.terminal();
+    const call = await tools();
+    const steps = (theme: string) => [{ do: "look", theme }];
+    for (const name of ["Morning", "Noon", "Night"]) await call("save_routine", { name, steps: steps("dark") });
+    const before = core.rt.routines.list();
+    await asAi(() => call("save_routine", { name: "morning", steps: steps("light") }));
+    for (const name of ["Noon", "Night"]) await asAi(() => call("delete_routine", { name }));
+    await call("save_routine", { name: "Night", steps: steps("light") });
+    expect(await actions.undoAi()).toMatchObject({ data: 2 });
+    const [morning, night, noon] = core.rt.routines.list();
+    expect([morning, noon]).toEqual([before[0], before[2]]);
+    expect(night.steps).toEqual(steps("light"));
+  });
+
   test("what can't be put back keeps nothing else from it, is told, and waits for the next undo", async () => {
     const terminal = await core.terminal();
     const call = await tools();

@@ -62,7 +62,7 @@ export const routineTools = [
     does: "writes",
     accounts: "one",
     permission: "none",
-    undo: "none",
+    undo: "routines",
     unasked: "never",
     repeatable: true,
     input: {
@@ -106,7 +106,7 @@ export const routineTools = [
     does: "writes",
     accounts: "one",
     permission: "none",
-    undo: "none",
+    undo: "routines",
     unasked: "never",
     grave: true,
     repeatable: true,
