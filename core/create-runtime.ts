@@ -198,6 +198,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     setActive(account) {
       active.choose(account === undefined ? undefined : known(account).key);
     },
+    allShown: false,
     online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),
     resolve,
     withAccount: (account, fn) => onAccount(known(account), fn),

@@ -69,6 +69,20 @@ test("an order of a client that names no account is refused while its user has c
   expect(core.rt.team.running()).toEqual([]);
 });
 
+test("while the window shows all accounts, an order needs its account's name", async () => {
+  const call = client({});
+  core.rt.allShown = true;
+  // What it reads is about the account that was open before; that doesn't make it the one that is meant.
+  expect(await call("get_positions")).toMatchObject({ account: DEMO });
+  for (const tool of ["close_all_now", "close_all_now"]) {
+    await expect(call(tool)).rejects.toThrow('shows all accounts together: this would go to "Practice"');
+  }
+  expect(await call("quick_order", { symbol: "XAUUSD", side: "BUY", account: REAL })).toMatchObject({ account: REAL });
+  core.rt.allShown = false;
+  await expect(call("close_all_now")).rejects.toThrow('you were working on "Real:2"');
+  expect(sent()).toEqual([0, 1]);
+});
+
 test("at work for a scheduled task a client names its account while another one is active, also to read", async () => {
   let task: string | undefined = DEMO;
   const call = client({ task: () => task });

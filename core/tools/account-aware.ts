@@ -24,7 +24,7 @@ type Args = Record<string, unknown>;
  * A client that names no account means the one on which it last worked. If its user has made another one active since,
  * its order, what may lead to one and a change of alerts are refused until it names an account: a model that is refused
  * often just says the same again. If the program has made it active, the user must accept that too, and if the user has
- * removed the active one, choose another. Within a scheduled task of another account even reads are refused: "no position
+ * removed the active one, choose another. While the window shows all accounts, none of them is meant. Within a scheduled task of another account even reads are refused: "no position
  * there" would be taken for the truth.
  */
 function checkUnnamed(thread: Thread, active: TradingAccount, isGrave: boolean, rt: Runtime): void {
@@ -40,6 +40,8 @@ function checkUnnamed(thread: Thread, active: TradingAccount, isGrave: boolean, 
   if (isGrave && rt.active === undefined && book.get(active.key)) {
     throw refuse("account_none_chosen", { meant: book.nameOf(active.key) });
   }
+  if (isGrave && rt.allShown) throw refuse("account_all_shown", { last: book.nameOf(active.key) });
+  if (rt.allShown) return;
   thread.account ??= active;
   const before = thread.account.key;
   if (before === active.key || !isGrave) return;

@@ -16,6 +16,7 @@ import { ErrorBoundary } from "../base/error-boundary.tsx";
 import type { OrderDraft } from "../base/order-draft.ts";
 import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
 import { useWindowEvent } from "../base/state/events.ts";
+import { holdPresses } from "../base/state/held-presses.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
 import { TakeBack } from "../base/widgets/take-back.tsx";
@@ -97,6 +98,11 @@ export function AppRoot() {
   useEffect(answerRequests, []);
   useEffect(watchUser, []);
   useEffect(() => noteActiveAccount(active?.key), [active?.key]);
+  useEffect(() => {
+    void windowApi.accountsAllShown(allAccounts);
+    // The account that was open before comes back under the hand, and nobody has just chosen it.
+    return allAccounts ? () => holdPresses("account") : undefined;
+  }, [allAccounts]);
   const away = connected ? undefined : active?.key;
   useEffect(() => (away ? keepAnswers(away) : undefined), [away]);
   useEffect(() => {

@@ -187,6 +187,7 @@ export const api = {
     push("onStatus", structuredClone(status));
     return { ok: true, data: true };
   },
+  accountsAllShown: async () => ({ ok: true, data: true }),
   alertsUnseen: async () =>
     scene("alerts")
       ? [
