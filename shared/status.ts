@@ -33,7 +33,7 @@ export interface AccountView {
   login: string;
   server: string;
   alias: string | null;
-  /** The alias, else the login. */
+  /** The alias, else the login; with its server where two brokers gave the same one. */
   label: string;
   color: number;
   kind: AccountKind | null;

@@ -17,8 +17,8 @@ import { inOrderOf } from "./steady-accounts.ts";
 const HOUR = 3_600_000;
 
 test("an account's name, letters and colour", () => {
-  const unnamed = { alias: null, login: "12345678" };
-  expect([accountName(unnamed, false), accountName(unnamed, true)]).toEqual(["12345678", "•••678"]);
+  const unnamed = { alias: null, login: "12345678", label: "12345678 @ Real" };
+  expect([accountName(unnamed, false), accountName(unnamed, true)]).toEqual(["12345678 @ Real", "•••678"]);
   expect(accountName({ ...unnamed, alias: "Utama" }, true)).toBe("Utama");
   const initials = (alias: string | null) => accountInitials({ alias, login: "12345678" });
   expect([initials("akun  utama lama"), initials("budi"), initials("😀 x"), initials("  "), initials(null)]).toEqual([

@@ -5,8 +5,10 @@ import type { AccountFigures } from "../base/app-context.ts";
 export const maskLogin = (login: string): string => `•••${login.slice(-3)}`;
 
 /** What the person calls the account; its number is masked while numbers are hidden. */
-export const accountName = ({ alias, login }: Pick<AccountView, "alias" | "login">, hidden: boolean): string =>
-  alias || (hidden ? maskLogin(login) : login);
+export const accountName = (
+  { alias, login, label }: Pick<AccountView, "alias" | "login" | "label">,
+  hidden: boolean,
+): string => alias || (hidden ? maskLogin(login) : label);
 
 export const accountKind = ({ kind, demo }: Pick<AccountView, "kind" | "demo">): AccountKind | undefined =>
   kind ?? (demo ? "demo" : undefined);
