@@ -223,7 +223,7 @@ export function TopBar({ compact = false, all = false }: TopBarProps) {
       <div className="bar-right" {...AI_ALLOW}>
         <TeamCasesBanner />
         <AiActivityPill />
-        <ConnectionStatus />
+        <ConnectionStatus all={all} />
         <AiPausedBadge />
         <ModeBadge mode={mode} />
         <Button
