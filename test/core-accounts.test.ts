@@ -63,8 +63,14 @@ test("an order of a client that names no account is refused while its user has c
   expect(await call("get_positions")).toMatchObject({ account: REAL });
   expect(sent()).toEqual([1, 1]);
 
-  // The team would trade there by itself.
+  // Whoever reads a plan there takes it for one of that account.
   core.rt.setActive(DEMO);
+  const plan = { symbol: "XAUUSD", side: "BUY", entry_from: 3990, sl: 3900 };
+  await expect(call("save_trade_plan", plan)).rejects.toThrow('"Real:2"');
+  await expect(call("add_journal_note", { note: "Bought" })).rejects.toThrow('"Real:2"');
+  expect(await core.call("get_journal", { account: DEMO })).toEqual([]);
+
+  // The team would trade there by itself.
   await expect(call("open_team_case", { symbol: "XAUUSD", request: "buy" })).rejects.toThrow('"Practice"');
   expect(core.rt.team.running()).toEqual([]);
 });

@@ -16,7 +16,6 @@ import { ErrorBoundary } from "../base/error-boundary.tsx";
 import type { OrderDraft } from "../base/order-draft.ts";
 import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
 import { useWindowEvent } from "../base/state/events.ts";
-import { holdPresses } from "../base/state/held-presses.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
 import { TakeBack } from "../base/widgets/take-back.tsx";
@@ -28,6 +27,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
+import { useAllShown } from "./all-shown.ts";
 import { RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
 import { NewLanguage } from "./frame/new-language.tsx";
@@ -98,11 +98,7 @@ export function AppRoot() {
   useEffect(answerRequests, []);
   useEffect(watchUser, []);
   useEffect(() => noteActiveAccount(active?.key), [active?.key]);
-  useEffect(() => {
-    void windowApi.accountsAllShown(allAccounts);
-    // The account that was open before comes back under the hand, and nobody has just chosen it.
-    return allAccounts ? () => holdPresses("account") : undefined;
-  }, [allAccounts]);
+  useAllShown(allAccounts);
   const away = connected ? undefined : active?.key;
   useEffect(() => (away ? keepAnswers(away) : undefined), [away]);
   useEffect(() => {

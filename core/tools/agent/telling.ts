@@ -31,6 +31,7 @@ export const tellingTools = [
     undo: "none",
     unasked: "auto-orders",
     essential: true,
+    files: true,
     input: {
       action: z
         .string()
