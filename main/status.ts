@@ -39,6 +39,7 @@ function accountView(known: KnownAccount, label: string, bridge: Bridge): Accoun
     demo,
     online: bridge.isConnected(key),
     healthy: bridge.isHealthy(key),
+    brokerUp: bridge.brokerUp(key),
     heartbeatAgeSec: bridge.heartbeatAgeSec(key),
     build: build || null,
     ea: ea || null,

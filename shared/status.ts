@@ -40,6 +40,8 @@ export interface AccountView {
   demo: boolean;
   online: boolean;
   healthy: boolean;
+  /** Whether the terminal has its broker's server; null while nobody knows. */
+  brokerUp: boolean | null;
   heartbeatAgeSec: number | null;
   build: string | null;
   ea: string | null;

@@ -4,6 +4,7 @@ import {
   accountColourClass,
   accountInitials,
   accountName,
+  accountOnlineState,
   marginState,
   stripSymbolSuffix,
   sumUsdEquity,
@@ -29,6 +30,15 @@ test("an account's name, letters and colour", () => {
     "78",
   ]);
   expect([accountColourClass({ color: 13 }), accountColourClass({ color: -1 })]).toEqual(["acct-c3", "acct-c9"]);
+});
+
+test.each([
+  [{ online: true, healthy: true, brokerUp: null }, "Online"],
+  [{ online: true, healthy: true, brokerUp: false }, "Not Connected"],
+  [{ online: true, healthy: false, brokerUp: false }, "Tidak merespons"],
+  [{ online: false, healthy: false, brokerUp: null }, "Offline"],
+])("%o is told as %s", (account, text) => {
+  expect(accountOnlineState(account).text).toBe(text);
 });
 
 test("amounts in dollars, and none without a rate", () => {

@@ -28,8 +28,14 @@ export function accountInitials({ alias, login }: Pick<AccountView, "alias" | "l
 export const accountColourClass = (account: Pick<AccountView, "color"> | undefined): string =>
   account ? `acct-c${((account.color % 10) + 10) % 10}` : "";
 
-export function accountOnlineState({ online, healthy }: Pick<AccountView, "online" | "healthy">) {
+export function accountOnlineState({
+  online,
+  healthy,
+  brokerUp,
+}: Pick<AccountView, "online" | "healthy" | "brokerUp">) {
   if (!online) return { text: "Offline", tone: "off" } as const;
+  // The terminal's own words, as in the top bar: its figures stand still.
+  if (healthy && brokerUp === false) return { text: "Not Connected", tone: "warn" } as const;
   return healthy ? ({ text: "Online", tone: "on" } as const) : ({ text: t("Tidak merespons"), tone: "warn" } as const);
 }
 
