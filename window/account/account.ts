@@ -4,11 +4,15 @@ import type { AccountFigures } from "../base/app-context.ts";
 
 export const maskLogin = (login: string): string => `•••${login.slice(-3)}`;
 
+/** For a place that tells the server beside it. */
+export const shortName = ({ alias, login }: Pick<AccountView, "alias" | "login">, hidden: boolean): string =>
+  alias || (hidden ? maskLogin(login) : login);
+
 /** What the person calls the account; its number is masked while numbers are hidden. */
 export const accountName = (
   { alias, login, label }: Pick<AccountView, "alias" | "login" | "label">,
   hidden: boolean,
-): string => alias || (hidden ? maskLogin(login) : label);
+): string => (hidden ? shortName({ alias, login }, hidden) : label);
 
 export const accountKind = ({ kind, demo }: Pick<AccountView, "kind" | "demo">): AccountKind | undefined =>
   kind ?? (demo ? "demo" : undefined);
