@@ -112,6 +112,8 @@ test("what the window would do for an account that it doesn't show is refused be
   const refusal = 'for account "Practice", while the app window shows "Real:2"';
   await expect(core.call("run_routine", { name: "Chart", account })).rejects.toThrow(refusal);
   expect(asked).toEqual([]);
+  const mark = { symbol: "XAUUSD", price: 4000, account };
+  await expect(core.call("highlight_on_chart", mark)).rejects.toThrow(refusal);
 
   expect(await core.call("run_routine", { name: "Ask", account })).toMatchObject({ completed: true });
   expect(core.rt.automations.list("task")).toMatchObject([{ account: DEMO, data: { prompt: "look at gold" } }]);

@@ -190,6 +190,7 @@ test("after the active account was removed, its user is asked which one to look 
   await expect.poll(async () => (await statusOf(page)).bridge.online).toBe(1);
   await page.evaluate((key) => zuv.accountForget(key), CENT);
   await page.getByText("Which account do you want to look at?").waitFor();
+  expect(await page.getByText("No EA is connected yet.").count()).toBe(0);
   await page.getByRole("button", { name: "1002", exact: true }).click();
   await expect.poll(async () => (await statusOf(page)).chosenAccount).toBe(REAL);
   await page.getByRole("heading", { name: "Overview" }).waitFor();

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { DrawingPoint } from "../../../shared/drawings.ts";
 import { timeframeSeconds } from "../../../shared/timeframes.ts";
+import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
@@ -99,6 +100,7 @@ export const tellingTools = [
       color: z.int().min(0).max(9).optional(),
     },
     async run({ symbol: text, price, to_price, timeframe, label, seconds, color, ...times }, rt) {
+      requireOnScreen(rt);
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       await refuseUnknown(rt, symbol);
