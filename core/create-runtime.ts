@@ -199,6 +199,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     },
     setActive(account) {
       active.choose(account === undefined ? undefined : known(account).key);
+      rt.allShown = false;
     },
     allShown: false,
     online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),
