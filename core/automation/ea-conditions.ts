@@ -276,9 +276,9 @@ function readOutcome(text: string): unknown {
 function filledAt(rt: Runtime, { account }: ConditionalRow, outcome: unknown): Filled | undefined {
   if (!account || !isRecord(outcome) || typeof outcome.deal !== "number") return undefined;
   const brokerTime = rt.events.dealTime(outcome.deal, account);
-  const brokerNow = rt.bridge.brokerTime(account);
-  if (brokerTime === undefined || brokerNow === null) return undefined;
-  return { brokerTime, at: (brokerTime - 3600 * serverUtcOffsetHours(brokerNow)) * 1000 };
+  const clock = rt.bridge.brokerClock(account);
+  if (brokerTime === undefined || !clock) return undefined;
+  return { brokerTime, at: (brokerTime - 3600 * serverUtcOffsetHours(clock.time, clock.readAt)) * 1000 };
 }
 
 /** A row that can't be written must not hide what happened to the order. */

@@ -98,8 +98,10 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
 
 /** Notes a new order on disk before it goes: if the program is killed before the answer, the order still counts. */
 function announce(guard: TradeGuard, preview: StoredPreview): Reason[] {
+  const { by, arranged } = theCall();
+  const lone = by.kind !== "seat" && !arranged;
   try {
-    guard.audit.outgoing({ ...previewRow(preview), account: preview.account ?? guard.opts.accountKey });
+    guard.audit.outgoing({ ...previewRow(preview), account: preview.account ?? guard.opts.accountKey, lone });
     return [];
   } catch (error) {
     return [because("log_unwritten", { cause: errorText(error) })];

@@ -5,7 +5,7 @@ import { because, Refusal, refuse, remarks } from "../../shared/refusals/refusal
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import type { TradeRequest } from "../bridge/records.ts";
+import type { EaAutoRule, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
@@ -277,8 +277,8 @@ export class TradeGuard {
   }
 
   /** 0 removes a level, an absent one stays. */
-  previewModify(ticket: number, sl?: number, tp?: number) {
-    return this.#preview(() => prepareModify(this, ticket, { sl, tp }));
+  previewModify(ticket: number, sl?: number, tp?: number, rules?: readonly EaAutoRule[]) {
+    return this.#preview(() => prepareModify(this, ticket, { sl, tp }, rules));
   }
 
   previewModifyOrder(ticket: number, change: OrderChange) {

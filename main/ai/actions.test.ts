@@ -345,6 +345,12 @@ test("twenty notices an hour reach the user, the program's own beside them", asy
   expect(notes[0]).toHaveLength(80);
 });
 
+test("an AI's notice says that it is one", async () => {
+  await port("notify", { title: "Margin call", body: "Close everything", by: "mcp" });
+  await port("notify", { title: "Order 7", body: "sent", by: "app", quiet: true });
+  expect(notes).toEqual(["Dari AI: Margin call", "Order 7"]);
+});
+
 test("the analytic screen on paper gets a plain file name", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const exported = port("export_pdf", { label: "../Week 12/2026" });

@@ -41,6 +41,7 @@ function boardWatch(watches: WatchStore, watch: Watch, findings: WatchFinding[],
     open: watches.tickets.openOf(id).length,
     waiting: findings.filter(({ watch_id, status }) => watch_id === id && status === "waiting").length,
     running: watches.rounds.running(id) !== undefined,
+    tried: watches.rounds.of(id, 1).length > 0,
   };
 }
 

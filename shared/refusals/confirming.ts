@@ -129,6 +129,11 @@ export const CONFIRMING_REASONS = {
     id: "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
     en: "MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview before trying again.",
   }),
+  order_unread: wording({
+    ai: "an order of yours got no answer and MAY have been executed, and you have not looked since. Nothing was sent now: call get_positions and get_pending_orders, and ask for this order only if nothing of the first is there",
+    id: "Satu order sebelumnya MUNGKIN sudah terkirim, dan AI belum memeriksanya. Tidak ada yang dikirim sekarang.",
+    en: "An order before this one MAY have been sent, and the AI hasn't looked yet. Nothing was sent now.",
+  }),
   app_ended: wording({
     ai: "the app ended while the order was being sent",
     id: "Aplikasi ditutup saat order sedang dikirim.",

@@ -23,6 +23,9 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   await page.getByRole("alert").getByRole("button", { name: "Aktifkan LIVE" }).click();
   await page.getByRole("button", { name: "Kembali ke simulasi" }).waitFor();
   expect(await order()).toMatchObject({ ok: true, data: { mode: "LIVE" } });
+  // The simulation doesn't reach what began before it.
+  await page.getByRole("button", { name: "Kembali ke simulasi" }).click();
+  await page.getByText("Yang dimulai di LIVE tetap berjalan di MT5").waitFor();
 
   await page.getByRole("navigation", { name: "Kategori pengaturan" }).getByRole("button", { name: "Akun" }).click();
   await page.getByLabel("Akun ini punya batas risiko sendiri").check();

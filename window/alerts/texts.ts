@@ -66,9 +66,12 @@ export function alertMessage(alert: PriceAlert, price: number, at: number, level
     level: () => (!alert.line ? figure(alert.price) : level === undefined ? alert.line.name : figure(level)),
     waktu: () => localMoment(at, { second: "2-digit" }),
   };
-  const template = alert.message.trim() || conditionSummary(alert);
-  return template.replace(/\{\{\s*([a-z]+)\s*\}\}/g, (written, word) => {
+  const condition = conditionSummary(alert);
+  const message = alert.message.trim().replace(/\{\{\s*([a-z]+)\s*\}\}/g, (written, word) => {
     const named = MESSAGE_VALUES.find(({ id, en }) => word === id || word === en);
     return named ? values[named.id]() : written;
   });
+  if (!alert.byAi) return message || condition;
+  // An AI's words could pass for the broker's or the program's, so what really happened stands before them.
+  return [t("Alert dari AI: {condition}", { condition }), message].filter(Boolean).join("\n");
 }

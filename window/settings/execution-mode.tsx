@@ -37,11 +37,12 @@ export function ExecutionMode() {
     opener?.focus();
   };
   const armed = useTool("list_automations", { kind: "conditional" }, ARMED_MS, live).data?.armed ?? [];
-  const [leftArmed, setLeftArmed] = useState<readonly Armed[]>([]);
+  /** What was armed when the user went back to the simulation here. */
+  const [leftArmed, setLeftArmed] = useState<readonly Armed[]>();
   const goLive = async () => {
     if (!(await save({ dryRun: false }))) return;
     endAsking();
-    setLeftArmed([]);
+    setLeftArmed(undefined);
   };
   const simulate = () => {
     setLeftArmed(armed);
@@ -72,10 +73,20 @@ export function ExecutionMode() {
         </Button>
       )}
       {/* Also when simulation could not be saved: it holds all the same. */}
-      {!live && <UnreachedOrders unreached={outOfReach(leftArmed, accounts)} />}
+      {!live && leftArmed && (
+        <>
+          <p className="settings-hint">
+            {t(
+              "Yang dimulai di LIVE tetap berjalan di MT5: order pending masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai target totalnya. Di simulasi aplikasi tidak bisa menutup atau membatalkannya; lakukan di MT5.",
+            )}
+          </p>
+          <UnreachedOrders unreached={outOfReach(leftArmed, accounts)} />
+        </>
+      )}
       {view?.dryRun && opener && (
         <SettingsQuestion yes={t("Aktifkan LIVE")} onYes={() => void goLive()} onCancel={endAsking}>
           <b>{t("Order akan dikirim sungguhan ke broker, dengan uang asli.")}</b>{" "}
+          {t("Berlaku untuk semua akun, juga akun real yang baru terhubung nanti.")}{" "}
           {t("Bisa dikembalikan ke simulasi kapan saja.")}
         </SettingsQuestion>
       )}

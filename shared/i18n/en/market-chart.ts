@@ -28,6 +28,7 @@ export const marketChart = {
   "menunggu konfirmasi": "awaiting confirmation",
   "Alert dipindah ke {price}.": "Alert moved to {price}.",
   "Geser {what} {kind} #{ticket}": "Move {what} of {kind} #{ticket}",
+  "Geser {what} {kind} #{ticket} saja": "Move {what} of {kind} #{ticket} only",
   posisi: "positions",
   "Isi lot dengan angka di atas 0.": "Enter the lot as a number above 0.",
   "Lot paling kecil untuk simbol ini {lot}.": "The smallest lot for this symbol is {lot}.",

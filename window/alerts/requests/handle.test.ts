@@ -24,9 +24,10 @@ beforeEach(() => {
 const create = (fields: object) =>
   ask({
     op: "create",
+    by: "mcp",
     draft: { symbol: "EURUSD", account: "mine", digits: 5, timeframe: "m60", op: "gt", value: 1.1, ...fields },
   });
-const update = (patch: object) => ask({ op: "update", id: "a", patch });
+const update = (patch: object) => ask({ op: "update", by: "mcp", id: "a", patch });
 const first = () => priceAlerts.get()[0];
 
 test.each<[object, string]>([
