@@ -100,10 +100,10 @@ export const tellingTools = [
       color: z.int().min(0).max(9).optional(),
     },
     async run({ symbol: text, price, to_price, timeframe, label, seconds, color, ...times }, rt) {
-      requireOnScreen(rt);
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       await refuseUnknown(rt, symbol);
+      requireOnScreen(rt);
       const [from, to] = (["from_time", "to_time"] as const).map((name) => {
         const given = times[name];
         return given === undefined ? undefined : secondsOf(name, given);
