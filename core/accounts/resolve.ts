@@ -2,8 +2,8 @@ import { refuse } from "../../shared/refusals/refusals.ts";
 import { accountLabel, type KnownAccount } from "./book.ts";
 
 /**
- * The account that callers mean: the one that `reference` names (key, alias, label or login), or without one the only account
- * that can be meant. Nothing while no account is known at all.
+ * The account that callers mean: the one that `reference` names (key, alias, label or login), or without one the only
+ * account that can be meant. Nothing while no account is known at all.
  */
 export function resolveAccount(
   reference: string | undefined,
