@@ -22,7 +22,6 @@ import { tellCutBrackets } from "./risk/cut-brackets.ts";
 import { noteFilled } from "./risk/filled.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
-import { unknownToken } from "./risk/open-previews.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
 import { ContextStore } from "./store/context/store.ts";
@@ -183,7 +182,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     decline: (token) => all().some(({ guard }) => guard.decline(token)),
     async confirm(token) {
       const account = all().find(({ guard }) => guard.has(token));
-      if (!account) throw unknownToken(all().some(({ guard }) => guard.previews.wasConfirmed(token)));
+      if (!account) {
+        const { guard } = all().find(({ guard }) => guard.previews.remembers(token)) ?? detached;
+        throw guard.previews.gone(token);
+      }
       return onAccount(account, async () => {
         const answer = await account.guard.confirm(token);
         if (answer.executed) await noteFilled(account.guard, [answer.result, ...(answer.result.steps ?? [])]);

@@ -21,7 +21,7 @@ import { type CondOrder, condGuard, condProblems, condRequest } from "./conditio
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
-import { type Confirmable, OpenPreviews, type StoredPreview, unknownToken } from "./open-previews.ts";
+import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
 import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
 import { type OrderChange, prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
 import { type AutoRule, prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./previews/position.ts";
@@ -99,17 +99,17 @@ export class TradeGuard {
   setDryRun(dryRun: boolean): void {
     if (dryRun === this.#dryRun) return;
     this.#dryRun = dryRun;
-    this.forgetPreviews();
+    this.forgetPreviews(true);
   }
 
-  forgetPreviews(): number {
+  forgetPreviews(modeChanged = false): number {
     this.quickBurst = undefined;
-    return this.previews.forget();
+    return this.previews.forget(modeChanged);
   }
 
   /** Throws if all previews were dropped since the caller's work began. */
   assertEra(era: number): void {
-    if (era !== this.era) throw unknownToken();
+    if (era !== this.era) throw new Refusal([this.previews.whyOver(era)], { spent: true });
   }
 
   ordersLastHour(): number {

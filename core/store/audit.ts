@@ -100,6 +100,7 @@ interface Outgoing<Request> {
 
 interface OpenedOrder {
   at: number;
+  simulated: boolean;
   /** The request of an order whose answer was lost. */
   lost?: OpenRequest;
 }
@@ -275,7 +276,7 @@ export class AuditLog {
       "SELECT at, request FROM outgoing WHERE account = ? AND action = 'open' AND at > ? ORDER BY at DESC",
     )
       .all(account, since)
-      .map(({ at, request }) => ({ at: Date.parse(at), lost: JSON.parse(request) }));
+      .map(({ at, request }) => ({ at: Date.parse(at), simulated: false, lost: JSON.parse(request) }));
     // Only as far back as asked: the log may hold a million rows.
     const rows = sql<AuditRow>(
       this.#db,
@@ -286,7 +287,8 @@ export class AuditLog {
       if (at <= since && outcome === "unknown") continue;
       if (at <= since) break;
       if (action !== "open" || !OPENED.has(outcome)) continue;
-      orders.push({ at: Date.parse(at), ...(outcome === "unknown" && { lost: JSON.parse(request) }) });
+      const lost = outcome === "unknown" && { lost: JSON.parse(request) };
+      orders.push({ at: Date.parse(at), simulated: outcome === "dry_run", ...lost });
     }
     return orders;
   }

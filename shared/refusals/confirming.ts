@@ -7,6 +7,12 @@ export const CONFIRMING_REASONS = {
     id: "Preview ini sudah dipakai atau tidak berlaku lagi. Buat preview baru.",
     en: "This preview has been used or no longer holds. Make a new one.",
   }),
+  /** "Run the preview again" alone would make a real order of one that was only practised. */
+  mode_changed: wording({
+    ai: "the user has switched between DRY_RUN and LIVE since this was prepared, so it is not sent. Ask them before you prepare it again: in LIVE it is a real order",
+    id: "Mode diganti antara simulasi dan LIVE setelah ini disiapkan, jadi tidak dikirim. Siapkan lagi bila masih Anda inginkan.",
+    en: "The mode was switched between simulation and LIVE after this was prepared, so it wasn't sent. Prepare it again if you still want it.",
+  }),
   /** For a client that gave up waiting and tries again: "run the preview again" alone would send its order twice. */
   preview_confirmed_before: wording({
     ai: "unknown or already used confirm token; run the preview again only if get_positions and get_pending_orders show nothing of its order: it was confirmed before and may have been sent",

@@ -98,6 +98,7 @@ export const mainAi = {
   "Pantau {name}: order mungkin sudah terkirim": "Watcher {name}: the order may have been sent",
   "Pantau {name}: peluang menunggu keputusan Anda": "Watcher {name}: a finding waits for your decision",
   "Pantau {name}: order dibatalkan": "Watcher {name}: order cancelled",
+  "Pantau {name}: order tidak dibatalkan": "Watcher {name}: order not cancelled",
   "Pantau {name}: stop loss digeser": "Watcher {name}: stop loss moved",
   "Pantau {name}: posisi ditutup lebih awal": "Watcher {name}: position closed early",
   "Pantau {name}: order diubah": "Watcher {name}: order changed",
