@@ -30,6 +30,8 @@ const alertCondition = z.object({
       type: z.string(),
       inputs: z.record(z.string(), z.union([z.number(), z.string()])),
       plot: z.string(),
+      /** What a script calls the plot: its key only counts them, and its writer may put another one before it. */
+      label: z.string().optional(),
       name: z.string(),
     })
     .optional(),

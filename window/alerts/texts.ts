@@ -1,3 +1,4 @@
+import { cleanInputs } from "../../core/studies/inputs.ts";
 import type { StudyInputs } from "../../core/studies/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber, localMoment } from "../base/format.ts";
@@ -17,7 +18,8 @@ import { MESSAGE_VALUES, opLabel } from "./words.ts";
 /** One plot of a study as what a condition watches, named as the chart names it. */
 export function plotSource(def: StudyDefinition, inputs: StudyInputs, plot: LabelledPlot): AlertSource {
   const name = studyLabel(def, inputs) + (def.plots.length > 1 ? ` (${plot.label})` : "");
-  return { type: def.id, inputs, plot: plot.key, name };
+  const source = { type: def.id, inputs, plot: plot.key, name };
+  return isScriptStudy(def.id) ? { ...source, inputs: cleanInputs(def, inputs), label: plot.label } : source;
 }
 
 /** The decimals of what a condition watches, on a symbol whose prices have `digits`. */

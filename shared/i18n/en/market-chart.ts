@@ -75,6 +75,8 @@ export const marketChart = {
   "Harga tidak bisa disalin.": "The price could not be copied.",
   "Alert dihapus.": "Alert deleted.",
   "{name} gagal, jadi alert ini tidak berbunyi: {error}": "{name} fails, so this alert can't fire: {error}",
+  "Script untuk {name} tidak punya input {input} lagi: alert ini tidak berbunyi.":
+    "The script of {name} no longer has the input {input}: this alert can't fire.",
   "{name} tidak ada lagi di script-nya: alert ini tidak berbunyi.":
     "{name} is no longer in its script: this alert can't fire.",
   "Script untuk {name} sudah dihapus: alert ini tidak berbunyi.":
