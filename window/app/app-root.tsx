@@ -27,6 +27,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
+import { useAllShown } from "./all-shown.ts";
 import { RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
 import { NewLanguage } from "./frame/new-language.tsx";
@@ -97,6 +98,7 @@ export function AppRoot() {
   useEffect(answerRequests, []);
   useEffect(watchUser, []);
   useEffect(() => noteActiveAccount(active?.key), [active?.key]);
+  useAllShown(allAccounts);
   const away = connected ? undefined : active?.key;
   useEffect(() => (away ? keepAnswers(away) : undefined), [away]);
   useEffect(() => {
