@@ -89,5 +89,9 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     unseen.conflicting({ code: "taking_turns", login, server, at: Date.now() });
     pushStatus();
   });
-  bridge.on("heartbeat", pushHeartbeat);
+  bridge.on("heartbeat", (_, account) => {
+    if (bridge.brokerUp(account) === false) notifier.disconnected(who(account), "broker");
+    else notifier.connected(who(account), "broker");
+    pushHeartbeat();
+  });
 }

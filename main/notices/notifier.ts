@@ -27,6 +27,29 @@ interface NotifierHooks {
 /** Shorter outages are not worth a note. */
 const LOST_AFTER_MS = 60_000;
 
+/** From here to the account's expert, and from its terminal on to the broker. */
+type Line = "expert" | "broker";
+
+const LINES = {
+  expert: {
+    lost: {
+      title: "EA terputus, akun {label}",
+      body: "Aplikasi tidak lagi terhubung ke MetaTrader 5 akun {label}. Periksa apakah MT5 masih terbuka dan EA ZUV masih terpasang.",
+    },
+    back: { title: "EA tersambung kembali, akun {label}", body: "Koneksi ke MetaTrader 5 sudah pulih." },
+  },
+  broker: {
+    lost: {
+      title: "MT5 terputus dari broker, akun {label}",
+      body: "Harga berhenti: alert tidak berbunyi dan order tidak bisa dikirim. Periksa koneksi internet dan login di MT5.",
+    },
+    back: {
+      title: "MT5 tersambung lagi ke broker, akun {label}",
+      body: "Harga berjalan lagi, dan alert dipantau lagi.",
+    },
+  },
+} as const satisfies Record<Line, Record<"lost" | "back", Record<"title" | "body", Phrase>>>;
+
 const CLOSED_BY: Partial<Record<string, Phrase>> = {
   SL: "kena stop loss",
   TP: "kena take profit",
@@ -78,7 +101,7 @@ function closeNote(deal: EaEvent, reason: Phrase, { label, currency }: NoteAccou
 /** Tells the user on the desktop what happened in the terminals. */
 export class Notifier {
   readonly #hooks: NotifierHooks;
-  /** By account: the wait before an outage is told, or that it was told. */
+  /** By line and account: the wait before an outage is told, or that it was told. */
   readonly #lost = new Map<string, NodeJS.Timeout | "told">();
 
   constructor(hooks: NotifierHooks) {
@@ -107,35 +130,31 @@ export class Notifier {
     if (reason) this.#show(closeNote(event, reason, account));
   }
 
-  disconnected({ key, label }: NoteAccount): void {
-    const lost = this.#lost.get(key);
-    if (lost && lost !== "told") return;
+  /** The account's expert has left, or its terminal has lost the broker. Tell it as often as you like. */
+  disconnected({ key, label }: NoteAccount, line: Line = "expert"): void {
+    // Without its expert, nobody knows how the terminal stands with its broker.
+    if (line === "expert" && this.#lost.get(`broker ${key}`) !== "told") this.#forget(`broker ${key}`);
+    const outage = `${line} ${key}`;
+    if (this.#lost.has(outage)) return;
     const tell = () => {
-      this.#lost.set(key, "told");
-      this.#show({
-        title: t("EA terputus, akun {label}", { label }),
-        body: t(
-          "Aplikasi tidak lagi terhubung ke MetaTrader 5 akun {label}. Periksa apakah MT5 masih terbuka dan EA ZUV masih terpasang.",
-          { label },
-        ),
-        route: "ringkasan",
-      });
+      this.#lost.set(outage, "told");
+      const { title, body } = LINES[line].lost;
+      this.#show({ title: t(title, { label }), body: t(body, { label }), route: "ringkasan" });
     };
-    this.#lost.set(key, setTimeout(tell, LOST_AFTER_MS).unref());
+    this.#lost.set(outage, setTimeout(tell, LOST_AFTER_MS).unref());
   }
 
-  connected({ key, label }: NoteAccount): void {
-    const lost = this.#lost.get(key);
-    this.#lost.delete(key);
-    if (lost !== "told") {
-      clearTimeout(lost);
-      return;
-    }
-    this.#show({
-      title: t("EA tersambung kembali, akun {label}", { label }),
-      body: t("Koneksi ke MetaTrader 5 sudah pulih."),
-      route: "ringkasan",
-    });
+  connected({ key, label }: NoteAccount, line: Line = "expert"): void {
+    if (this.#forget(`${line} ${key}`) !== "told") return;
+    const { title, body } = LINES[line].back;
+    this.#show({ title: t(title, { label }), body: t(body), route: "ringkasan" });
+  }
+
+  #forget(outage: string): NodeJS.Timeout | "told" | undefined {
+    const lost = this.#lost.get(outage);
+    this.#lost.delete(outage);
+    if (lost !== "told") clearTimeout(lost);
+    return lost;
   }
 
   #show(note: DesktopNote): void {

@@ -17,7 +17,7 @@ import {
 } from "../records.ts";
 import { priceAlerts } from "../store.ts";
 import { mergeStudyAlerts } from "../take-over.ts";
-import { alertMessage, alertTitle } from "../texts.ts";
+import { alertMessage, noticeTitle } from "../texts.ts";
 import { accountOf, noteFound, startWatching, stopWatching } from "../watching.ts";
 import { AlertBars, barsNeeded, type Reach } from "./bars.ts";
 import { fireAlert } from "./fire.ts";
@@ -197,15 +197,19 @@ export class AlertWatcher {
     for (const { alert, price, level } of fired) {
       const { id, symbol, notify, account } = alert;
       const text = alertMessage(alert, price, now, level);
-      void fireAlert({ alert: id, name: alertTitle(alert), symbol, text, price, notify, account });
+      void fireAlert({ alert: id, name: noticeTitle(alert, text), symbol, text, price, notify, account });
     }
   }
 }
 
+/** An expert is gone for some seconds whenever its chart changes: what the price crossed meanwhile is told after. */
+const watchers = new Map<string | undefined, AlertWatcher>();
+
 /** Answers how to stop. */
 export function watchAlerts(account: string | undefined): () => void {
   mergeStudyAlerts(Date.now());
-  const watcher = new AlertWatcher(account);
+  const watcher = watchers.get(account) ?? new AlertWatcher(account);
+  watchers.set(account, watcher);
   startWatching(account);
   const pass = () => void watcher.pass().catch(reportError);
   pass();
