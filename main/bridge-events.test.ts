@@ -92,7 +92,7 @@ test("a stop that was hit while the line was cut is told once it is back, and on
   await vi.waitUntil(() => core.rt.events.count(core.rt.active) === 2);
   for (const price of [1990, 1980]) {
     await terminal.offline();
-    await vi.waitUntil(() => !core.rt.bridge.isConnected(core.rt.active));
+    await vi.waitUntil(() => !core.rt.bridge.isConnected(core.rt.active!));
     terminal.setPrice("XAUUSD", price);
     await terminal.online();
     await vi.waitUntil(() => notes.some(({ body }) => body.includes(price === 1990 ? "1.990" : "1.980")), 4000);
