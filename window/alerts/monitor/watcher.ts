@@ -6,6 +6,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { envOfOffset } from "../../candles/study-env.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
+import { settleCopies } from "../ea/copies.ts";
 import { evaluateAlerts } from "../evaluate.ts";
 import { alertReading } from "../readings.ts";
 import {
@@ -215,7 +216,12 @@ export function watchAlerts(account: string | undefined): () => void {
   pass();
   const timer = setInterval(pass, MONITOR_PERIOD_MS);
   // When an alert is set, read the bid at once: the price's way is judged from there.
-  const unsubscribe = priceAlerts.subscribe(pass);
+  const changed = () => {
+    pass();
+    void settleCopies(account);
+  };
+  const unsubscribe = priceAlerts.subscribe(changed);
+  void settleCopies(account);
   return () => {
     clearInterval(timer);
     unsubscribe();
