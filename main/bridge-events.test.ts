@@ -85,6 +85,19 @@ test("a position that was closed by its target is told with what it brought", as
   expect(body).toContain("Hasil −11,40");
 });
 
+test("positions that one stop closes together are told in one note", async () => {
+  const terminal = await core.terminal({ login: 7 });
+  terminal.setPrice("XAUUSD", 2000);
+  for (const volume of [0.1, 0.2, 0.3]) {
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume, price: 2000, sl: 1990 });
+  }
+  terminal.setPrice("XAUUSD", 1990);
+  const { title, body } = await vi.waitUntil(() => notes.pop(), 3000);
+  expect(title).toBe("XAUUSD kena stop loss, akun 7");
+  expect(body).toMatch(/^3 posisi Buy ditutup, 0,60 lot\. Hasil −600,00/);
+  expect(notes).toEqual([]);
+});
+
 test("a stop that was hit while the line was cut is told once it is back, and only once", async () => {
   const terminal = await core.terminal({ login: 7, reconnectEvery: 20 });
   terminal.setPrice("XAUUSD", 2000);

@@ -1,3 +1,4 @@
+import { round } from "../../core/analysis/round.ts";
 import type { EaEvent } from "../../core/bridge/records.ts";
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
@@ -80,17 +81,25 @@ export function alertText({ kind, symbol, threshold, value }: EaEvent): string {
   return symbol ? `${symbol}: ${text}` : text;
 }
 
-function closeNote(deal: EaEvent, reason: Phrase, { label, currency }: NoteAccount): DesktopNote {
-  const profit = typeof deal.profit === "number" ? deal.profit : 0;
-  const body = t("{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.", {
-    // A position is closed by a deal of the other side.
-    side: deal.type === "BUY" ? "Sell" : "Buy",
-    volume: exact(deal.volume),
-    price: exact(deal.price),
-    sign: profit < 0 ? "−" : "+",
-    profit: figure(Math.abs(profit)),
-    currency,
-  });
+const sumOf = (deals: readonly EaEvent[], field: "profit" | "volume"): number =>
+  deals.reduce((sum, { [field]: value }) => sum + (typeof value === "number" ? value : 0), 0);
+
+function closeNote(deals: readonly EaEvent[], reason: Phrase, { label, currency }: NoteAccount): DesktopNote {
+  const [deal] = deals;
+  const profit = sumOf(deals, "profit");
+  const result = { sign: profit < 0 ? "−" : "+", profit: figure(Math.abs(profit)), currency };
+  // A position is closed by a deal of the other side.
+  const side = deal.type === "BUY" ? "Sell" : "Buy";
+  const body =
+    deals.length > 1
+      ? t("{n} posisi {side} ditutup, {volume} lot. Hasil {sign}{profit} {currency}.", {
+          ...{ n: deals.length, side, volume: exact(round(sumOf(deals, "volume"), 8)) },
+          ...result,
+        })
+      : t("{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.", {
+          ...{ side, volume: exact(deal.volume), price: exact(deal.price) },
+          ...result,
+        });
   return {
     title: t("{symbol} {reason}, akun {label}", { symbol: String(deal.symbol ?? ""), reason: t(reason), label }),
     body: currency ? body : body.replace(/ \.$/, "."),
@@ -126,8 +135,13 @@ export class Notifier {
         route: "ringkasan",
       });
     }
-    const reason = closedBy(event);
-    if (reason) this.#show(closeNote(event, reason, account));
+    this.closed([event], account);
+  }
+
+  /** Of one symbol, side and reason: a grid's stop closes all its positions, and the system shows one note at a time. */
+  closed(deals: readonly EaEvent[], account: NoteAccount): void {
+    const reason = closedBy(deals[0]);
+    if (reason) this.#show(closeNote(deals, reason, account));
   }
 
   /** The account's expert has left, or its terminal has lost the broker. Tell it as often as you like. */

@@ -109,6 +109,8 @@ export const main = {
   "{symbol} {reason}, akun {label}": "{symbol} {reason}, account {label}",
   "{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.":
     "{side} {volume} lot closed at {price}. Result {sign}{profit} {currency}.",
+  "{n} posisi {side} ditutup, {volume} lot. Hasil {sign}{profit} {currency}.":
+    "{n} {side} positions closed, {volume} lot. Result {sign}{profit} {currency}.",
   "Alert terpicu, akun {label}": "Alert triggered, account {label}",
   "MT5 terputus dari broker, akun {label}": "MT5 lost its broker, account {label}",
   "Harga berhenti: alert tidak berbunyi dan order tidak bisa dikirim. Periksa koneksi internet dan login di MT5.":
