@@ -21,21 +21,15 @@ import { mergeStudyAlerts } from "../take-over.ts";
 import { alertMessage, noticeTitle } from "../texts.ts";
 import { accountOf, noteFound, startWatching, stopWatching } from "../watching.ts";
 import { AlertBars, barsNeeded, type Reach } from "./bars.ts";
+import { forEachFew } from "./few-at-once.ts";
 import { fireAlert } from "./fire.ts";
 import { plotKey, runScriptPlots } from "./script-plots.ts";
+import { Wicks } from "./wicks.ts";
 
 const MONITOR_PERIOD_MS = 2000;
 const CLOCK_REUSE_MS = 600_000;
-/** Enough that many symbols don't stretch a pass; few enough that an order never waits long behind them. */
-const QUESTIONS_AT_ONCE = 4;
 
 const barsKey = ({ symbol, tf }: PriceAlert) => `${symbol} ${tf}`;
-
-async function forEachFew<Item>(items: readonly Item[], ask: (item: Item) => Promise<void>): Promise<void> {
-  for (let i = 0; i < items.length; i += QUESTIONS_AT_ONCE) {
-    await Promise.all(items.slice(i, i + QUESTIONS_AT_ONCE).map(ask));
-  }
-}
 
 /** The level is part of the key: a bid from before it was changed would make a false cross. */
 const bidKey = ({ id, op, price, price2 }: PriceAlert) => [id, op, price, price2].join(" ");
@@ -61,8 +55,12 @@ export class AlertWatcher {
   #clock: { at: number; env: StudyEnv } = { at: 0, env: {} };
   #busy = false;
 
-  constructor(account: string | undefined) {
+  readonly #wicks: Wicks | undefined;
+
+  /** Without `wicks` it goes by the bids that it reads alone. */
+  constructor(account: string | undefined, wicks?: Wicks) {
     this.#account = account;
+    this.#wicks = wicks;
   }
 
   readonly #watches = (alert: PriceAlert) => accountOf(alert) === this.#account;
@@ -85,7 +83,7 @@ export class AlertWatcher {
       const unpriced = [...symbols].filter((symbol) => !bids.has(symbol));
       noteFound(this.#account, { unpriced, drawings: this.#drawings?.list });
       await this.#readBars(watched.filter(alertNeedsCandles), now);
-      this.#evaluate(bids, now);
+      this.#evaluate(bids, now, await this.#wicks?.met(watched, bids, now));
       // Only watched alerts keep their last bid: after a pause, it would make a cross of all that happened meanwhile.
       const before = this.#previousBids;
       this.#previousBids = new Map();
@@ -178,7 +176,7 @@ export class AlertWatcher {
     });
   }
 
-  #evaluate(bids: ReadonlyMap<string, number>, now: number): void {
+  #evaluate(bids: ReadonlyMap<string, number>, now: number, met?: ReadonlyMap<string, number>): void {
     const { env } = this.#clock;
     const readingOf = (alert: PriceAlert, condition: AlertCondition) => {
       const held = this.#bars.get(barsKey(alert));
@@ -192,7 +190,7 @@ export class AlertWatcher {
       return reading && { ...reading, over: held.newestOver(now, env) };
     };
     const previousBidOf = (alert: PriceAlert) => this.#previousBids.get(bidKey(alert));
-    const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, previousBidOf, now, readingOf, this.#watches);
+    const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, previousBidOf, now, readingOf, this.#watches, met);
     // Keep the new list even if it can't be stored: the alerts would fire again in every pass.
     if (next) priceAlerts.set(next);
     for (const { alert, price, level } of fired) {
@@ -209,7 +207,7 @@ const watchers = new Map<string | undefined, AlertWatcher>();
 /** Answers how to stop. */
 export function watchAlerts(account: string | undefined): () => void {
   mergeStudyAlerts(Date.now());
-  const watcher = watchers.get(account) ?? new AlertWatcher(account);
+  const watcher = watchers.get(account) ?? new AlertWatcher(account, new Wicks(account));
   watchers.set(account, watcher);
   startWatching(account);
   const pass = () => void watcher.pass().catch(reportError);
