@@ -12,6 +12,13 @@ export const GRID_REASONS = {
     id: "Jarak antar order harus di atas 0.",
     en: "The distance between orders must be above 0.",
   }),
+  grid_step_too_small: wording<{ least: number }>({
+    ai: "step is too small: neighbouring orders would have the same price. The smallest is {least}",
+    id: ({ least }) =>
+      `Jarak antar order terlalu kecil, sehingga harga beberapa order sama. Paling kecil ${number(least)}.`,
+    en: ({ least }) =>
+      `The distance between orders is too small: some would have the same price. The least is ${number(least)}.`,
+  }),
   grid_lot_missing: wording({
     ai: "the lot must be above 0",
     id: "Lot harus di atas 0.",
