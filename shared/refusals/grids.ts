@@ -162,6 +162,13 @@ export const GRID_REASONS = {
     id: "Lot berlipat (martingale): total lot naik cepat, begitu juga rugi saat semua order terisi.",
     en: "Multiplied lots (martingale): the total lot grows fast, and so does the loss when every order is filled.",
   }),
+  grid_margin_short: wording<{ margin: number; free: number; currency: string }>({
+    ai: "filled as a whole it takes {margin} {currency} of margin, and only {free} is free: the broker would refuse some of its orders, or stop the account out",
+    id: ({ margin, free, currency }) =>
+      `Bila semua order terisi, butuh margin ${number(margin)} ${currency}, padahal yang bebas hanya ${number(free)}: broker bisa menolak sebagian order atau menutup posisi Anda (stop-out).`,
+    en: ({ margin, free, currency }) =>
+      `If every order fills, it takes ${number(margin)} ${currency} of margin, and only ${number(free)} is free: the broker may refuse some of them, or close your positions (stop-out).`,
+  }),
 
   // A grid that is out
   grid_gone: wording<{ grid: number }>({
