@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
-import { holdPresses } from "../base/state/held-presses.ts";
+import { holdPresses, isPressHeld } from "../base/state/held-presses.ts";
 
 interface Listed {
   ticket: number;
@@ -10,13 +10,33 @@ const closedHere = new Set<number>();
 /** The user closes this one: that the rows below it move up is no surprise to them. */
 export const noteOwnClose = (ticket: number): void => void closedHere.add(ticket);
 
-/** Whether a row has left its place by another's doing: the broker's, an AI's, or the user's own in MetaTrader. */
-export function hasMoved(before: readonly Listed[], now: readonly Listed[]): boolean {
+/** The rows that have left their places by another's doing: the broker's, an AI's, or the user's own in MetaTrader. */
+export function movedRows(before: readonly Listed[], now: readonly Listed[]): number[] {
   const expected = before.filter(({ ticket }) => !closedHere.has(ticket));
   const seen = now.filter(({ ticket }) => !closedHere.has(ticket));
   const places = new Map(seen.map(({ ticket }, place) => [ticket, place]));
-  return expected.some(({ ticket }, place) => (places.get(ticket) ?? place) !== place);
+  return expected.flatMap(({ ticket }, place) => ((places.get(ticket) ?? place) === place ? [] : [ticket]));
 }
+
+/** From seeing that a row has moved to the press that takes it into account. */
+const AIM_MS = 400;
+
+/** Each with the move that has just brought it to its place. */
+const justMoved = new Map<number, object>();
+
+/** These moved while no hand was near. One that was on its way already still means what stood there. */
+export function noteMoved(tickets: readonly number[]): void {
+  const move = {};
+  for (const ticket of tickets) justMoved.set(ticket, move);
+  const forget = () => {
+    for (const ticket of tickets) if (justMoved.get(ticket) === move) justMoved.delete(ticket);
+  };
+  // A busy window paints late, and nobody sees the move before that.
+  requestAnimationFrame(() => setTimeout(forget, AIM_MS));
+}
+
+/** Whether a press on this row may have been meant for another. */
+export const isRowHeld = (ticket: number): boolean => isPressHeld("row") || justMoved.has(ticket);
 
 /**
  * A press on a row that has just come under the hand closes nothing at once: its button asks first. `watched` is false
@@ -25,7 +45,10 @@ export function hasMoved(before: readonly Listed[], now: readonly Listed[]): boo
 export function useHeldRows(rows: readonly Listed[], watched = true): void {
   const before = useRef(rows);
   useLayoutEffect(() => {
-    if (watched && hasMoved(before.current, rows)) holdPresses("row");
+    const moved = movedRows(before.current, rows);
     before.current = rows;
+    if (moved.length === 0) return;
+    if (watched) holdPresses("row");
+    else noteMoved(moved);
   }, [rows, watched]);
 }
