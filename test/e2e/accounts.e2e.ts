@@ -119,6 +119,22 @@ test("what was typed, or begun, on one account stays there when its user looks a
   await page.locator(".close-receipt", { hasText: "8 closed" }).getByText("1001").waitFor();
 });
 
+test("an order pressed right after the choice of another account goes to neither", async () => {
+  const { page, cent, real } = await openTwo();
+  await page.evaluate('location.hash = "/pasar"');
+  await expect.poll(() => page.getByRole("button", { name: "Buy, 1 click" }).isEnabled()).toBe(true);
+  await page.getByRole("button", { name: /switch account/ }).click();
+  // Both presses come before the main process can have answered the first.
+  await page.evaluate(() => {
+    const press = (selector: string) => document.querySelector<HTMLElement>(selector)!.click();
+    press(".account-option:not([aria-current])");
+    press(".quick-side[data-side=BUY]");
+  });
+  await page.getByText("The active account has just changed").waitFor();
+  await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(REAL);
+  expect([cent.sent, real.sent]).toEqual([0, 0]);
+});
+
 test("an account that came back first is named, and gets no order before its user has accepted it", async () => {
   const { page, cent, real } = await openTwo();
   await page.evaluate('location.hash = "/pasar"');
