@@ -19,7 +19,7 @@ export function movedRows(before: readonly Listed[], now: readonly Listed[]): nu
 }
 
 /** From seeing that a row has moved to the press that takes it into account. */
-const AIM_MS = 400;
+const AIM_MS = 500;
 
 /** Each with the move that has just brought it to its place. */
 const justMoved = new Map<number, object>();
@@ -51,4 +51,19 @@ export function useHeldRows(rows: readonly Listed[], watched = true): void {
     if (watched) holdPresses("row");
     else noteMoved(moved);
   }, [rows, watched]);
+}
+
+/**
+ * The same for trades that stand at their prices on a chart: whichever of them another closes, the rest may come to stand
+ * elsewhere, or leave a group that asked nothing real. `symbol` is the chart's.
+ */
+export function useHeldLines(trades: readonly (Listed & { symbol: string })[] | undefined, symbol?: string): void {
+  const before = useRef({ symbol, tickets: [] as number[] });
+  useLayoutEffect(() => {
+    if (!trades) return;
+    const tickets = trades.flatMap((trade) => (trade.symbol === symbol ? [trade.ticket] : []));
+    const gone = before.current.tickets.some((ticket) => !tickets.includes(ticket) && !closedHere.has(ticket));
+    if (gone && before.current.symbol === symbol) holdPresses("row");
+    before.current = { symbol, tickets };
+  }, [trades, symbol]);
 }
