@@ -125,11 +125,8 @@ test("an order pressed right after the choice of another account goes to neither
   await expect.poll(() => page.getByRole("button", { name: "Buy, 1 click" }).isEnabled()).toBe(true);
   await page.getByRole("button", { name: /switch account/ }).click();
   // Both presses come before the main process can have answered the first.
-  await page.evaluate(() => {
-    const press = (selector: string) => document.querySelector<HTMLElement>(selector)!.click();
-    press(".account-option:not([aria-current])");
-    press(".quick-side[data-side=BUY]");
-  });
+  const pressed = [".account-option:not([aria-current])", ".quick-side[data-side=BUY]"];
+  await page.evaluate(`for (const button of ${JSON.stringify(pressed)}) document.querySelector(button).click()`);
   await page.getByText("The active account has just changed").waitFor();
   await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(REAL);
   expect([cent.sent, real.sent]).toEqual([0, 0]);

@@ -21,22 +21,27 @@ export function movedRows(before: readonly Listed[], now: readonly Listed[]): nu
 /** From seeing that a row has moved to the press that takes it into account. */
 const AIM_MS = 500;
 
-/** Each with the move that has just brought it to its place. */
-const justMoved = new Map<number, object>();
+/** From when on a press on a row that has moved is meant for it; on the page's clock. */
+const meantFrom = new Map<number, number>();
+
+// A busy window hears late of a press, and what counts is when it was made.
+let pressedAt: number | undefined;
+for (const type of ["click", "keydown"])
+  globalThis.document?.addEventListener(type, ({ timeStamp }) => (pressedAt = timeStamp), true);
 
 /** These moved while no hand was near. One that was on its way already still means what stood there. */
 export function noteMoved(tickets: readonly number[]): void {
-  const move = {};
-  for (const ticket of tickets) justMoved.set(ticket, move);
-  const forget = () => {
-    for (const ticket of tickets) if (justMoved.get(ticket) === move) justMoved.delete(ticket);
+  const seen = (from: number) => {
+    for (const ticket of tickets) meantFrom.set(ticket, from);
   };
-  // A busy window paints late, and nobody sees the move before that.
-  requestAnimationFrame(() => setTimeout(forget, AIM_MS));
+  seen(Number.POSITIVE_INFINITY);
+  // A busy window paints late, too, and nobody sees the move before that.
+  requestAnimationFrame(() => seen(performance.now() + AIM_MS));
 }
 
 /** Whether a press on this row may have been meant for another. */
-export const isRowHeld = (ticket: number): boolean => isPressHeld("row") || justMoved.has(ticket);
+export const isRowHeld = (ticket: number): boolean =>
+  isPressHeld("row") || (pressedAt ?? performance.now()) < (meantFrom.get(ticket) ?? 0);
 
 /**
  * A press on a row that has just come under the hand closes nothing at once: its button asks first. `watched` is false
