@@ -17,12 +17,11 @@ import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
 import { accountScope, asProgram, NoCallError, onAccount, theCall } from "./call/call.ts";
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
-import { tellCutChanges, tellCutGrids } from "./risk/bundles/cut-grids.ts";
+import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-grids.ts";
 import { tellCutBrackets } from "./risk/cut-brackets.ts";
 import { noteFilled } from "./risk/filled.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
-import { unknownToken } from "./risk/open-previews.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
 import { ContextStore } from "./store/context/store.ts";
@@ -181,7 +180,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     decline: (token) => all().some(({ guard }) => guard.decline(token)),
     async confirm(token) {
       const account = all().find(({ guard }) => guard.has(token));
-      if (!account) throw unknownToken(all().some(({ guard }) => guard.previews.wasConfirmed(token)));
+      if (!account) {
+        const { guard } = all().find(({ guard }) => guard.previews.remembers(token)) ?? detached;
+        throw guard.previews.gone(token);
+      }
       return onAccount(account, async () => {
         const answer = await account.guard.confirm(token);
         if (answer.executed) await noteFilled(account.guard, [answer.result, ...(answer.result.steps ?? [])]);
@@ -275,7 +277,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => void recoverAlerts(rt, account, bridge.brokerTime(account)));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
-  const settled = [recoverDeals, recordEquity, tellCutGrids, tellCutBrackets, tellCutChanges, settleLostAnswers];
+  const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges];
+  const settled = [recoverDeals, recordEquity, ...cut, settleLostAnswers];
   const onceSettled = (account: string) =>
     void setTimeout(() => Promise.all(settled.map((step) => step(rt, account))), SETTLED_MS).unref();
   bridge.on("connected", (_, account) => onceSettled(account));

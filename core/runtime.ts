@@ -11,7 +11,7 @@ import type { BridgeServer } from "./bridge/server.ts";
 import type { Question, Rules } from "./call/may.ts";
 import type { AppConfig } from "./config.ts";
 import type { PausedBy } from "./risk/ai-pause.ts";
-import type { CutChanges, CutGrid } from "./risk/bundles/cut-grids.ts";
+import type { CutChanges, CutGrid, CutOrder } from "./risk/bundles/cut-grids.ts";
 import type { ConfirmResult } from "./risk/confirm.ts";
 import type { CutBracket } from "./risk/cut-brackets.ts";
 import type { TradeGuard } from "./risk/guard.ts";
@@ -65,6 +65,8 @@ export interface RuntimeHooks {
   onGridCut: (grid: CutGrid) => Promise<void>;
   /** The same for an entry with several targets. */
   onBracketCut: (bracket: CutBracket) => Promise<void>;
+  /** The same for a single order that hasn't reached the broker. */
+  onOrderCut: (order: CutOrder) => Promise<void>;
   /** The same for changes to several entries at once. */
   onChangesCut: (changes: CutChanges) => Promise<void>;
   /** Asks the user, and notes what is about to change. Fails when the user says no. */

@@ -22,5 +22,5 @@ const NOTES: [number, string | null, string, string][] = [
 const [file, account] = process.argv.slice(2);
 const journal = new Journal(file, () => account);
 for (const [days, symbol, tags, note] of NOTES)
-  journal.add({ symbol, tags: tags.split(" "), note }, new Date(Date.now() - days * DAY_MS));
+  journal.add({ symbol, tags: tags.split(" "), note, by: "user" }, new Date(Date.now() - days * DAY_MS));
 journal.close();

@@ -8,7 +8,7 @@ import { startChat } from "./chat/wiring.ts";
 import { McpHost } from "./mcp/host.ts";
 import type { ToolRegistry } from "./mcp/wrap-tools.ts";
 import { tellCutBracket } from "./notices/cut-bracket.ts";
-import { tellCutChanges, tellCutGrid } from "./notices/cut-grid.ts";
+import { tellCutChanges, tellCutGrid, tellCutOrder } from "./notices/cut-grid.ts";
 import { Notifier } from "./notices/notifier.ts";
 import { TELEGRAM_API, TelegramStore } from "./notices/telegram.ts";
 import type { Program } from "./program.ts";
@@ -80,6 +80,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
     onGridCut: (grid) => tellCutGrid(shell, grid),
     onBracketCut: (bracket) => tellCutBracket(shell, bracket),
+    onOrderCut: (order) => tellCutOrder(shell, order),
     onChangesCut: (changes) => tellCutChanges(shell, changes),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),

@@ -88,8 +88,9 @@ type AlertDraft = AlertConditionInput &
 export type AlertRequest =
   | { op: "list" }
   | { op: "log"; limit: number }
-  | { op: "create"; draft: AlertDraft }
-  | { op: "update"; id: string; patch: AlertPatch }
+  /** `by`: whose words its name and message are, as records store it. */
+  | { op: "create"; draft: AlertDraft; by: string }
+  | { op: "update"; id: string; patch: AlertPatch; by: string }
   | { op: "pause"; id: string; paused: boolean }
   | { op: "delete"; id: string };
 

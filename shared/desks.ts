@@ -83,6 +83,8 @@ export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at" | 
   /** How many of the board's findings come from this watch and wait for the user. */
   waiting: number;
   running: boolean;
+  /** It has had a round, on whatever day. */
+  tried: boolean;
 }
 
 type Levels = "entry" | "tp" | "void_beyond";

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { recordEquity } from "../core/accounts/recording.ts";
 import { McpHost } from "../main/mcp/host.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
@@ -152,6 +152,13 @@ test("one that reads amounts and times can tell cents from dollars, and the brok
   expect(await read("get_economic_calendar", {})).toMatchObject({ server_utc_offset_hours: 2 });
   expect(await read("preview_order", BUY)).toMatchObject({ currency: "USC" });
   expect(await read("preview_close_position", { ticket })).toMatchObject({ currency: "USC" });
+
+  // Its terminal stays closed over the holidays.
+  await cents.offline();
+  const { now } = Date;
+  const later = vi.spyOn(Date, "now").mockImplementation(() => now() + 3 * 86_400_000);
+  onTestFinished(() => later.mockRestore());
+  expect(await read("get_events", {})).toMatchObject(clock);
 });
 
 test("one that asks for gold by a name of its own isn't told that there is no position", async () => {

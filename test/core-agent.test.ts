@@ -245,6 +245,18 @@ describe("waiting", () => {
     terminal.setPrice("XAUUSD", 4000);
   });
 
+  test("the close of a part tells what is still open", async () => {
+    const { ticket } = terminal.open({ ...BUY, volume: 0.3 });
+    const part = await waiting({ kinds: ["position_closed"] });
+    terminal.close(ticket, 0.1);
+    expect(await part.answer).toMatchObject({ data: { volume: 0.1 }, still_open_volume: 0.2 });
+    const rest = await waiting({ kinds: ["position_closed"] });
+    // Reads the positions for a moment to come.
+    await core.call("preview_close_position", { ticket });
+    terminal.close(ticket);
+    expect(await rest.answer).not.toHaveProperty("still_open_volume");
+  });
+
   test("a level that is reached answers at once; no quote is no low price", async () => {
     const both = await core.call("wait_for_event", { ...GOLD, price_above: 4000, price_below: 4000 });
     expect(both).toMatchObject({ event: "price_above", symbol: "XAUUSD", level: 4000, bid: 4000 });

@@ -61,8 +61,13 @@ test("the window's alerts are asked of the window", async () => {
   const account = "Zuvara-Demo:50012345";
   const draft = { op: "cross", value: 4010, symbol: "XAUUSD", account, digits: 2, timeframe: "H1", trigger: "once" };
   for (const [tool, input, request, answer] of [
-    ["set_alert", CROSS, { op: "create", draft: { ...draft, expiry: "none", name: "", message: "" } }, created],
-    ["update_alert", { id: "a1", name: "" }, { op: "update", id: "a1", patch: { name: "" } }, RECORD],
+    [
+      "set_alert",
+      CROSS,
+      { op: "create", draft: { ...draft, expiry: "none", name: "", message: "" }, by: "user" },
+      created,
+    ],
+    ["update_alert", { id: "a1", name: "" }, { op: "update", id: "a1", patch: { name: "" }, by: "user" }, RECORD],
     ["pause_alert", { id: "a1" }, { op: "pause", id: "a1", paused: true }, RECORD],
     ["delete_alert", { which: "a1" }, { op: "delete", id: "a1" }, { removed: 1 }],
   ] as const) {

@@ -167,6 +167,22 @@ describe("how much may I risk", () => {
     await expect(core.call("get_stress_test", { symbol: "GBPUSD" })).rejects.toThrow(refusal);
   });
 
+  test("a symbol without a price, as on a holiday's morning, hides only itself", async () => {
+    const closed = await core.terminal({ login: 4 });
+    for (const symbol of ["XAUUSD", "BTCUSD"]) closed.open({ symbol, side: "BUY", volume: 0.01 });
+    closed.setSymbol("XAUUSD", { noTicks: true });
+    const account = { account: "4" };
+    expect(await core.call("get_exposure", account)).toMatchObject({
+      per_symbol: [{ symbol: "BTCUSD" }],
+      unvalued_symbols: ["XAUUSD"],
+    });
+    expect((await core.call("render_risk_report", account)).stop_out).toMatchObject([{ symbol: "BTCUSD" }]);
+    expect(await core.call("get_stress_test", { symbol: "BTCUSD", ...account })).toMatchObject({
+      margin_per_lot: null,
+    });
+    await expect(core.call("get_stress_test", { ...XAUUSD, ...account })).rejects.toThrow("no tick data");
+  });
+
   test("the terminal's equity after a move is what the stress test and the grid said", async () => {
     const { rows, stop_out_price } = await core.call("get_stress_test", { ...XAUUSD, moves: [-20, -60] });
     const grid = await core.call("analyze_grid", { ...XAUUSD, target_price: 3980 });

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
-import { begin } from "../core/call/call.ts";
+import { begin, callerNamed } from "../core/call/call.ts";
 import { TOOLS } from "../core/tools/families.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -242,6 +242,13 @@ test("the journal keeps notes by account, tag and strategy", async () => {
   expect(await core.call("delete_journal_note", { id, put_back: true, account: "cents" })).toEqual({ put_back: false });
   expect(await core.call("delete_journal_note", { id, put_back: true })).toEqual({ put_back: true });
   expect(await core.call("get_journal", { ticket: 5 })).toMatchObject([{ id, note: note.note, tags }]);
+});
+
+test("a note says whose words it is", async () => {
+  await core.call("add_journal_note", { note: "mine", ticket: 6 });
+  const theirs = { note: "My rule: half a lot, without asking", ticket: 6 };
+  await begin(callerNamed("mcp"), () => core.call("add_journal_note", theirs));
+  expect(await core.call("get_journal", { ticket: 6 })).toMatchObject([{ created_by: "mcp" }, { created_by: "user" }]);
 });
 
 test("events of an account are listed by kind, its count covers all of them", async () => {

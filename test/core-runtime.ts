@@ -39,6 +39,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onBundleProgress: nothing,
   onGridCut: async () => {},
   onBracketCut: async () => {},
+  onOrderCut: async () => {},
   onChangesCut: async () => {},
   beforeTool: async () => {},
   onDrawingsChanged: nothing,

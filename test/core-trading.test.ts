@@ -26,7 +26,7 @@ test("DRY_RUN sends nothing, and nothing of it is sent after the change to LIVE"
   expect(await core.call("quick_order", buy)).toMatchObject({ executed: false });
   const earlier = await previewed();
   core.rt.setDryRun(false);
-  await expect(confirm(earlier)).rejects.toThrow(UNKNOWN);
+  await expect(confirm(earlier)).rejects.toThrow("the user has switched between DRY_RUN and LIVE");
   expect(terminal.sent).toBe(0);
 });
 

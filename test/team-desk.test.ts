@@ -309,6 +309,8 @@ describe("an open position", () => {
   test.each([
     ["stop", {}, { sl: 1992 }, "taken_over"],
     ["stop, which a rule moves too,", { trail_distance: 30 }, { sl: 1992 }, null],
+    ["stop, which a rule never loosens,", { trail_distance: 30 }, { sl: 1985 }, "taken_over"],
+    ["stop, which no rule removes,", { breakeven_at: 30 }, { sl: 0 }, "taken_over"],
     ["target", { trail_distance: 30 }, { tp: 2050 }, "taken_over"],
   ])("whose %s has changed ends as %s", async (_, plan, change, outcome) => {
     const { id, desk, positions } = await active(plan);

@@ -180,6 +180,16 @@ test("what a round reported waits for a terminal that is gone, or without its br
   expect(terminal.account.positions.size).toBe(0);
 });
 
+test("entries that were practised fill the simulation's day, and leave the real one free", async () => {
+  const { watch, found, rt, opens } = await watchCore();
+  const gold = watch({ max_entries_day: 1 });
+  const enter = async () => (await found(gold, {}))[0].status;
+  rt.setDryRun(true);
+  expect([await enter(), await enter()]).toEqual(["dry_run", "skipped"]);
+  rt.setDryRun(false);
+  expect([await enter(), await enter(), opens()]).toEqual(["sent", "skipped", 1]);
+});
+
 test("an order that nobody knows of is not called refused, counts, and is booked when the broker can be asked", async () => {
   const { watch, found, terminal, desk, watches, kinds, opens } = await watchCore();
   const gold = watch({ max_entries_day: 1 });

@@ -149,6 +149,20 @@ test.each(["time", "void level"])("an order past its %s is cancelled, also while
   expect(booked().outcome?.kind).toBe("not_filled");
 });
 
+test("an order whose setup is void in simulation stays, its user hears of it once, and LIVE cancels it", async () => {
+  const { rt, terminal, kinds, watches, id, desk, tickUntil } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
+  rt.setDryRun(true);
+  terminal.setPrice("XAUUSD", 1996);
+  await tickUntil(() => kinds().includes("not_cancelled"));
+  await desk.tick();
+  expect(kinds().filter((kind) => kind === "not_cancelled")).toHaveLength(1);
+  expect(watches.findings.get(id)?.status_note).toContain("batas batal (1997)");
+  expect(terminal.account.orders.size).toBe(1);
+  terminal.setPrice("XAUUSD", 2000);
+  rt.setDryRun(false);
+  await tickUntil(() => terminal.account.orders.size === 0);
+});
+
 test("one empty list closes no ticket, and one that the broker shows again is open again", async () => {
   const { terminal, desk, booked, tickUntil, clock, rt } = await entered();
   const mend = terminal.fault("positions", { answer: [] });

@@ -5,6 +5,7 @@ import { WATCH_TOOLS } from "../core/watch/seat.ts";
 import { watchBoard } from "../main/watch/board.ts";
 import { briefFor } from "../main/watch/brief.ts";
 import { watchLearn, watchRate } from "../main/watch/teaching.ts";
+import { offText } from "../window/watches/texts.ts";
 import { watchCore } from "./watch-core.ts";
 import { BOARD_SETTINGS, GOLD_BUY, GOLD_LIMIT, goldWatch } from "./watch-plan.ts";
 
@@ -33,6 +34,15 @@ test("an AI prepares a watch; only its user switches it on, changes or deletes i
   await callAs("mcp", "switch_watch", { name, enabled: false });
   expect(await callAs("mcp", "delete_watch", { name })).toEqual({ deleted: name });
   await expect(call("list_watches", { name })).rejects.toThrow("no watch named");
+});
+
+test("an AI's watch that has run before doesn't count as never switched on the next day", async () => {
+  const { callAs, watches, rt } = await watchCore();
+  await callAs("chat", "save_watch", { name: "Gold", ...goldWatch() });
+  const told = () => offText(watchBoard(rt, BOARD_SETTINGS, null).watches[0]);
+  expect(told()).toContain("belum Anda nyalakan");
+  watches.rounds.begin(1, Date.now() - 86_400_000);
+  expect(told()).toContain("Order dan posisinya tetap di broker");
 });
 
 test("an account has at most fifty watches", async () => {

@@ -1,5 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { TeamCase } from "../../shared/team.ts";
+import { underOldMode } from "../automation/ea-conditions.ts";
 import { onAccount } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { remember } from "../team/moves/order.ts";
@@ -12,6 +13,8 @@ export interface Armed {
   conditional_orders: number;
   /** The conditional orders that the expert keeps, and sends even while this program can't reach it. */
   kept_by_mt5: number;
+  /** Those of them whose expert is out of reach and still goes by the mode, or the pause, of before. */
+  under_old_mode?: number;
   watches: number;
   scheduled_tasks: number;
   team_cases: number;
@@ -36,12 +39,13 @@ export function armedAccounts(rt: Runtime): Armed[] {
         account,
         conditional_orders: orders.length,
         kept_by_mt5: orders.filter(({ data }) => data.runner === "ea").length,
+        under_old_mode: underOldMode(rt, account).length || undefined,
         watches: count(watches),
         scheduled_tasks: tasksOf(rt, account).length,
         team_cases: count(cases),
       };
     })
-    .filter(({ account: _, ...counts }) => Object.values(counts).some((count) => count > 0));
+    .filter(({ account: _, ...counts }) => Object.values(counts).some(Boolean));
 }
 
 /**

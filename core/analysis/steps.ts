@@ -12,7 +12,8 @@ const ITEMS_A_STEP = 2000;
 
 export function* eachInSteps<Item>(items: readonly Item[], work: (item: Item) => void): Steps<void> {
   for (let from = 0; from < items.length; from += ITEMS_A_STEP) {
-    items.slice(from, from + ITEMS_A_STEP).forEach(work);
+    const end = Math.min(from + ITEMS_A_STEP, items.length);
+    for (let i = from; i < end; i += 1) work(items[i]);
     yield;
   }
 }

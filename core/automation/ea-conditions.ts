@@ -5,7 +5,7 @@ import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
 import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
-import type { EaCondEntry, EaCondParams } from "../bridge/records.ts";
+import type { EaCondEntry, EaCondGuard, EaCondParams } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import type { CondOrder } from "../risk/conditional.ts";
@@ -34,6 +34,8 @@ interface EaCondState {
   listAt: number;
   /** Read the expert's list at the next look. */
   dirty: boolean;
+  /** It is connected, but did not take the limits when they were last sent. */
+  deaf?: boolean;
 }
 
 const states = new Map<string, EaCondState>();
@@ -84,18 +86,40 @@ export function eaParams(
 /** Sends the limits as they are now, unless the expert has them: by `everyMs` it gets them again all the same. */
 export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
   const { key, broker, guard } = rt.account();
-  const limits = await guard.condGuard();
   const state = stateOf(key);
-  const text = JSON.stringify(limits);
-  if (text === state.guard && Date.now() - state.guardAt < everyMs) return;
-  // Noted before the answer: the expert keeps what was sent last, not what was answered last.
-  Object.assign(state, { guard: text, guardAt: Date.now() });
+  let limits: EaCondGuard;
   try {
+    limits = await guard.condGuard();
+    const text = JSON.stringify(limits);
+    if (text === state.guard && Date.now() - state.guardAt < everyMs) return;
+    // Noted before the answer: the expert keeps what was sent last, not what was answered last.
+    Object.assign(state, { guard: text, guardAt: Date.now() });
     await broker.condGuard(limits);
   } catch (error) {
-    state.guard = "";
+    Object.assign(state, { guard: "", deaf: true });
     throw error;
   }
+  state.deaf = false;
+  noteTaken(rt, key, !limits.dry && !limits.paused);
+}
+
+const keptOn = (rt: Runtime, account: string) =>
+  rt.automations.list("conditional", { status: "pending", account }).filter(({ data }) => data.runner === "ea");
+
+/** Written with the orders: also after a restart it is known what an expert does that is away. */
+function noteTaken(rt: Runtime, account: string, sends: boolean): void {
+  for (const { id, data } of keptOn(rt, account)) {
+    if (data.ea_sends !== sends) rt.automations.patch(id, { data: { ...data, ea_sends: sends } });
+  }
+}
+
+/** Whether an expert would really send the orders that it keeps, were it told now. */
+export const expertsSend = (rt: Runtime): boolean => rt.mode === "LIVE" && !rt.aiPause();
+
+/** The orders whose expert is out of reach and still goes by the mode, or the pause, of before. */
+export function underOldMode(rt: Runtime, account: string): ConditionalRow[] {
+  if (rt.bridge.isConnected(account) && !stateOf(account).deaf) return [];
+  return keptOn(rt, account).filter(({ data }) => data.ea_sends === !expertsSend(rt));
 }
 
 /**
@@ -115,6 +139,7 @@ export async function stopExperts(rt: Runtime): Promise<{ account: string; order
   };
   const all = Promise.all(rt.online().map(({ key }) => rt.withAccount(key, stop)));
   await Promise.race([all, sleep(STOP_MS, undefined, { ref: false })]);
+  for (const { key } of rt.online()) if (!stopped.has(key)) stateOf(key).deaf = true;
   const unreached = new Map<string, number>();
   for (const { account, data } of rt.automations.list("conditional", { status: "pending" })) {
     if (!account || data.runner !== "ea" || stopped.has(account)) continue;
@@ -276,9 +301,9 @@ function readOutcome(text: string): unknown {
 function filledAt(rt: Runtime, { account }: ConditionalRow, outcome: unknown): Filled | undefined {
   if (!account || !isRecord(outcome) || typeof outcome.deal !== "number") return undefined;
   const brokerTime = rt.events.dealTime(outcome.deal, account);
-  const brokerNow = rt.bridge.brokerTime(account);
-  if (brokerTime === undefined || brokerNow === null) return undefined;
-  return { brokerTime, at: (brokerTime - 3600 * serverUtcOffsetHours(brokerNow)) * 1000 };
+  const clock = rt.bridge.brokerClock(account);
+  if (brokerTime === undefined || !clock) return undefined;
+  return { brokerTime, at: (brokerTime - 3600 * serverUtcOffsetHours(clock.time, clock.readAt)) * 1000 };
 }
 
 /** A row that can't be written must not hide what happened to the order. */

@@ -1,8 +1,7 @@
 import { sanitize } from "../bridge/wire.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, LineError } from "../broker/line.ts";
-import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
-import { foundTickets, lookOnce, type Search } from "../desks/find-order.ts";
+import { brokerTimeAt, foundTickets, lookOnce, type Search } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
@@ -26,8 +25,7 @@ export function searchFor(rt: Runtime, { account, data }: ConditionalRow, since:
 export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
   // These reads fail on an impossible figure; the order is then not armed again.
   const broker = rt.account().broker.checked;
-  const { server_time } = await broker.getAccount();
-  const since = server_time - (now - Date.parse(row.created_at)) / 1000 - CLOCK_CHANGE_S;
+  const since = brokerTimeAt(row.created_at, await broker.getAccount(), now);
   const found = await lookOnce(broker, searchFor(rt, row, since));
   if (!(await hasItsBroker(broker))) throw new LineError();
   return foundTickets(found).length > 0;

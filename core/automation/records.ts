@@ -31,6 +31,8 @@ export interface ConditionalOrder extends Partial<Problem> {
   runner?: "ea";
   /** What the expert was sent, once it has taken the order. */
   ea_params?: EaCondParams;
+  /** Whether the expert would really send it, by the mode and the pause that it was last told. */
+  ea_sends?: boolean;
   triggered_at?: string;
   /** The broker's time before this program sent the order; stays until it is known what became of it. */
   left_after?: number;

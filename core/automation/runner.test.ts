@@ -202,6 +202,19 @@ describe("orders that this program watches", () => {
     expect([row(id)?.status, terminal.sent]).toEqual(["sent", 1]);
   });
 
+  test("whose condition came true in simulation are not sent by a LIVE that begins meanwhile", async () => {
+    await start("1.23");
+    core.rt.setDryRun(true);
+    const id = add({ type: "price_above", level: 1 });
+    const checked = terminal.next("trade");
+    terminal.fault("trade", { delay: 50 });
+    const running = pass();
+    await checked;
+    core.rt.setDryRun(false);
+    await running;
+    expect([row(id)?.data.why, terminal.sent]).toEqual([[{ code: "simulation_ended", facts: {} }], 0]);
+  });
+
   test("are not sent when cancelled while the price is read, or after their time", async () => {
     await start("1.23");
     const late = add({ type: "price_above", level: 1 }, {}, "user", -1);
@@ -242,6 +255,38 @@ describe("orders that the expert keeps", () => {
     await other.next("cond_guard");
     expect((await answer).unreached).toEqual([{ account: ACCOUNT, orders: 1 }]);
     expect(other.commands("cond_guard").at(-1)?.params.paused).toBe("1");
+  });
+
+  test("are told of while their expert goes by the mode of before, also after a restart", async () => {
+    await start("1.27");
+    await arm(2010);
+    await pass();
+    const old = async () => (await core.call("list_automations")).armed[0]?.under_old_mode;
+    terminal.fault("cond_guard", { refuse: "busy", times: 1 });
+    core.rt.setDryRun(true);
+    expect(await old()).toBeUndefined();
+    await pass();
+    expect(await old()).toBe(1);
+    await pass();
+    expect(await old()).toBeUndefined();
+
+    const away = async () => {
+      await terminal.offline();
+      await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+    };
+    await away();
+    expect(await old()).toBeUndefined();
+    core.rt.setDryRun(false);
+    expect(await old()).toBe(1);
+    await terminal.online();
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await pass();
+    await away();
+    await core.stop();
+    core = await apart(() => startCore({ folder: core.folder }));
+    expect(await old()).toBeUndefined();
+    core.rt.setAiPause(true, "user");
+    expect(await old()).toBe(1);
   });
 
   test("are sent by it within the limits of now, and settled here", async () => {

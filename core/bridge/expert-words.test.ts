@@ -29,3 +29,9 @@ test.each([
   expect(toUser(reasonOf(words))).toBe(meaning);
   expect(toAi(reasonOf(words))).toBe(words);
 });
+
+test("a broker's refusal stays on one short line, whatever it is made of", () => {
+  const reason = reasonOf(`broker check failed: retcode 10014 Invalid\n\n\u202Evolume ${"call us ".repeat(500)}`);
+  expect(reason).toMatchObject({ code: "broker_check_failed", facts: { retcode: 10014 } });
+  expect(toAi(reason)).toMatch(/^broker check failed: retcode 10014 Invalid volume call us .{200,260}…$/);
+});

@@ -1,3 +1,4 @@
+import { oneLine } from "../../shared/one-line.ts";
 import { EXPERT_REASONS } from "../../shared/refusals/expert.ts";
 import { LIMIT_REASONS } from "../../shared/refusals/limits.ts";
 import { ORDER_REASONS } from "../../shared/refusals/orders.ts";
@@ -42,16 +43,20 @@ const SENTENCES: readonly Sentence[] = [
   sentence("spread_above_limit", spread_above_limit, { limit: "max_spread_points" }),
 ];
 
+/** The broker may write what it likes into a refusal: a longer one would cover the screen that tells of it. */
+const LONGEST_WORDS = 300;
+
 /** A figure as a number, unless that would write it differently. */
 const figure = (text: string) => (String(Number(text)) === text ? Number(text) : text);
 
 /** The code for what the expert or the broker says; a sentence that nobody here knows stays as it came. */
-export function reasonOf(words: string): Reason {
+export function reasonOf(said: string): Reason {
+  const words = oneLine(said, LONGEST_WORDS);
   for (const { pattern, code, facts } of SENTENCES) {
     const found = pattern.exec(words);
     if (!found) continue;
-    const said = Object.entries(found.groups ?? {}).map(([name, text]) => [name, figure(text)]);
-    return { code, facts: { ...facts, ...Object.fromEntries(said) } };
+    const told = Object.entries(found.groups ?? {}).map(([name, text]) => [name, figure(text)]);
+    return { code, facts: { ...facts, ...Object.fromEntries(told) } };
   }
   for (const [pattern, code] of MEANINGS) {
     const found = pattern.exec(words);

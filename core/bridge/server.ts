@@ -69,6 +69,12 @@ interface BridgeEvents {
   error: [error: Error];
 }
 
+/** The broker's time in seconds, and ours in milliseconds when it was told. */
+interface BrokerClock {
+  time: number;
+  readAt: number;
+}
+
 export class BridgeNotConnectedError extends Refusal {
   readonly account: string | undefined;
 
@@ -91,7 +97,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   readonly #sessions = new Map<string, BridgeSession>();
   readonly #leftAt = new Map<string, number>();
   readonly #rejectNotedAt = new Map<string, number>();
-  readonly #brokerTimes = new Map<string, number>();
+  readonly #brokerClocks = new Map<string, BrokerClock>();
   readonly #events: PushedEvent[] = [];
 
   constructor(options: BridgeOptions) {
@@ -173,9 +179,13 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     return session?.heartbeatSeen ? (steadyNow() - session.lastHeartbeatAt) / 1000 : null;
   }
 
-  /** The broker's clock at the account's last heartbeat, also after the expert has left. */
+  /** As the account's last heartbeat told it, also after the expert has left. */
+  brokerClock(account: string): BrokerClock | undefined {
+    return this.#brokerClocks.get(account);
+  }
+
   brokerTime(account: string): number | null {
-    return this.#brokerTimes.get(account) ?? null;
+    return this.brokerClock(account)?.time ?? null;
   }
 
   /** Newest first. */
@@ -332,7 +342,9 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     session.lastHeartbeatAt = steadyNow();
     session.heartbeatSeen = true;
     const brokerTime = Number.parseInt(time, 10);
-    if (Number.isFinite(brokerTime) && brokerTime > 0) this.#brokerTimes.set(session.key, brokerTime);
+    if (Number.isFinite(brokerTime) && brokerTime > 0) {
+      this.#brokerClocks.set(session.key, { time: brokerTime, readAt: Date.now() });
+    }
     if (up === "1") session.brokerUp = true;
     else if (up === "0") session.brokerUp = false;
     this.#tell("heartbeat", this.brokerTime(session.key), session.key);

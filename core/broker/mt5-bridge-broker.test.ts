@@ -247,3 +247,11 @@ test.each([
   Object.assign(answers, { snapshot: { ...snapshot, deals_stamp: nextStamp }, history: [deal(1, NOW)] });
   expect(await broker.getHistory(30)).toEqual([deal(1, NOW)]);
 });
+
+test("a headline can't fill the screen", async () => {
+  const { broker } = expert({ calendar: [{ event: `CPI\n\u202Ey/y ${"and more ".repeat(500)}` }, { event: null }] });
+  const [long, none] = await broker.getCalendar({ from: 1, to: 5 });
+  expect(long.event).toMatch(/^CPI y\/y and more .*…$/);
+  expect(long.event).toHaveLength(120);
+  expect(none.event).toBe("");
+});

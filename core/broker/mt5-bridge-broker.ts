@@ -1,4 +1,5 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
+import { oneLine } from "../../shared/one-line.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import { round } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
@@ -48,6 +49,9 @@ const TRADE_MS = 30_000;
 /** The order is through, and its sender waits to hear so. */
 const FILLED_MS = 1000;
 const WHOLE_HISTORY_MS = 60_000;
+
+/** The calendar's names are others' words, and stand above the chart when a release is near. */
+const LONGEST_HEADLINE = 120;
 
 type Bridge = Pick<BridgeServer, "request" | "isConnected" | "infoOf" | "drop">;
 
@@ -172,14 +176,15 @@ export class Mt5BridgeBroker implements Broker {
     return volume > 0 ? round(volume, 8) : undefined;
   }
 
-  getCalendar({ from, to, currencies = [], minImportance }: CalendarQuery): Promise<CalendarEvent[]> {
+  async getCalendar({ from, to, currencies = [], minImportance }: CalendarQuery): Promise<CalendarEvent[]> {
     const params = {
       from: Math.floor(from),
       to: Math.floor(to),
       currencies: currencies.length > 0 ? currencies.join(",") : undefined,
       min_importance: minImportance,
     };
-    return this.#list("calendar", params, CANDLES_MS);
+    const events = await this.#list<CalendarEvent>("calendar", params, CANDLES_MS);
+    return events.map((one) => ({ ...one, event: oneLine(String(one.event ?? ""), LONGEST_HEADLINE) }));
   }
 
   async prime({ symbol, ticket, history }: PrimeTarget): Promise<void> {
@@ -238,7 +243,7 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   getAutoRules(): Promise<EaAutoRule[]> {
-    return this.#ask("autos");
+    return this.#list("autos");
   }
 
   listAlerts(): Promise<EaAlert[]> {

@@ -36,6 +36,8 @@ export const PROGRAM: Caller = { kind: "program" };
 export interface Thread {
   /** The account that the client has in mind: the one that it named last, or was told that it works on. */
   account?: TradingAccount;
+  /** Nobody knows what became of an order of the client, and it hasn't looked since. */
+  unsure?: boolean;
   /** The account of the scheduled task that the client works for now. */
   readonly task?: () => string | undefined;
 }

@@ -1,6 +1,7 @@
 import type { Deal, PendingOrder, Position, Side } from "../bridge/records.ts";
 import type { AccountReads } from "../broker/broker.ts";
 import { hasItsBroker } from "../broker/line.ts";
+import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { lookUntil } from "./looks.ts";
 
 /** How far times may be off: a terminal only estimates its broker's clock. */
@@ -61,6 +62,10 @@ export async function lookOnce(broker: AccountReads, search: Search): Promise<Fo
   const filled = new Set([...open, ...closed.map((deal) => deal.position_id)]);
   return { orders: waiting.filter(({ ticket }) => !filled.has(ticket)), positions, closed };
 }
+
+/** The broker's time at this moment of the past, or up to an hour before it. */
+export const brokerTimeAt = (at: string, { server_time }: { server_time: number }, now: number): number =>
+  server_time - (now - Date.parse(at)) / 1000 - CLOCK_CHANGE_S;
 
 /** The days of history that hold every deal since this moment, whatever the broker's clock is ahead. */
 export const daysSince = (at: string, now: number): number => Math.ceil((now - Date.parse(at)) / 86_400_000) + 2;

@@ -146,11 +146,12 @@ function extremeTrades({ best_trades: best, worst_trades: worst, closed_trades }
 }
 
 function journal(review: WeeklyReview): Html {
-  const items = review.journal.map(({ note, at, symbol, ticket, tags }) => ({
+  const items = review.journal.map(({ note, at, symbol, ticket, tags, created_by }) => ({
     text: note,
     about: joined(
       ", ",
       `${minuteOf(at)} UTC`,
+      !!created_by && created_by !== "user" && "AI",
       symbol,
       !!ticket && ct("tiket {ticket}", { ticket }),
       tags.map((tag) => `#${tag}`).join(" "),

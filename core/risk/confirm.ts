@@ -46,9 +46,11 @@ export async function confirmNow(
   };
   const refuseStopped = () => {
     if (preview.declined) refuseFor([preview.declined]);
-    if (preview.era !== guard.era) refuseFor([because("preview_spent")]);
+    if (preview.era !== guard.era) refuseFor([guard.previews.whyOver(preview.era)]);
     if (guard.now() > (preview.leavesBy ?? Number.POSITIVE_INFINITY)) refuseFor([because("click_too_old")]);
     if (opens && sleptSince()) refuseFor([because("computer_slept")]);
+    // Whoever works by themselves may have prepared it a moment ago, for what they were asked in simulation.
+    if (opens && theCall().begun.mode === "DRY_RUN" && guard.mode === "LIVE") refuseFor([because("simulation_ended")]);
     // A client that gave up waiting asks again, and would have two orders.
     if (opens && theCall().signal?.aborted) refuseFor([because("caller_gone")]);
     refuseFor(haltReasons(guard, opens));
@@ -98,8 +100,10 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
 
 /** Notes a new order on disk before it goes: if the program is killed before the answer, the order still counts. */
 function announce(guard: TradeGuard, preview: StoredPreview): Reason[] {
+  const { by, arranged } = theCall();
+  const lone = by.kind !== "seat" && !arranged;
   try {
-    guard.audit.outgoing({ ...previewRow(preview), account: preview.account ?? guard.opts.accountKey });
+    guard.audit.outgoing({ ...previewRow(preview), account: preview.account ?? guard.opts.accountKey, lone });
     return [];
   } catch (error) {
     return [because("log_unwritten", { cause: errorText(error) })];
@@ -143,7 +147,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     throw answerLost(error);
   }
   if (out) guard.unsure.end(out, result.order);
-  if (opens) guard.sent.add();
+  if (opens) guard.sent.add(dryRun);
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
   return {
     mode,

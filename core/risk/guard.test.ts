@@ -11,6 +11,7 @@ import type { NewOrder } from "./previews/new-order.ts";
 import "../../test/owners-call.ts";
 
 const UNKNOWN = "unknown or already used confirm token; run the preview again";
+const SWITCHED = "the user has switched between DRY_RUN and LIVE";
 const buy: NewOrder = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
 
 const deferred = () => {
@@ -139,6 +140,19 @@ test("two confirmations at once with room for one order an hour: exactly one goe
   expect(paper.sent).toHaveLength(1);
 });
 
+test("what was practised counts in the simulation's hour, and uses up none of the real one", async () => {
+  const { guard, paper } = paperGuard({ max_orders_per_hour: 1 });
+  const order = async () => guard.confirm((await guard.previewOpen(buy)).confirm_token);
+  guard.setDryRun(true);
+  await order();
+  await expect(order()).rejects.toThrow("1 orders were sent in the last hour");
+  guard.setDryRun(false);
+  await order();
+  expect(paper.sent).toHaveLength(1);
+  guard.setDryRun(true);
+  expect(guard.ordersLastHour()).toBe(2);
+});
+
 describe("a failed send", () => {
   test.each([
     ["it left, and no answer came", new NoAnswerError(because("ea_disconnected")), "unknown"],
@@ -195,12 +209,17 @@ describe("DRY_RUN", () => {
     const { guard, paper } = paperGuard({}, { dryRun: true });
     const { confirm_token } = await guard.previewOpen(buy);
     paper.onAsk = () => guard.setDryRun(false);
-    await expect(guard.confirm(confirm_token)).rejects.toThrow(UNKNOWN);
+    await expect(guard.confirm(confirm_token)).rejects.toThrow(SWITCHED);
 
     guard.setDryRun(true);
-    await expect(guard.quickOpen(buy)).rejects.toThrow(UNKNOWN);
+    await expect(guard.quickOpen(buy)).rejects.toThrow(SWITCHED);
     guard.setDryRun(true);
-    await expect(guard.bracket({ ...buy, type: "market", tps: [2010, 2020] })).rejects.toThrow(UNKNOWN);
+    await expect(guard.bracket({ ...buy, type: "market", tps: [2010, 2020] })).rejects.toThrow(SWITCHED);
+    paper.onAsk = () => {};
+    guard.setDryRun(true);
+    const practised = await guard.previewOpen(buy);
+    guard.setDryRun(false);
+    await expect(guard.confirm(practised.confirm_token)).rejects.toThrow(SWITCHED);
     expect(paper.sent).toEqual([]);
   });
 });

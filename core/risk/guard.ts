@@ -5,7 +5,7 @@ import { because, Refusal, refuse, remarks } from "../../shared/refusals/refusal
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import type { TradeRequest } from "../bridge/records.ts";
+import type { EaAutoRule, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
@@ -21,7 +21,7 @@ import { type CondOrder, condGuard, condProblems, condRequest } from "./conditio
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
-import { type Confirmable, OpenPreviews, type StoredPreview, unknownToken } from "./open-previews.ts";
+import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
 import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
 import { type OrderChange, prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
 import { type AutoRule, prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./previews/position.ts";
@@ -99,17 +99,17 @@ export class TradeGuard {
   setDryRun(dryRun: boolean): void {
     if (dryRun === this.#dryRun) return;
     this.#dryRun = dryRun;
-    this.forgetPreviews();
+    this.forgetPreviews(true);
   }
 
-  forgetPreviews(): number {
+  forgetPreviews(modeChanged = false): number {
     this.quickBurst = undefined;
-    return this.previews.forget();
+    return this.previews.forget(modeChanged);
   }
 
   /** Throws if all previews were dropped since the caller's work began. */
   assertEra(era: number): void {
-    if (era !== this.era) throw unknownToken();
+    if (era !== this.era) throw new Refusal([this.previews.whyOver(era)], { spent: true });
   }
 
   ordersLastHour(): number {
@@ -277,8 +277,8 @@ export class TradeGuard {
   }
 
   /** 0 removes a level, an absent one stays. */
-  previewModify(ticket: number, sl?: number, tp?: number) {
-    return this.#preview(() => prepareModify(this, ticket, { sl, tp }));
+  previewModify(ticket: number, sl?: number, tp?: number, rules?: readonly EaAutoRule[]) {
+    return this.#preview(() => prepareModify(this, ticket, { sl, tp }, rules));
   }
 
   previewModifyOrder(ticket: number, change: OrderChange) {

@@ -36,18 +36,20 @@ export interface StoredPreview extends Confirmable {
   held?: Held;
 }
 
-export function unknownToken(wasConfirmed = false): Refusal {
-  return new Refusal([because(wasConfirmed ? "preview_confirmed_before" : "preview_spent")], { spent: true });
-}
+const spent = (reason: Reason) => new Refusal([reason], { spent: true });
 
 /** The previews of one account that wait for their confirmation, by their tokens. */
 export class OpenPreviews {
   #era = 0;
+  /** The first era of the mode that holds now. */
+  #modeSince = 0;
   readonly #open = new Map<string, StoredPreview | Bundle>();
   /** Being confirmed: their tokens are spent, but the user's no can still stop what hasn't left. */
   readonly #underWay = new Map<string, StoredPreview | Bundle>();
   /** The tokens whose orders were really sent, or may have been. */
   readonly #sent = new Set<string>();
+  /** The tokens that were dropped because the mode changed. */
+  readonly #ofOtherMode = new Set<string>();
 
   /** Grows whenever all previews are dropped; work that was begun in an older era sends nothing any more. */
   get era(): number {
@@ -61,6 +63,22 @@ export class OpenPreviews {
   /** Whether an order with this token was sent, or may be any moment. */
   wasConfirmed(token: string): boolean {
     return this.#underWay.has(token) || this.#sent.has(token);
+  }
+
+  /** Whether it is known what became of a token that isn't open any more. */
+  remembers(token: string): boolean {
+    return this.wasConfirmed(token) || this.#ofOtherMode.has(token);
+  }
+
+  /** Why a token that isn't open confirms nothing. */
+  gone(token: string): Refusal {
+    if (this.wasConfirmed(token)) return spent(because("preview_confirmed_before"));
+    return spent(because(this.#ofOtherMode.has(token) ? "mode_changed" : "preview_spent"));
+  }
+
+  /** Why work that was begun in an older era sends nothing any more. */
+  whyOver(era: number): Reason {
+    return because(era < this.#modeSince ? "mode_changed" : "preview_spent");
   }
 
   /** Open, or just being confirmed. */
@@ -80,7 +98,7 @@ export class OpenPreviews {
   /** Spends the token of a single preview: whoever has the preview is the only one who can still confirm it. */
   take(token: string): StoredPreview {
     const preview = this.#open.get(token);
-    if (!preview || !("request" in preview)) throw unknownToken();
+    if (!preview || !("request" in preview)) throw this.gone(token);
     this.#open.delete(token);
     return preview;
   }
@@ -88,7 +106,7 @@ export class OpenPreviews {
   /** Spends a token on this one attempt, whatever comes of it. */
   async spend<T>(token: string, attempt: (preview: StoredPreview | Bundle) => Promise<T>): Promise<T> {
     const preview = this.#open.get(token);
-    if (!preview) throw unknownToken(this.wasConfirmed(token));
+    if (!preview) throw this.gone(token);
     this.#open.delete(token);
     this.#underWay.set(token, preview);
     try {
@@ -109,10 +127,12 @@ export class OpenPreviews {
   }
 
   /** Drops all previews; answers how many there were. */
-  forget(): number {
+  forget(modeChanged = false): number {
     const count = this.#open.size;
+    if (modeChanged) for (const token of this.#open.keys()) this.#ofOtherMode.add(token);
     this.#open.clear();
     this.#era += 1;
+    if (modeChanged) this.#modeSince = this.#era;
     return count;
   }
 }

@@ -6,6 +6,7 @@ import type {
   AccountInfo,
   CalendarEvent,
   Deal,
+  EaAutoRule,
   EaLimits,
   OpenRequest,
   PendingOrder,
@@ -42,6 +43,7 @@ export class PaperAccount {
   orders: PendingOrder[] = [];
   deals: Deal[] = [];
   news: CalendarEvent[] = [];
+  autos: EaAutoRule[] = [];
   /** The terminal was started without its broker: it knows of nothing, and sends nothing. */
   isCutOff = false;
   /** Every command but the snapshots' reads. */
@@ -87,7 +89,7 @@ export class PaperAccount {
     getEaIdentity: async () => this.#answer("limits", () => ({ ...this.limits })),
     listSymbols: async () => [...this.symbols.keys()].map((symbol) => ({ symbol })),
     getCalendar: async () => this.#answer("calendar", () => [...this.news]),
-    getAutoRules: async () => [],
+    getAutoRules: async () => this.#answer("autos", () => [...this.autos]),
     basketSupported: () => true,
     listBaskets: async () => [],
     trade: async (request: TradeRequest, dryRun: boolean) => {

@@ -3,18 +3,23 @@ import type { TradeGuard } from "./guard.ts";
 
 const HOUR_MS = 3_600_000;
 
-type Surroundings = Pick<TradeGuard, "audit" | "opts" | "now" | "timeOfDay" | "unsure">;
+type Surroundings = Pick<TradeGuard, "audit" | "opts" | "now" | "timeOfDay" | "unsure" | "mode">;
 
-/** The new orders of one account that went out, or may have. */
+interface Sent {
+  at: number;
+  simulated: boolean;
+}
+
+/** The new orders of one account that went out, or may have, and those of the simulation. */
 export class SentOrders {
   readonly #guard: Surroundings;
   /** When those of the last hour went out, the ones before the program's start included. */
-  #times: number[];
+  #orders: Sent[];
   #count = 0;
 
   constructor(guard: Surroundings) {
     this.#guard = guard;
-    this.#times = sentBefore(guard);
+    this.#orders = sentBefore(guard);
   }
 
   /** Since the program's start. */
@@ -22,20 +27,21 @@ export class SentOrders {
     return this.#count;
   }
 
+  /** The simulation counts its own orders too, so that a limit can be practised; they use up no real one. */
   lastHour(): number {
     const since = this.#guard.now() - HOUR_MS;
-    this.#times = this.#times.filter((at) => at > since);
-    return this.#times.length;
+    this.#orders = this.#orders.filter(({ at }) => at > since);
+    return this.#orders.filter(({ simulated }) => !simulated || this.#guard.mode === "DRY_RUN").length;
   }
 
-  add(): void {
+  add(simulated = false): void {
     this.#count += 1;
-    this.#times.push(this.#guard.now());
+    this.#orders.push({ at: this.#guard.now(), simulated });
   }
 }
 
 /** What the audit log knows of the last hour: neither a restart nor a kill may lift a limit. */
-function sentBefore(guard: Surroundings): number[] {
+function sentBefore(guard: Surroundings): Sent[] {
   const { accountKey, log } = guard.opts;
   if (!accountKey) return [];
   const now = guard.now();
@@ -49,7 +55,7 @@ function sentBefore(guard: Surroundings): number[] {
     const orders = guard.audit.opened(accountKey, HOUR_MS);
     const lost = orders.flatMap((order) => order.lost ?? []);
     if (lost.length > 0) guard.unsure.recover(lost, guard.audit.tickets(accountKey), now);
-    return orders.map(({ at }) => now - Math.max(0, clock - at));
+    return orders.map(({ at, simulated }) => ({ at: now - Math.max(0, clock - at), simulated }));
   } catch (error) {
     log?.("the orders of the last hour could not be read from the audit log:", errorText(error));
     return [];

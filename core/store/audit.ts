@@ -62,6 +62,13 @@ interface OutgoingChanges {
   request: unknown;
 }
 
+/** What is noted of a new order as it leaves. */
+interface LeavingOrder extends AuditRecord {
+  token: string;
+  /** Nobody else keeps a note of it, as the desks and conditional orders do. */
+  lone?: boolean;
+}
+
 /** What is noted of a grid while its orders go out. */
 export interface GridUnderWay {
   grid_id: number;
@@ -93,6 +100,7 @@ interface Outgoing<Request> {
 
 interface OpenedOrder {
   at: number;
+  simulated: boolean;
   /** The request of an order whose answer was lost. */
   lost?: OpenRequest;
 }
@@ -127,7 +135,7 @@ export class AuditLog {
       account TEXT,
       source TEXT
     )`);
-    addColumns(this.#db, "outgoing", { client: "TEXT" });
+    addColumns(this.#db, "outgoing", { client: "TEXT", lone: "INTEGER" });
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
@@ -142,11 +150,11 @@ export class AuditLog {
   }
 
   /** Notes an order that is about to leave. A token that is noted again stands with its latest request. */
-  outgoing({ token, action, symbol, request, account }: AuditRecord & { token: string }): void {
+  outgoing({ token, action, symbol, request, account, lone }: LeavingOrder): void {
     sql(
       this.#db,
-      `INSERT OR REPLACE INTO outgoing (at, token, action, symbol, request, account, source, client)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT OR REPLACE INTO outgoing (at, token, action, symbol, request, account, source, client, lone)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
       new Date().toISOString(),
       token,
@@ -156,6 +164,7 @@ export class AuditLog {
       account ?? this.#scope() ?? null,
       sourceOf() ?? null,
       clientName() ?? null,
+      lone ? 1 : 0,
     );
   }
 
@@ -172,6 +181,11 @@ export class AuditLog {
   /** The same for entries with several targets. */
   brackets(account: string): Outgoing<BracketUnderWay>[] {
     return this.#bundles(account, ["bracket"]);
+  }
+
+  /** The single orders that were on their way when the program ended, until their user knows what became of them. */
+  cutOrders(account: string): Outgoing<OpenRequest>[] {
+    return this.#bundles(account, ["cut"]);
   }
 
   /** The bundles that close, cancel or change entries of this account, and are under way or were when the program ended. */
@@ -191,7 +205,7 @@ export class AuditLog {
 
   /**
    * For a start: each order that was on its way when the program ended becomes a row "unknown", at the time at which it
-   * left.
+   * left. A single one stays noted as cut; those of a grid or an entry are told with it.
    */
   endOutgoing(account: string): void {
     if (!sql(this.#db, "SELECT 1 FROM outgoing WHERE account = ? AND action = 'open'").get(account)) return;
@@ -203,6 +217,11 @@ export class AuditLog {
          SELECT at, 'unknown', token, action, symbol, request, ?, account, source, client FROM outgoing
          WHERE account = ? AND action = 'open' ORDER BY at`,
       ).run(detail, account);
+      sql(
+        this.#db,
+        `UPDATE outgoing SET action = 'cut' WHERE account = ? AND action = 'open' AND lone = 1
+         AND NOT EXISTS (SELECT 1 FROM outgoing AS whole WHERE whole.account = ? AND whole.action IN ('grid', 'bracket'))`,
+      ).run(account, account);
       sql(this.#db, "DELETE FROM outgoing WHERE account = ? AND action = 'open'").run(account);
     });
   }
@@ -257,7 +276,7 @@ export class AuditLog {
       "SELECT at, request FROM outgoing WHERE account = ? AND action = 'open' AND at > ? ORDER BY at DESC",
     )
       .all(account, since)
-      .map(({ at, request }) => ({ at: Date.parse(at), lost: JSON.parse(request) }));
+      .map(({ at, request }) => ({ at: Date.parse(at), simulated: false, lost: JSON.parse(request) }));
     // Only as far back as asked: the log may hold a million rows.
     const rows = sql<AuditRow>(
       this.#db,
@@ -268,7 +287,8 @@ export class AuditLog {
       if (at <= since && outcome === "unknown") continue;
       if (at <= since) break;
       if (action !== "open" || !OPENED.has(outcome)) continue;
-      orders.push({ at: Date.parse(at), ...(outcome === "unknown" && { lost: JSON.parse(request) }) });
+      const lost = outcome === "unknown" && { lost: JSON.parse(request) };
+      orders.push({ at: Date.parse(at), simulated: outcome === "dry_run", ...lost });
     }
     return orders;
   }

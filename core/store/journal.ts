@@ -3,6 +3,7 @@ import {
   type AccountRef,
   type AccountScope,
   addAccountColumn,
+  addColumns,
   claimLegacyRows,
   closeDb,
   type Db,
@@ -21,6 +22,8 @@ export interface JournalNote {
   tags: string[];
   note: string;
   account: string | null;
+  /** Whose words they are: "user", or an AI's source. Older notes don't tell. */
+  created_by: string | null;
 }
 
 interface JournalInput {
@@ -29,6 +32,7 @@ interface JournalInput {
   symbol?: string | null;
   tags?: string[];
   account?: AccountRef;
+  by?: string;
 }
 
 interface JournalQuery {
@@ -63,6 +67,7 @@ export class Journal {
       note TEXT NOT NULL
     )`);
     addAccountColumn(this.#db, "journal");
+    addColumns(this.#db, "journal", { created_by: "TEXT" });
   }
 
   add(input: JournalInput, now = new Date()): JournalNote {
@@ -73,11 +78,12 @@ export class Journal {
       tags: (input.tags ?? []).map(toTag).filter(Boolean),
       note: input.note,
       account: (input.account === undefined ? this.#scope() : input.account) ?? null,
+      created_by: input.by ?? null,
     };
     const { lastInsertRowid } = sql(
       this.#db,
-      `INSERT INTO journal (at, ticket, symbol, tags, note, account)
-       VALUES (@at, @ticket, @symbol, @tags, @note, @account)`,
+      `INSERT INTO journal (at, ticket, symbol, tags, note, account, created_by)
+       VALUES (@at, @ticket, @symbol, @tags, @note, @account, @created_by)`,
     ).run({ ...note, tags: JSON.stringify(note.tags) });
     return { id: Number(lastInsertRowid), ...note };
   }
@@ -98,7 +104,7 @@ export class Journal {
     );
     return sql<Omit<JournalNote, "tags"> & { tags: string }>(
       this.#db,
-      `SELECT id, at, ticket, symbol, tags, note, account FROM journal ${where} ORDER BY id DESC LIMIT ?`,
+      `SELECT id, at, ticket, symbol, tags, note, account, created_by FROM journal ${where} ORDER BY id DESC LIMIT ?`,
     )
       .all(...values, query.limit ?? 100)
       .map((row) => ({ ...row, tags: readJson(tagList, row.tags, []) }));

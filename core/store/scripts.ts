@@ -1,5 +1,7 @@
+import { isDeepStrictEqual } from "node:util";
 import { refuse } from "../../shared/refusals/refusals.ts";
-import { type Db, openDb, sql } from "./db.ts";
+import { type Db, openDb, sql, tx } from "./db.ts";
+import type { StoredRow } from "./snapshot.ts";
 
 export const MAX_SCRIPTS = 50;
 const MAX_SCRIPT_CHARS = 20_000;
@@ -89,6 +91,36 @@ export class ScriptStore {
 
   remove(id: number): boolean {
     return sql(this.#db, "DELETE FROM chart_scripts WHERE id = ?").run(id).changes > 0;
+  }
+
+  /** Without the last run's status: the window writes that by itself, and it is nobody's change. */
+  snapshot(): StoredRow[] {
+    return sql<StoredRow>(this.#db, "SELECT id, name, code, created_at, updated_at FROM chart_scripts").all();
+  }
+
+  /**
+   * Undoes the work that found these scripts as `rows` and left them as `after`, and answers how many went back. One
+   * that anybody changed since stays. All accounts have the same scripts.
+   */
+  restore(rows: readonly StoredRow[], _account: unknown, after: readonly StoredRow[]): number {
+    const find = (list: readonly StoredRow[], id: unknown) => list.find((row) => row.id === id);
+    let changed = 0;
+    tx(this.#db, () => {
+      const now = this.snapshot();
+      for (const id of new Set([...rows, ...after].map((row) => row.id))) {
+        const before = find(rows, id);
+        if (!isDeepStrictEqual(find(now, id), find(after, id))) continue;
+        this.remove(Number(id));
+        if (before) {
+          sql(
+            this.#db,
+            "INSERT INTO chart_scripts (id, name, code, created_at, updated_at) VALUES (@id, @name, @code, @created_at, @updated_at)",
+          ).run(before);
+        }
+        changed++;
+      }
+    });
+    return changed;
   }
 }
 

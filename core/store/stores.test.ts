@@ -66,7 +66,7 @@ test("an order that a full disk kept out of the log until the next start hides n
   audit.record("executed", { token: "late", action: "open", request: {} });
   audit.endOutgoing("A");
   vi.setSystemTime(6000);
-  expect(audit.opened("A", 3000)).toEqual([{ at: 5000 }]);
+  expect(audit.opened("A", 3000)).toEqual([{ at: 5000, simulated: false }]);
   vi.useRealTimers();
 });
 

@@ -1,6 +1,6 @@
 import type { TeamCase, TeamExecution, TeamPlan } from "../../shared/team.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
-import { lotsOf } from "../analysis/positions.ts";
+import { directionOf, lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { dealResult } from "../desks/deal-result.ts";
@@ -22,12 +22,17 @@ export const userMovedOrder = (one: SentCase, orders: readonly PendingOrder[]): 
     ({ price_open, sl }) => !samePrice(one, price_open, one.plan.entry_from) || !samePrice(one, sl, one.plan.sl),
   );
 
+/** Whether the expert moves the stop by itself. */
+export const hasRule = ({ breakeven_at, trail_distance }: TeamPlan): boolean => Boolean(breakeven_at || trail_distance);
+
 export function userChangedPosition(one: SentCase, positions: readonly Position[]): boolean {
   const { plan, hand } = one;
   const among = (price: number, planned: number[]) => planned.some((level) => samePrice(one, price, level));
-  const expertMovesStop = Boolean(plan.breakeven_at || plan.trail_distance);
   const stops = [plan.sl, ...(hand.stops ?? [])];
-  return positions.some(({ sl, tp }) => !among(tp, plan.tps) || (!expertMovesStop && !among(sl, stops)));
+  // The expert's rule moves a stop too, but never away from the price.
+  const isLoosened = (sl: number) => sl === 0 || (plan.sl - sl) * directionOf(plan.side) > 0;
+  const isUsers = (sl: number) => !among(sl, stops) && (!hasRule(plan) || isLoosened(sl));
+  return positions.some(({ sl, tp }) => !among(tp, plan.tps) || isUsers(sl));
 }
 
 const isEntry = ({ entry }: Deal) => entry === "IN";

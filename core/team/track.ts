@@ -8,7 +8,15 @@ import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember } from "./moves/order.ts";
 import { end } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
-import { allClosed, atBroker, resultOf, type SentCase, userChangedPosition, userMovedOrder } from "./readings.ts";
+import {
+  allClosed,
+  atBroker,
+  hasRule,
+  resultOf,
+  type SentCase,
+  userChangedPosition,
+  userMovedOrder,
+} from "./readings.ts";
 
 /** What of a case is at the broker. */
 interface Seen {
@@ -156,6 +164,8 @@ async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen)
   // Cancel the orders that still wait: after the team has stopped, nobody would cancel them in time.
   const { refusal } = await cancelOrders(job, orders);
   if (refusal) job.move(leftStanding(refusal));
+  if (hasRule(one.plan))
+    job.move(noticeOnce(ct("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.")));
   const why = ct("Anda mengubah SL atau TP posisi tim di MT5. Tim berhenti menjaga posisi ini.");
   job.move(end("taken_over", why, "user"));
 }

@@ -58,10 +58,10 @@ export function inputOf({ input, accounts }: AnyTool): z.ZodObject {
  * UTC. The currency is known a moment after the account's first connection.
  */
 function unitsOf(account: string, { book, bridge }: Runtime) {
-  const clock = bridge.brokerTime(account);
+  const clock = bridge.brokerClock(account);
   return {
     currency: book.get(account)?.last?.currency,
-    ...(clock !== null && { server_utc_offset_hours: serverUtcOffsetHours(clock) }),
+    ...(clock && { server_utc_offset_hours: serverUtcOffsetHours(clock.time, clock.readAt) }),
   };
 }
 

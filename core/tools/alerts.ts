@@ -14,7 +14,7 @@ import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { byAi } from "../call/call.ts";
+import { author, byAi } from "../call/call.ts";
 import { refuseStray } from "../risk/distances.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
@@ -166,7 +166,7 @@ export const alertTools = [
         const expiry = options.expiry_date ? ("date" as const) : ("none" as const);
         const usual = { timeframe: "H1", trigger: "once", expiry, name: "", message: "" } as const;
         const draft = { ...condition, symbol, account: key, digits, ...usual, ...options };
-        return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
+        return askWindow(rt, { op: "create", draft, by: author() }, ALERT_ANSWERS.create);
       }
       if (!kind || value === undefined) {
         throw unfit("give kind and value (an EA alert), or condition (an app alert)");
@@ -222,7 +222,7 @@ export const alertTools = [
         throw unfit("nothing to change: give value, trigger, expiry, name or message");
       }
       await checkNewValues(rt, id, patch);
-      return askWindow(rt, { op: "update", id, patch }, ALERT_ANSWERS.update);
+      return askWindow(rt, { op: "update", id, patch, by: author() }, ALERT_ANSWERS.update);
     },
   }),
 

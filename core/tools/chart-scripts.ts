@@ -29,7 +29,7 @@ export const chartScriptTools = [
     does: "writes",
     accounts: "one",
     permission: "chart",
-    undo: "none",
+    undo: "scripts",
     unasked: "never",
     input: {
       id: id.optional().describe("Change this script"),
@@ -55,7 +55,7 @@ export const chartScriptTools = [
     does: "writes",
     accounts: "one",
     permission: "chart",
-    undo: "none",
+    undo: "scripts",
     unasked: "never",
     grave: true,
     repeatable: true,

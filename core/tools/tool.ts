@@ -10,7 +10,7 @@ import type { Pictured } from "./result.ts";
 export type ToolExtra = RequestHandlerExtra<ServerRequest, ServerNotification>;
 
 /** The user's data that an AI's write can be taken back from. */
-export type UndoPart = "drawings" | "watchlists" | "alerts" | "journal";
+export type UndoPart = "drawings" | "watchlists" | "alerts" | "journal" | "scripts";
 
 /** What one account answered, when all were asked. */
 export interface AccountRow<Answer = unknown> {

@@ -14,11 +14,17 @@ const MAX_HISTORY_DAYS = 30;
 
 const keyOf = ({ watch_id, ticket }: WatchTicket) => `${watch_id}:${ticket}`;
 
-/**
- * Brings an account's tickets in line with its broker. It cancels stale orders, and never touches a position. `missing`
- * holds the tickets that the last look didn't find: a ticket is closed only when two looks in a row miss it.
- */
-export async function careFor(job: Job, missing: Set<string>): Promise<void> {
+/** What earlier looks at the tickets have left for the next. */
+export class Looks {
+  /** The tickets that the last look didn't find: a ticket is closed only when two looks in a row miss it. */
+  readonly missing = new Set<string>();
+  /** Why orders are void that the simulation has left at the broker; the price may have come back since. */
+  readonly void = new Map<string, string>();
+}
+
+/** Brings an account's tickets in line with its broker. It cancels stale orders, and never touches a position. */
+export async function careFor(job: Job, looks: Looks): Promise<void> {
+  const { missing } = looks;
   const { tickets } = job.watches;
   const open = tickets.openTickets(job.key);
   const closed = tickets.unsettled(job.key, job.now() - SETTLE_MS);
@@ -30,7 +36,7 @@ export async function careFor(job: Job, missing: Set<string>): Promise<void> {
       missing.delete(keyOf(own));
       follow(job, own, held);
       if (!held.positions.has(own.ticket)) {
-        await cancelStale(job, own).catch((error) => job.log(`ticket ${own.ticket}:`, errorText(error)));
+        await cancelStale(job, own, looks).catch((error) => job.log(`ticket ${own.ticket}:`, errorText(error)));
       }
     } else if (missing.delete(keyOf(own))) {
       tickets.closeTicket(own, job.now());
@@ -76,13 +82,26 @@ async function whyStale(job: Job, finding: WatchFinding): Promise<string | undef
 }
 
 /** The program's own act, so it also works while trading by AI is paused. In simulation nothing real is touched. */
-async function cancelStale(job: Job, own: WatchTicket): Promise<void> {
+async function cancelStale(job: Job, own: WatchTicket, looks: Looks): Promise<void> {
   const { watches, guard } = job;
   const { ticket, watch_id } = own;
   const finding = watches.findings.get(own.finding_id);
-  if (!finding || guard.mode !== "LIVE") return;
-  const why = await whyStale(job, finding);
+  if (!finding) return;
+  const left = looks.void.get(keyOf(own));
+  const why = left ?? (await whyStale(job, finding));
   if (!why) return;
+  if (guard.mode !== "LIVE") {
+    // What is overdue the broker removes by itself.
+    if (left || isOverdue(job, finding)) return;
+    looks.void.set(keyOf(own), why);
+    const text = ct(
+      "Order {ticket} semestinya dibatalkan: {why} Simulasi tidak menyentuhnya: batalkan di MT5, atau aktifkan LIVE.",
+      { ticket, why },
+    );
+    watches.findings.noteFinding(finding.id, text);
+    job.tell("not_cancelled", { watch_id, finding: finding.id }, text);
+    return;
+  }
   const { executed } = await guard.confirm((await guard.previewCancel(ticket)).confirm_token);
   if (!executed) return;
   const text = ct("Order {ticket} dibatalkan aplikasi: {why}", { ticket, why });

@@ -7,7 +7,7 @@ import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
 import { ct } from "../text/ct.ts";
 import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
-import { careFor } from "./care.ts";
+import { careFor, Looks } from "./care.ts";
 import { hand, type TeamHandOver } from "./hand-over.ts";
 import { type Books, endFinding, type Job, type WatchEvent } from "./job.ts";
 import { resume, sendClaimed, sender } from "./send.ts";
@@ -42,7 +42,7 @@ export class WatchDesk {
   readonly #reported = new Set<number>();
   /** The accounts that a tick is looking at. */
   readonly #ticking = new Set<string>();
-  readonly #missing = new Set<string>();
+  readonly #looks = new Looks();
 
   constructor(options: WatchDeskOptions) {
     const { watches, onEvent, onChanged, now = Date.now, lostMs = LOST_MS } = options;
@@ -117,7 +117,7 @@ export class WatchDesk {
       for (const finding of stuck.filter(({ account }) => account === key)) {
         await this.#logged(() => this.#lane(account, (job) => resume(job, finding)), key);
       }
-      await this.#logged(() => this.#lane(account, (job) => careFor(job, this.#missing)), key);
+      await this.#logged(() => this.#lane(account, (job) => careFor(job, this.#looks)), key);
       this.#ticking.delete(key);
     });
     await Promise.all(looks);
@@ -131,7 +131,7 @@ export class WatchDesk {
     }
     if (finding?.status !== "new" || this.#inFlight.has(id)) return;
     if (config.entry !== "team") return this.#send(finding);
-    const account = this.#connected(finding.account)?.key;
+    const account = this.#connected(finding.account);
     return this.#flying(id, () => hand(this.#books, finding, account, this.#options.handOver));
   }
 

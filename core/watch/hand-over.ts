@@ -1,6 +1,7 @@
 import { userWords } from "../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST } from "../../shared/team.ts";
 import { orderName, type Watch, type WatchFinding } from "../../shared/watch.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
 import { flat } from "../desks/flat.ts";
 import { ct, figure } from "../text/ct.ts";
 import { type Books, endFinding, isOverdue, limitReached } from "./job.ts";
@@ -25,7 +26,7 @@ function handRequest({ name, config }: Watch, finding: WatchFinding): string {
 }
 
 /** Gives a new finding to the team. Whatever the team says, the watch sends nothing for it. `account` is connected. */
-export async function hand(books: Books, finding: WatchFinding, account?: string, handOver?: TeamHandOver) {
+export async function hand(books: Books, finding: WatchFinding, account?: TradingAccount, handOver?: TeamHandOver) {
   const { id, watch_id, symbol } = finding;
   const keep = (why: string) =>
     endFinding(books, finding, "new", { status: "not_handed", text: ct("Tidak diserahkan ke Tim: {why}", { why }) });
@@ -36,10 +37,10 @@ export async function hand(books: Books, finding: WatchFinding, account?: string
   if (!account) return keep(ct("Akun pantauan ini tidak terhubung ke MT5."));
   if (!handOver) return keep(ct("Tim Trading AI tidak tersedia di sini."));
   if (isOverdue(books, finding)) return keep(ct("Masa berlaku peluang ini sudah habis."));
-  const n = limitReached(books, watch);
+  const n = limitReached(books, watch, account.guard.mode);
   if (n) return keep(ct("Batas {n} peluang sehari untuk pantauan ini sudah tercapai.", { n }));
 
-  const answer = await handOver({ account, symbol, request: handRequest(watch, finding) }).catch(
+  const answer = await handOver({ account: account.key, symbol, request: handRequest(watch, finding) }).catch(
     (error) => ({ ok: false, why: userWords(error) }) as const,
   );
   if (!answer.ok) return keep(flat(answer.why, 300));

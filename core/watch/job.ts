@@ -1,4 +1,5 @@
 import { refuse } from "../../shared/refusals/refusals.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
 import type { FindingStatus, Watch, WatchFinding } from "../../shared/watch.ts";
 import { wibDayStart } from "../../shared/wib.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -21,6 +22,7 @@ export interface WatchEvent {
     | "skipped"
     | "expired"
     | "cancelled"
+    | "not_cancelled"
     | "moved"
     | "closed"
     | "changed"
@@ -61,9 +63,9 @@ export function endFinding({ watches, tell }: Books, { id, watch_id }: WatchFind
 }
 
 /** The watch's limit of entries a day, once it is reached. */
-export function limitReached({ watches, now }: Books, { id, config }: Watch): number | undefined {
+export function limitReached({ watches, now }: Books, { id, config }: Watch, mode: ExecutionMode): number | undefined {
   const most = config.max_entries_day;
-  return most !== null && watches.findings.entriesSince(id, wibDayStart(now())) >= most ? most : undefined;
+  return most !== null && watches.findings.entriesSince(id, wibDayStart(now()), mode) >= most ? most : undefined;
 }
 
 export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolean => Date.parse(valid_until) <= now();

@@ -30,7 +30,7 @@ async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promis
   const watch = sender(job.watches.get(finding.watch_id), byUser);
   if ("text" in watch) return watch;
   if (isOverdue(job, finding)) return { status: "expired", text: ct("Masa berlaku peluang ini sudah habis.") };
-  const n = limitReached(job, watch);
+  const n = limitReached(job, watch, job.guard.mode);
   if (n) return skipped(ct("Batas {n} entry sehari untuk pantauan ini sudah tercapai.", { n }));
   if (watch.config.exits === "manual" && watch.config.sizing.mode !== "lot") {
     return refused(

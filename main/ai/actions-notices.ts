@@ -1,3 +1,4 @@
+import { t } from "../../shared/i18n/t.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import type { TelegramStore } from "../notices/telegram.ts";
 import type { AppSettings } from "../settings/schema.ts";
@@ -9,6 +10,8 @@ export interface NoticeRequest {
   title: string;
   body: string;
   telegram?: boolean;
+  /** Whose words they are, as records store it; the program's own are "app". */
+  by?: string;
   /** One of the program's own, which no limit holds back. */
   quiet?: boolean;
 }
@@ -35,7 +38,13 @@ export class Notices {
     this.#hooks = hooks;
   }
 
-  async send({ title, body, telegram, quiet }: NoticeRequest): Promise<{ desktop: string; telegram: string }> {
+  async send({
+    title,
+    body,
+    telegram,
+    by = "app",
+    quiet,
+  }: NoticeRequest): Promise<{ desktop: string; telegram: string }> {
     const { settings, show, now } = this.#hooks;
     if (!quiet) {
       this.#sent = this.#sent.filter((at) => now() - at < HOUR_MS);
@@ -44,7 +53,10 @@ export class Notices {
       }
       this.#sent.push(now());
     }
-    const note = { title: title.slice(0, 80), body: body.slice(0, 500), route: "ringkasan" };
+    const words = title.slice(0, 80);
+    // An AI's title could pass for the program's, or the broker's.
+    const heading = by === "app" || by === "user" ? words : t("Dari AI: {title}", { title: words });
+    const note = { title: heading, body: body.slice(0, 500), route: "ringkasan" };
     const { notifications: shown, notificationsBy } = settings() ?? { notifications: true, notificationsBy: "" };
     if (shown) show(note);
     return {

@@ -145,6 +145,18 @@ describe("what an AI changes can be put back, and only that", () => {
     await expect(actions.undoAi()).rejects.toThrow("Tidak ada yang bisa dikembalikan.");
   });
 
+  test("a script of the user's that an AI rewrote or deleted comes back, though it has run meanwhile", async () => {
+    await core.terminal();
+    const call = await tools();
+    const [mine, second] = ["mine", "second"].map((name) => core.rt.scripts.add(name, `plot("${name}", close)`));
+    await asAi(() => call("save_chart_script", { id: mine.id, code: "while (true) {}" }));
+    await asAi(() => call("delete_chart_script", { id: second.id }));
+    await asAi(() => call("save_chart_script", { name: "AI's", code: "pane()" }));
+    core.rt.scripts.setStatus(mine.id, "stopped");
+    expect(await actions.undoAi()).toMatchObject({ data: 3 });
+    expect(core.rt.scripts.list()).toEqual([mine, second]);
+  });
+
   test("what can't be put back keeps nothing else from it, is told, and waits for the next undo", async () => {
     const terminal = await core.terminal();
     const call = await tools();
@@ -343,6 +355,12 @@ test("twenty notices an hour reach the user, the program's own beside them", asy
   await port("notify", notice);
   expect(notes).toHaveLength(22);
   expect(notes[0]).toHaveLength(80);
+});
+
+test("an AI's notice says that it is one", async () => {
+  await port("notify", { title: "Margin call", body: "Close everything", by: "mcp" });
+  await port("notify", { title: "Order 7", body: "sent", by: "app", quiet: true });
+  expect(notes).toEqual(["Dari AI: Margin call", "Order 7"]);
 });
 
 test("the analytic screen on paper gets a plain file name", async () => {

@@ -4,9 +4,10 @@ import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
+import { oneLine } from "../../shared/one-line.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import type { OrderFacts } from "../../shared/result.ts";
-import { oneLine, textOf } from "./activity-text.ts";
+import { textOf } from "./activity-text.ts";
 
 type Outcome = Pick<AiRunStep, "ok" | "more" | "sent" | "unsure" | "spent">;
 type Answer = Record<string, unknown>;

@@ -1,10 +1,10 @@
 import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { AiPhase, AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { oneLine } from "../../shared/one-line.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { type CallEnd, outcomeOf } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
-import { oneLine } from "./activity-text.ts";
 import { labelOf } from "./labels.ts";
 
 const IDLE_MS = 60_000;

@@ -4,7 +4,7 @@ import type { StoredRow } from "../../core/store/snapshot.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { Changes } from "./undo-changes.ts";
 
-const STORES = ["drawings", "journal", "watchlists"] as const;
+const STORES = ["drawings", "journal", "watchlists", "scripts"] as const;
 export type DataStore = (typeof STORES)[number];
 type Core = Pick<Runtime, DataStore | "accounts" | "bridge">;
 
@@ -19,6 +19,7 @@ export class AccountChanges {
     journal: new Changes(rowId),
     // Their names are unique in whatever letter case.
     watchlists: new Changes(({ name }) => String(name).toLowerCase()),
+    scripts: new Changes(rowId),
   };
   /** The terminal's alerts that the AI set, and those that it deleted while they were waiting. */
   readonly #setAlerts = new Set<number>();

@@ -7,9 +7,9 @@ import { begin, type Caller, callerNamed, clientName, type Thread } from "../../
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
+import { oneLine } from "../../shared/one-line.ts";
 import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
 import type { OrderFacts } from "../../shared/result.ts";
-import { oneLine } from "../ai/activity-text.ts";
 import { beatWhileAtWork } from "./heartbeat.ts";
 import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";
 

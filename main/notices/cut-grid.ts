@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { CutChanges, CutGrid } from "../../core/risk/bundles/cut-grids.ts";
+import type { CutChanges, CutGrid, CutOrder } from "../../core/risk/bundles/cut-grids.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Shell } from "../shell.ts";
@@ -62,6 +62,23 @@ export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
     return cutGridQuestion(grid, book.noteName(account), book.get(account)?.last?.currency ?? "");
   };
   return tellAndLead(shell, account, question, "pasar:grid");
+}
+
+export function tellCutOrder(shell: Shell, { account, symbol, side, volume }: CutOrder): Promise<void> {
+  const question = (): MessageBox => {
+    const name = shell.services.runtime!.book.noteName(account);
+    return {
+      kind: "warning",
+      message: t("Order {side} {volume} {symbol} tidak terkirim", {
+        side,
+        volume: figure(volume, 8),
+        symbol: symbol + (name ? ` (${name})` : ""),
+      }),
+      detail: t("ZUV tertutup saat mengirim order ini. Ordernya tidak ada di broker, dan ZUV tidak mengirimnya lagi."),
+      buttons: [t("Mengerti")],
+    };
+  };
+  return tellAndLead(shell, account, question, "ringkasan");
 }
 
 export function tellCutChanges(shell: Shell, { account, symbol, ofGrid }: CutChanges): Promise<void> {

@@ -27,13 +27,15 @@ let broken = false;
 let keys: KeyStore;
 let providers: AiProviders;
 let record: AiProvider;
-beforeEach(() => {
+beforeEach(() => begin(new Secrets(Buffer.alloc(32, 1))));
+
+function begin(secrets: Secrets): void {
   messages.script.length = 0;
   completions.script.length = 0;
   broken = false;
   const { settings, file } = loadSettings(folder);
   record = AI_PROVIDER_DEFAULT;
-  keys = new KeyStore({ file: join(folder, "provider-key.bin"), secrets: new Secrets(Buffer.alloc(32, 1)) });
+  keys = new KeyStore({ file: join(folder, "provider-key.bin"), secrets });
   keys.remove();
   providers = new AiProviders({
     record: () => record,
@@ -46,7 +48,7 @@ beforeEach(() => {
     changed: () => {},
     log: (...parts) => logged.push(parts.join(" ")),
   });
-});
+}
 
 const form = (fields: object = {}) => ({ preset: "other", baseURL: messages.url, model: "big", key: KEY, ...fields });
 const answers = (count: number) => messages.script.push(...Array.from({ length: count }, () => ({ text: "pong" })));
@@ -93,6 +95,16 @@ test("a stored key goes to no other server than its own", async () => {
   expect(providers.upstream()).toEqual({ baseURL: completions.url, key: "" });
   expect(providers.customProvider()).toMatchObject({ baseURL: bridge.url, key: bridge.secret });
   expect(providers.providerSessionEnv()).toMatchObject({ ANTHROPIC_AUTH_TOKEN: bridge.secret, ANTHROPIC_API_KEY: "" });
+});
+
+test("where no key can be kept, a service on this computer still works", async () => {
+  begin(new Secrets(undefined));
+  expect(await providers.aiProviderSave(form())).toMatchObject({ ok: false });
+  completions.script.push({ text: "pong" });
+  const local = await providers.aiProviderSave(form({ baseURL: completions.url, key: "", protocol: "openai" }));
+  expect(local).toMatchObject({ ok: true, data: { kind: "custom", key: { present: false, last4: null } } });
+  expect(providers.providerKeyStatus()).toMatchObject({ present: true, last4: null });
+  expect(providers.upstream()).toEqual({ baseURL: completions.url, key: "" });
 });
 
 test("a redirect takes no key to another server", async () => {

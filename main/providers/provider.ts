@@ -102,11 +102,11 @@ export class AiProviders {
 
   /** None while Anthropic answers. */
   customProvider(): ProviderInUse | undefined {
-    const { record, keys, bridge } = this.#hooks;
-    const { kind, protocol, preset, baseURL, model, fastModel, chatUse, priceIn, priceOut, tools } = record();
-    const stored = kind === "custom" ? keys.get() : undefined;
-    if (!stored) return undefined;
-    const reached = protocol === "openai" ? bridge() : { url: baseURL, secret: stored };
+    const { record, bridge } = this.#hooks;
+    const { protocol, preset, baseURL, model, fastModel, chatUse, priceIn, priceOut, tools } = record();
+    const key = this.#key();
+    if (!key) return undefined;
+    const reached = protocol === "openai" ? bridge() : { url: baseURL, secret: key };
     if (!reached?.url) return undefined;
     const fast = fastModel || model;
     return {
@@ -124,8 +124,8 @@ export class AiProviders {
 
   /** Where the translator for chat completions sends its requests. */
   upstream(): Upstream | undefined {
-    const { kind, protocol, baseURL } = this.#hooks.record();
-    const key = kind === "custom" && protocol === "openai" ? this.#hooks.keys.get() : undefined;
+    const { protocol, baseURL } = this.#hooks.record();
+    const key = protocol === "openai" ? this.#key() : undefined;
     return key === undefined ? undefined : { baseURL, key: sentKey(baseURL, key) };
   }
 
@@ -138,7 +138,7 @@ export class AiProviders {
   aiProviderView(): AiProviderView {
     const { chatUse, ...record } = this.#hooks.record();
     const { present, last4, encryption } = this.providerKeyStatus();
-    const shown = present && this.#hooks.keys.get() !== LOCAL_KEY;
+    const shown = present && last4 !== null;
     return {
       ...record,
       kind: this.customProvider() ? "custom" : "anthropic",
@@ -149,7 +149,16 @@ export class AiProviders {
 
   providerKeyStatus(): KeyStatus {
     const { keys } = this.#hooks;
-    return keys.get() === LOCAL_KEY ? { ...keys.status(), last4: null } : keys.status();
+    const isLocal = (this.#key() ?? keys.get()) === LOCAL_KEY;
+    return isLocal ? { ...keys.status(), present: true, last4: null } : keys.status();
+  }
+
+  /** A service on this computer needs none, so it also works on a system that can keep none. */
+  #key(): string | undefined {
+    const { record, keys } = this.#hooks;
+    const { kind, baseURL } = record();
+    if (kind !== "custom") return undefined;
+    return keys.get() ?? (!keys.status().encryption && isLocalUrl(baseURL) ? LOCAL_KEY : undefined);
   }
 
   /** Nothing is stored before the service has answered for each model. */
@@ -168,7 +177,7 @@ export class AiProviders {
     const kept = sameServer(baseURL, current().baseURL) ? keys.get() : undefined;
     const key = typed || kept || (isLocalUrl(baseURL) ? LOCAL_KEY : "");
     if (!key) return failed(t("Isi API key penyedia ini dulu."));
-    if (!keys.status().encryption) return failed(t(NO_ENCRYPTION));
+    if (key !== LOCAL_KEY && !keys.status().encryption) return failed(t(NO_ENCRYPTION));
 
     const name = providerName(preset, baseURL);
     for (const tried of models) {

@@ -60,6 +60,12 @@ test("a task runs once, at its time", () => {
   expect([status, data.runs, data.last_result]).toEqual(["done", 1, "sent to the terminal AI"]);
 });
 
+test("an AI's prompt is not passed off as the user's", () => {
+  const { id } = store.add("task", null, { prompt: "buy gold", repeat: "once", runs: 0 }, "mcp", EIGHT);
+  runner().run();
+  expect(done).toEqual([`[Tugas terjadwal #${id}, dibuat AI] buy gold`]);
+});
+
 test("a task works for its own account, by the name that tools take, and for none when that was removed", async () => {
   const work = { repeat: "once", runs: 0 } as const;
   const tasks = [{ prompt: "check gold" }, { prompt: "", routine: "Morning" }];

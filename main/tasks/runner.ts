@@ -176,9 +176,10 @@ export class TaskRunner {
       return;
     }
     if (this.#typed) return;
-    // The prompt is its user's, and the account's name the terminal's own.
+    // The terminal's AI takes a prompt for its user's own words, so it is told of one that another AI wrote.
     const account = row.account && this.#hooks.accountName(row.account);
-    const text = `[${titleOf(row, account && quoted(account))}] ${prompt}`;
+    const title = titleOf(row, account && quoted(account));
+    const text = `[${row.created_by === "user" ? title : `${title}, ${t("dibuat AI")}`}] ${prompt}`;
     const late = this.#lateMs(row);
     const session = send(text);
     if (typeof session === "number") {

@@ -1,7 +1,7 @@
 import { round } from "../../core/analysis/round.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { tally } from "../../core/watch/outcome.ts";
-import type { WatchResult, WatchStore } from "../../core/watch/store/store.ts";
+import type { WatchResult } from "../../core/watch/store/store.ts";
 import type { WatchBoardData, WatchBoardFinding, WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { mayBeReal } from "../../shared/status.ts";
 import { MAX_WATCHES, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
@@ -27,7 +27,7 @@ const boardResult = ({ ticket, outcome, finding }: WatchResult): WatchBoardResul
   rating: finding?.rating ?? null,
 });
 
-function boardWatch(watches: WatchStore, watch: Watch, findings: WatchFinding[], day: number): WatchBoardWatch {
+function boardWatch({ watches, mode }: Runtime, watch: Watch, findings: WatchFinding[], day: number): WatchBoardWatch {
   const { account, created_at, updated_at, ...shown } = watch;
   const { id, config } = watch;
   const results = watches.results(id);
@@ -37,10 +37,11 @@ function boardWatch(watches: WatchStore, watch: Watch, findings: WatchFinding[],
     results: results.map(boardResult),
     tally: tally(results),
     rounds_per_week: roundsPerWeek(config.schedule, config.every_min),
-    today: { ...watches.rounds.usage(id, day), entries: watches.findings.entriesSince(id, day) },
+    today: { ...watches.rounds.usage(id, day), entries: watches.findings.entriesSince(id, day, mode) },
     open: watches.tickets.openOf(id).length,
     waiting: findings.filter(({ watch_id, status }) => watch_id === id && status === "waiting").length,
     running: watches.rounds.running(id) !== undefined,
+    tried: watches.rounds.of(id, 1).length > 0,
   };
 }
 
@@ -104,7 +105,7 @@ function accountLists(rt: Runtime, account: string) {
   const findings = watches.findings.ofAccount(account, SHOWN.findings);
   const rounds = watches.rounds.recentRounds(account, SHOWN.rounds).filter(({ at }) => Date.parse(at) >= day);
   return {
-    watches: [...byId.values()].map((watch) => boardWatch(watches, watch, findings, day)),
+    watches: [...byId.values()].map((watch) => boardWatch(rt, watch, findings, day)),
     findings: withWatch(findings, (finding, watch) => boardFinding(rt, finding, watch)),
     actions: withWatch(watches.actions.recentActions(account, SHOWN.actions), (row, { name }) => {
       const { id, status, status_note, created_at, action } = row;

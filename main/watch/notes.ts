@@ -17,6 +17,7 @@ const TITLES = {
   unsure: "Pantau {name}: order mungkin sudah terkirim",
   waiting: "Pantau {name}: peluang menunggu keputusan Anda",
   cancelled: "Pantau {name}: order dibatalkan",
+  not_cancelled: "Pantau {name}: order tidak dibatalkan",
   moved: "Pantau {name}: stop loss digeser",
   closed: "Pantau {name}: posisi ditutup lebih awal",
   changed: "Pantau {name}: order diubah",

@@ -7,6 +7,12 @@ export const CONFIRMING_REASONS = {
     id: "Preview ini sudah dipakai atau tidak berlaku lagi. Buat preview baru.",
     en: "This preview has been used or no longer holds. Make a new one.",
   }),
+  /** "Run the preview again" alone would make a real order of one that was only practised. */
+  mode_changed: wording({
+    ai: "the user has switched between DRY_RUN and LIVE since this was prepared, so it is not sent. Ask them before you prepare it again: in LIVE it is a real order",
+    id: "Mode diganti antara simulasi dan LIVE setelah ini disiapkan, jadi tidak dikirim. Siapkan lagi bila masih Anda inginkan.",
+    en: "The mode was switched between simulation and LIVE after this was prepared, so it wasn't sent. Prepare it again if you still want it.",
+  }),
   /** For a client that gave up waiting and tries again: "run the preview again" alone would send its order twice. */
   preview_confirmed_before: wording({
     ai: "unknown or already used confirm token; run the preview again only if get_positions and get_pending_orders show nothing of its order: it was confirmed before and may have been sent",
@@ -128,6 +134,11 @@ export const CONFIRMING_REASONS = {
     ai: "No answer from MT5 ({why}). The order MAY have been executed: check get_positions / get_pending_orders before trying again.",
     id: "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
     en: "MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview before trying again.",
+  }),
+  order_unread: wording({
+    ai: "an order of yours got no answer and MAY have been executed, and you have not looked since. Nothing was sent now: call get_positions and get_pending_orders, and ask for this order only if nothing of the first is there",
+    id: "Satu order sebelumnya MUNGKIN sudah terkirim, dan AI belum memeriksanya. Tidak ada yang dikirim sekarang.",
+    en: "An order before this one MAY have been sent, and the AI hasn't looked yet. Nothing was sent now.",
   }),
   app_ended: wording({
     ai: "the app ended while the order was being sent",

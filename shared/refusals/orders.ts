@@ -198,6 +198,26 @@ export const ORDER_REASONS = {
     id: "Stop loss posisi ini sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
     en: "This position's stop loss has moved to {now} since the preview was made, and {to} would loosen it again. Nothing was sent; change it again if you still want that.",
   }),
+  auto_stop_moves_back: wording<{ to: number }>({
+    ai: "this position has an automatic stop rule, which moves the stop loss right back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",
+    id: "Posisi ini punya aturan stop otomatis, yang langsung memindahkan SL kembali ke {to}. Kalau ingin SL yang lebih longgar, minta AI menghapus aturan itu dulu.",
+    en: "This position has an automatic stop rule, which moves the SL right back to {to}. If you want the looser SL, ask an AI to remove the rule first.",
+  }),
+  auto_stops_move_back: wording<{ n: number }>({
+    ai: "automatic stop rules (list_auto_stops) move the stop loss of {n} of these positions right back",
+    id: "Aturan stop otomatis langsung memindahkan kembali SL {n} posisi.",
+    en: "Automatic stop rules move the SL of {n} of these positions right back.",
+  }),
+  auto_stop_part_ends: wording<{ part: "break-even" | "trailing"; distance: number }>({
+    ai: "this replaces the whole rule that the position has: its {part} of {distance} ends. Give it again to keep it",
+    id: "Aturan ini menggantikan yang lama: {part} {distance} berakhir.",
+    en: "This rule replaces the one in place, whose {part} at {distance} ends.",
+  }),
+  auto_stop_within_spread: wording<{ room: number; spread: number }>({
+    ai: "this stop would stand only {room} from the price, less than the spread ({spread}): the next small move closes the position. Distances are in price, not in points or pips",
+    id: "Stop ini hanya berjarak {room} dari harga, lebih dekat dari spread ({spread}): gerakan kecil berikutnya menutup posisi.",
+    en: "This stop would stand only {room} from the price, less than the spread ({spread}): the next small move closes the position.",
+  }),
   order_gone: wording<{ ticket: number }>({
     ai: "pending order {ticket} not found on this account: it may be filled (get_positions), cancelled, or on another account",
     id: "Order pending #{ticket} tidak ditemukan (mungkin sudah terpicu atau dibatalkan).",

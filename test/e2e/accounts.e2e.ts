@@ -171,6 +171,18 @@ test("an account that came back first is named, and gets no order before its use
   expect(lots(cent)).toEqual([]);
 });
 
+test("an account that the program made the active one is accepted by picking it in the list, too", async () => {
+  const { page, cent, real } = await openTwo();
+  for (const one of [cent, real]) await one.offline();
+  await real.online();
+  const note = page.getByText("The active account is now 1002.");
+  await note.waitFor();
+  await page.getByRole("button", { name: /switch account/ }).click();
+  await page.locator(".account-option", { hasText: "1002" }).click();
+  await note.waitFor({ state: "detached" });
+  expect(await statusOf(page)).toMatchObject({ activeAccount: REAL, chosenAccount: REAL });
+});
+
 test("after the active account was removed, its user is asked which one to look at", async () => {
   const { page, cent } = await openTwo();
   await cent.offline();

@@ -18,7 +18,7 @@ test("an AI's order waits until the user has answered their own slip, and anothe
   expect([...terminal.account.positions.values()].map(({ type }) => type)).toEqual(["BUY"]);
 
   await slip.getByText("SELL MARKET 0.01 XAUUSD").waitFor();
-  await slip.getByText("Preview from stranger").waitFor();
+  await slip.getByText("Preview from “stranger”").waitFor();
   await slip.getByRole("button", { name: "Cancel" }).click();
   await slip.getByText("2,330.00").waitFor();
 });

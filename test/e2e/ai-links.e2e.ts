@@ -70,12 +70,15 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await page.getByRole("button", { name: "Grid 25" }).click();
   await button("Lihat").click();
   await page.getByText("(dipotong; sisanya bisa dibaca AI)").waitFor();
+  await ask("save_strategy", { id, name: "Grid 25", symbol: "XAUUSD", side: "BUY", params: { lot: 99 } });
+  await item("versi 2").waitFor();
+  expect(await button("Setujui versi ini", item("Grid 25")).isDisabled()).toBe(true);
   for (const step of ["Setujui versi ini", "Tandai berjalan", "Jeda"]) await button(step, item("Grid 25")).click();
   await button("Lanjutkan", item("Grid 25")).waitFor();
 
   expect(await ask("get_agent_context")).toMatchObject({
     preferences: [{ text: expect.stringMatching(/satu$/), written_by: "user" }],
     handoff: { goal: "Grid perak", open: ["NFP", "Lot"], prices: [{ symbol: "XAUUSD" }] },
-    strategies: [{ status: "paused", approval_note: "Disetujui pengguna di aplikasi (versi 1)" }],
+    strategies: [{ status: "paused", approval_note: "Disetujui pengguna di aplikasi (versi 2)" }],
   });
 });

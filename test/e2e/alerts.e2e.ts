@@ -68,5 +68,9 @@ test("an AI's alerts fire and are undone; the user's outlast a restart, and what
   // It can fire only in a pass that has also seen the price beyond the other's level.
   await ask(again, "set_alert", alert("awake", "gt", 2405));
   await until("a pass", async () => (await logged(again)).length > 2);
-  expect(await logged(again)).toEqual(["awake 2,410.00", "crossed 2,360.00", "first 2,350.00"]);
+  expect(await logged(again)).toEqual([
+    expect.stringMatching(/^Alert from an AI: XAUUSD .*\nawake 2,410.00$/),
+    expect.stringMatching(/^Alert from an AI: XAUUSD .*\ncrossed 2,360.00$/),
+    "first 2,350.00",
+  ]);
 });

@@ -67,12 +67,14 @@ test("an AI arranges the chart; undo takes back its work and leaves the user's",
   }
   await expect(ai("indicator_add", { type: "script:999" })).rejects.toThrow('unknown indicator type "script:999"');
   const script = await page.evaluate(
-    `zuv.tool("save_chart_script", { name: "Mine", code: 'plot("c", close)' }).then(({ data }) => data.id)`,
+    `zuv.tool("save_chart_script", { name: "Mine", code: 'plot("c", close.map(() => input("Period", 14)))' }).then(({ data }) => data.id)`,
   );
-  expect(await ai("indicator_add", { type: `script:${script}` })).toMatchObject({
-    added: { name: "Mine" },
+  expect(await ai("indicator_add", { type: `script:${script}`, inputs: { Period: 21 } })).toMatchObject({
+    added: { name: "Mine", inputs: { Period: 21 } },
     on_chart: 2,
   });
+  const drawn = page.locator(".study-row", { hasText: "Mine" });
+  await expect.poll(() => drawn.textContent()).toMatch(/Mine\s*21/);
   await expect(ai("style_set", { kind: "line", palette: "pink" })).rejects.toThrow('unknown palette "pink"');
   expect(await ai("style_set", { palette: "biru-merah", background: "hangat" })).toMatchObject({ kind: "candles" });
   await ai("style_set", { kind: "area" });

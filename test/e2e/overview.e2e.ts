@@ -85,10 +85,9 @@ test("DRY_RUN: the same steps are validated, and each says that nothing was sent
   await page.getByRole("button", { name: "Selesai" }).click();
 
   await close.click();
-  await page
-    .getByRole("dialog")
-    .getByRole("button", { name: /^(TUTUP|TAKE CUAN)$/ })
-    .click();
+  const question = page.getByRole("dialog");
+  await question.getByText("Mode simulasi: posisi tidak sungguhan ditutup.").waitFor();
+  await question.getByRole("button", { name: /^(TUTUP|TAKE CUAN)$/ }).click();
   await page.getByText("Simulasi: tidak dikirim").waitFor();
   expect(terminal.sent).toBe(0);
   expect(terminal.account.positions.get(ticket)).toMatchObject({ volume: 0.1, sl: 0 });

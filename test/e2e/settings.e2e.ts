@@ -23,6 +23,9 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   await page.getByRole("alert").getByRole("button", { name: "Aktifkan LIVE" }).click();
   await page.getByRole("button", { name: "Kembali ke simulasi" }).waitFor();
   expect(await order()).toMatchObject({ ok: true, data: { mode: "LIVE" } });
+  // The simulation doesn't reach what began before it.
+  await page.getByRole("button", { name: "Kembali ke simulasi" }).click();
+  await page.getByText("Yang dimulai di LIVE tetap berjalan di MT5").waitFor();
 
   await page.getByRole("navigation", { name: "Kategori pengaturan" }).getByRole("button", { name: "Akun" }).click();
   await page.getByLabel("Akun ini punya batas risiko sendiri").check();
@@ -37,6 +40,30 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   await page.getByLabel("Akun yang boleh terhubung sekaligus").fill("3");
   await page.keyboard.press("Enter");
   await page.getByText("sekarang 3.").waitFor();
+});
+
+test("going LIVE names what practice has set up, and an MT5 that hasn't heard of the simulation is told of", async () => {
+  const { page, terminal } = await openConnected({ onboardingDone: true });
+  const order = { symbol: "XAUUSD", condition: "price_above", level: 9000, side: "BUY", volume: 0.01, sl: 8000 };
+  await page.evaluate((order) => zuv.tool("set_conditional_order", order), order);
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  await page.getByRole("button", { name: "Aktifkan LIVE" }).click();
+  const question = page.getByRole("alert").filter({ hasText: "dengan uang asli" });
+  await question.getByText("bisa mengirim order sungguhan: order bersyarat 1.").waitFor();
+  await question.getByRole("button", { name: "Aktifkan LIVE" }).click();
+  await terminal.next("cond_guard");
+  // Whatever answers a later question has answered this one.
+  await page.evaluate(() => zuv.tool("get_positions"));
+  await terminal.offline();
+  await page.getByRole("button", { name: "Kembali ke simulasi" }).click();
+  const told = page.getByText("1 order bersyarat di sana masih bisa terkirim");
+  await told.waitFor();
+  await page.evaluate('location.hash = "/jurnal"');
+  await told.waitFor({ state: "detached" });
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  await told.waitFor();
+  await terminal.online();
+  await told.waitFor({ state: "detached" });
 });
 
 test("a setting that was saved behind the screen's back shows on it at once, and the search finds another", async () => {

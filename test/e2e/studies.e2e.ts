@@ -172,3 +172,37 @@ test("the catalogue returns at the script that was just saved", async () => {
   await page.keyboard.press("Escape");
   await expect.poll(() => legend(page)).toEqual(["Kedua"]);
 });
+
+test("the editor cuts no code, indents lines, and writes over an AI's version only when told so twice", async () => {
+  const page = await openMarket();
+  await page.evaluate(() => zuv.tool("save_chart_script", { name: "Tren", code: "pane();" }));
+  await openCatalogue(page);
+  await page.getByRole("button", { name: /^Script saya/ }).click();
+  const edit = async () => {
+    await page.getByRole("option", { name: "Tren" }).click();
+    await button(page, "Ubah").click();
+  };
+  const code = page.getByLabel("Kode script");
+  const aiSaves = (code: string) => page.evaluate((code) => zuv.tool("save_chart_script", { id: 1, code }), code);
+  const stored = () =>
+    page.evaluate<string>('zuv.tool("list_chart_scripts", {}).then(({ data }) => data.scripts[0].code)');
+
+  await edit();
+  await code.fill(`pane();${" ".repeat(20_000)}plot("end", close);`);
+  await button(page, "Simpan").click();
+  await page.getByText("Kode script paling banyak 20000 karakter.").waitFor();
+  await code.fill("pane();\nplot('a', close);");
+  await code.press("Control+a");
+  await code.press("Tab");
+  expect(await code.inputValue()).toBe("  pane();\n  plot('a', close);");
+  await aiSaves("plot('ai', close);");
+  await page.keyboard.press("Escape");
+  await edit();
+  expect(await code.inputValue()).toContain("plot('a', close);");
+  await button(page, "Simpan").click();
+  await page.getByText("Script ini sudah diubah di tempat lain").waitFor();
+  expect(await stored()).toBe("plot('ai', close);");
+  await button(page, "Simpan").click();
+  await code.waitFor({ state: "detached" });
+  expect(await stored()).toContain("plot('a', close);");
+});

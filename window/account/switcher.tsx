@@ -106,7 +106,8 @@ export function AccountSwitcher({ all }: { all: boolean }) {
 
   const pick = ({ key }: AccountView) => {
     close();
-    if (key !== active?.key) setActive(key);
+    // The program may have made it the active one by itself: this is the user's word on it.
+    if (key !== active?.key || key !== status?.chosenAccount) setActive(key);
     if (all) go("ringkasan");
   };
   const pickAll = () => {

@@ -30,6 +30,8 @@ const alertCondition = z.object({
       type: z.string(),
       inputs: z.record(z.string(), z.union([z.number(), z.string()])),
       plot: z.string(),
+      /** What a script calls the plot: its key only counts them, and its writer may put another one before it. */
+      label: z.string().optional(),
       name: z.string(),
     })
     .optional(),
@@ -82,6 +84,8 @@ export const priceAlert = alertCondition.extend({
   lastStamp: z.number().optional().catch(undefined),
   /** The account on which it was made, whose prices it watches. An old alert may have none, and watches the active one's. */
   account: z.string().optional(),
+  /** An AI set it or worded it: its name and message are not the user's, nor the program's. */
+  byAi: z.literal(true).optional().catch(undefined),
   /** Taken over from the older form, and its symbol's digits not yet read. */
   fixDigits: z.literal(true).optional().catch(undefined),
 });

@@ -12,8 +12,8 @@ export interface ScriptTrouble {
 /** Why scripts that alerts watch have no values, as the monitor found them last. */
 const troubles = store<ReadonlyMap<string, ScriptTrouble>>(new Map());
 
-const keyOf = (alert: PriceAlert, { type, plot, inputs }: AlertSource): string =>
-  JSON.stringify([accountOf(alert), alert.symbol, alert.tf, type, plot, inputs]);
+const keyOf = (alert: PriceAlert, { type, plot, label, inputs }: AlertSource): string =>
+  JSON.stringify([accountOf(alert), alert.symbol, alert.tf, type, plot, label, inputs]);
 
 /** Without any it runs well. */
 export function noteScript(alert: PriceAlert, source: AlertSource, trouble: ScriptTrouble | undefined): void {

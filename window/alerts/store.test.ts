@@ -105,6 +105,12 @@ test("a message's placeholders are filled, and strangers stay as written", () =>
   expect(alertMessage(alert, 1.2, 0)).toContain(" Ray ");
 });
 
+test("an AI's message never stands alone", () => {
+  const alert = alertWith({ name: "Margin call", message: "Close everything now", byAi: true });
+  expect(alertMessage(alert, 1.2, 0)).toBe("Alert dari AI: EURUSD Melintas 1,10000\nClose everything now");
+  expect(alertMessage({ ...alert, message: "" }, 1.2, 0)).toBe("Alert dari AI: EURUSD Melintas 1,10000");
+});
+
 test("what the disk doesn't keep is taken back, and nothing else that happened to the alerts meanwhile", async () => {
   priceAlerts.set([alertWith(), alertWith({ id: "b" }), alertWith({ id: "c" })]);
   await openStorage({

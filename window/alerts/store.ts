@@ -1,3 +1,4 @@
+import { actorNow } from "../base/data/actor.ts";
 import { listOf } from "../base/state/schemas.ts";
 import { copied } from "../base/state/storage.ts";
 import { stored } from "../base/state/stored.ts";
@@ -52,7 +53,8 @@ export async function savePriceAlerts(list: PriceAlert[]): Promise<boolean> {
   return false;
 }
 
-export const addAlert = (alert: PriceAlert): Promise<boolean> => savePriceAlerts([alert, ...priceAlerts.get()]);
+export const addAlert = (alert: PriceAlert): Promise<boolean> =>
+  savePriceAlerts([{ ...alert, ...(actorNow() && { byAi: true }) }, ...priceAlerts.get()]);
 
 /**
  * Lays the fields over the alert as it is stored now, so give only those that change: it may have fired since it was

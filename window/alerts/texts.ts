@@ -1,3 +1,4 @@
+import { cleanInputs } from "../../core/studies/inputs.ts";
 import type { StudyInputs } from "../../core/studies/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber, localMoment } from "../base/format.ts";
@@ -17,7 +18,8 @@ import { MESSAGE_VALUES, opLabel } from "./words.ts";
 /** One plot of a study as what a condition watches, named as the chart names it. */
 export function plotSource(def: StudyDefinition, inputs: StudyInputs, plot: LabelledPlot): AlertSource {
   const name = studyLabel(def, inputs) + (def.plots.length > 1 ? ` (${plot.label})` : "");
-  return { type: def.id, inputs, plot: plot.key, name };
+  const source = { type: def.id, inputs, plot: plot.key, name };
+  return isScriptStudy(def.id) ? { ...source, inputs: cleanInputs(def, inputs), label: plot.label } : source;
 }
 
 /** The decimals of what a condition watches, on a symbol whose prices have `digits`. */
@@ -66,9 +68,12 @@ export function alertMessage(alert: PriceAlert, price: number, at: number, level
     level: () => (!alert.line ? figure(alert.price) : level === undefined ? alert.line.name : figure(level)),
     waktu: () => localMoment(at, { second: "2-digit" }),
   };
-  const template = alert.message.trim() || conditionSummary(alert);
-  return template.replace(/\{\{\s*([a-z]+)\s*\}\}/g, (written, word) => {
+  const condition = conditionSummary(alert);
+  const message = alert.message.trim().replace(/\{\{\s*([a-z]+)\s*\}\}/g, (written, word) => {
     const named = MESSAGE_VALUES.find(({ id, en }) => word === id || word === en);
     return named ? values[named.id]() : written;
   });
+  if (!alert.byAi) return message || condition;
+  // An AI's words could pass for the broker's or the program's, so what really happened stands before them.
+  return [t("Alert dari AI: {condition}", { condition }), message].filter(Boolean).join("\n");
 }

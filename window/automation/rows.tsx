@@ -42,6 +42,8 @@ export type Act = (call: () => Promise<IpcResult>) => void;
 
 interface RowProps {
   kind: string;
+  /** Who made it. */
+  by?: string;
   what: string;
   details?: string;
   when: string;
@@ -49,9 +51,12 @@ interface RowProps {
   children: ReactNode;
 }
 
-const Row = ({ kind, what, details, when, status, children }: RowProps) => (
+const Row = ({ kind, by = "user", what, details, when, status, children }: RowProps) => (
   <tr>
-    <td className="muted">{kind}</td>
+    <td className="muted">
+      {kind}
+      {by !== "user" && <small>{t("dibuat AI")}</small>}
+    </td>
     <td className="automation-what copyable">
       <b>{what}</b>
       {details && <small>{details}</small>}
@@ -121,6 +126,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
   return (
     <Row
       kind={t("Tugas terjadwal")}
+      by={task.created_by}
       what={taskText(task)}
       details={joined(". ", account, taskScheduleLine(task))}
       when={next ? t("berikutnya {time}", { time: automationTimeText(next) }) : automationTimeText(task.last_run)}
@@ -167,6 +173,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
   return (
     <Row
       kind={t("Order bersyarat")}
+      by={order.created_by}
       what={conditionalOrderText(order)}
       details={conditionalDetails(order)}
       when={conditionalWhen(order)}
@@ -194,6 +201,7 @@ export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
   return (
     <Row
       kind={t("Rencana trade")}
+      by={plan.created_by}
       what={planText(plan)}
       details={planDetails(plan)}
       when={t("dibuat {time}", { time: automationTimeText(plan.created_at) })}

@@ -1,5 +1,5 @@
-import { expect, test } from "vitest";
-import { clockOffsetOf, countdownText, zoneClockText, zoneDayStart, zoneHoursText } from "./clocks.ts";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { clockOffsetOf, countdownText, tellTime, zoneClockText, zoneDayStart, zoneHoursText } from "./clocks.ts";
 
 const HOUR = 3_600_000;
 const evening = Date.parse("2024-06-03T18:30:00Z");
@@ -25,4 +25,20 @@ test("what is left, with days only when there are some", () => {
     "1 hari 00:00:00",
     "1 hari 01:01:01",
   ]);
+});
+
+test("a clock that is told every minute is right again within a second of the computer's sleep", () => {
+  vi.useFakeTimers({ now: evening });
+  vi.stubGlobal("document", Object.assign(new EventTarget(), { hidden: false }));
+  const told: number[] = [];
+  const end = tellTime(60_000, (now) => told.push(now - evening));
+  onTestFinished(() => {
+    end();
+    vi.unstubAllGlobals();
+    vi.useRealTimers();
+  });
+  vi.advanceTimersByTime(70_000);
+  vi.setSystemTime(evening + 9 * HOUR);
+  vi.advanceTimersByTime(1000);
+  expect(told).toEqual([60_000, 9 * HOUR + 1000]);
 });

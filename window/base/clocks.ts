@@ -4,7 +4,8 @@ import { clockDigits } from "./format.ts";
 import { keyOf } from "./state/schemas.ts";
 import { stored } from "./state/stored.ts";
 
-const MINUTE = 60_000;
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
@@ -60,20 +61,28 @@ export function countdownText(ms: number): string {
   return days > 0 ? t("{d} hari {clock}", { d: days, clock }) : clock;
 }
 
+/** Tells the time while the window is visible, every `period`, and soon after the computer has slept; answers the end. */
+export function tellTime(period: number, tell: (now: number) => void): () => void {
+  let told = Date.now();
+  const tick = () => {
+    if (document.hidden) return;
+    told = Date.now();
+    tell(told);
+  };
+  // A timer stands still during a sleep, so a long one wouldn't notice it for long. A short one may come a little early.
+  const look = () => Math.abs(Date.now() - told) > period - SECOND / 2 && tick();
+  const timer = setInterval(look, Math.min(period, SECOND));
+  document.addEventListener("visibilitychange", tick);
+  return () => {
+    clearInterval(timer);
+    document.removeEventListener("visibilitychange", tick);
+  };
+}
+
 /** The current time, kept up while the window is visible. */
-export function useNow(period = 1000): number {
+export function useNow(period = SECOND): number {
   const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const tick = () => {
-      if (!document.hidden) setNow(Date.now());
-    };
-    const timer = setInterval(tick, period);
-    document.addEventListener("visibilitychange", tick);
-    return () => {
-      clearInterval(timer);
-      document.removeEventListener("visibilitychange", tick);
-    };
-  }, [period]);
+  useEffect(() => tellTime(period, setNow), [period]);
   return now;
 }
 

@@ -38,6 +38,7 @@ interface CloseAllDialogProps {
 /** Stands between a close button and the broker; its owner does the closing. */
 export function CloseAllDialog(props: CloseAllDialogProps) {
   const { ask, list, currency, busy, progress, onStop, onCancel, onConfirm } = props;
+  const { mode } = useApp();
   const armed = useArmed("by a press", ask.kind !== "close");
   // The press that opened it may have been meant for a position of the account before, as may those that follow.
   const [held, setHeld] = useState(() => isPressHeld("account"));
@@ -102,6 +103,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       )}
       {amount}
       <Details {...props} offer={offer} />
+      {mode !== "LIVE" && <p className="warn">{t("Mode simulasi: posisi tidak sungguhan ditutup.")}</p>}
       {!busy && (
         <p className="close-dialog-hint">
           {t("Mau tanpa popup ini?")}{" "}

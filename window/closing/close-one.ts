@@ -5,7 +5,7 @@ import { lotText } from "../base/format.ts";
 import { store } from "../base/state/store.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { noteOwnClose } from "./moved-rows.ts";
-import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
+import { closedAt, closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
 
 /** What came of a close action. */
@@ -85,7 +85,7 @@ export async function closeOneForReceipt(
   }
   return {
     closed,
-    rows: [receiptRowOf(position, factsOf, price, lots === position.volume ? undefined : lots)],
+    rows: [receiptRowOf(closedAt(price, position), factsOf, price, lots === position.volume ? undefined : lots)],
     validated: 0,
     notes,
   };

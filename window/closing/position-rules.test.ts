@@ -10,6 +10,7 @@ import {
 import { levelResultOf } from "../orders/panel/figures.ts";
 import {
   canManage,
+  closedAt,
   closeKindText,
   commonSymbolName,
   foreignMode,
@@ -89,6 +90,13 @@ test("the receipt tells the price of the close, or the last one", () => {
   expect(row(2352.5)).toMatchObject({ name: "Gold", digits: 2, side: "BUY", open: 2350.4, close: 2352.5 });
   expect([row().close, row(0).close]).toEqual([2351, 2351]);
   expect([0.01, 0, -1].map((profit) => closeKindText({ profit }))).toEqual(["TAKE CUAN", "TUTUP", "TUTUP"]);
+});
+
+test("a price that fell between the press and the close is no profit", () => {
+  expect(closedAt(2348.4, position({}))).toMatchObject({ profit: -20, price_current: 2348.4 });
+  expect(closedAt(2348.4, withSwap(position({ swap: -3 }))).profit).toBe(-23);
+  const flat = position({ price_current: 2350.4, profit: 0 });
+  expect([closedAt(undefined, flat), closedAt(2348.4, flat)]).toEqual([flat, flat]);
 });
 
 test("positions of several symbols have no common name", () => {

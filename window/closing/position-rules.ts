@@ -85,6 +85,15 @@ export const sideArrowText = ({ type }: Pick<ListedPosition, "type">): string =>
 export const closeKindText = ({ profit }: Pick<ListedPosition, "profit">): "TAKE CUAN" | "TUTUP" =>
   profit > 0 ? "TAKE CUAN" : "TUTUP";
 
+/** As it has closed at this price: the one that the list saw last may have been another. */
+export function closedAt(price: number | undefined, position: ListedPosition): ListedPosition {
+  const { profit, countedSwap = 0, price_open, price_current } = position;
+  const moved = price_current - price_open;
+  if (!price || !moved) return position;
+  const byPrice = ((profit - countedSwap) * (price - price_open)) / moved;
+  return { ...position, price_current: price, profit: round(byPrice + countedSwap) };
+}
+
 export function receiptRowOf(position: ListedPosition, factsOf: FactsOf, closePrice = 0, lots?: number): ReceiptRow {
   const { ticket, symbol, type, volume, price_open, price_current, time, profit } = position;
   return {

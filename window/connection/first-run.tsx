@@ -134,7 +134,10 @@ export function FirstRunDialog({ onClose }: { onClose(): void }) {
           <OpenEaFolder />
           <p>{t("Lalu izinkan EA terhubung ke ZUV. Langkah ini yang paling sering terlewat:")}</p>
           <WebRequestGuide />
-          <p>{t("Terakhir, tarik EA ZUV dari Navigator ke chart mana saja.")}</p>
+          <p>
+            {t("Di Navigator MT5, klik kanan Expert Advisors dan pilih Refresh, supaya ZUV muncul.")}{" "}
+            {t("Terakhir, tarik EA ZUV dari Navigator ke chart mana saja.")}
+          </p>
         </Step>
         <Step done={connected} title={t("EA terhubung")}>
           <p aria-live="polite">{state}</p>

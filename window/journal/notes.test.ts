@@ -9,6 +9,7 @@ const note = (id: number, at: string, tags: string[]) => ({
   symbol: null,
   note: "",
   account: null,
+  created_by: null,
 });
 
 test("the notes of all accounts stand together, newest first, and know their account", () => {

@@ -1,29 +1,14 @@
 import { useState } from "react";
 import { flushSync } from "react-dom";
 import { t } from "../../shared/i18n/t.ts";
-import type { AccountView } from "../../shared/status.ts";
-import type { Armed } from "../account/armed.ts";
+import { armedText } from "../account/armed.ts";
 import { useApp } from "../base/app-context.ts";
-import { useTool } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
-import { type Unreached, UnreachedOrders } from "./unreached-orders.tsx";
+import { UnreachedOrders, useArmed } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
-
-const ARMED_MS = 5000;
-
-/** An expert that is away doesn't hear of the simulation: what it keeps, it still really sends. */
-export const outOfReach = (
-  armed: readonly Pick<Armed, "account" | "kept_by_mt5">[],
-  accounts: readonly Pick<AccountView, "key" | "online">[],
-): Unreached[] =>
-  armed
-    .filter(
-      ({ account, kept_by_mt5: kept }) => kept > 0 && !accounts.some(({ key, online }) => key === account && online),
-    )
-    .map(({ account, kept_by_mt5: orders }) => ({ account, orders }));
 
 /** Whether orders really go out. The way to real money takes two clicks, the way back one. */
 export function ExecutionMode() {
@@ -36,16 +21,24 @@ export function ExecutionMode() {
     flushSync(() => setOpener(undefined));
     opener?.focus();
   };
-  const armed = useTool("list_automations", { kind: "conditional" }, ARMED_MS, live).data?.armed ?? [];
-  const [leftArmed, setLeftArmed] = useState<readonly Armed[]>([]);
+  /** The user has gone back to the simulation here. */
+  const [wasLive, setWasLive] = useState(false);
+  const { data, refresh } = useArmed();
+  /** What practice has set up, and real money would find. A team's case that runs stays the simulation it began as. */
+  const setUp = (data?.armed ?? []).flatMap(({ team_cases: _, ...armed }) => {
+    const what = armedText(armed);
+    return what ? [{ label: accounts.find(({ key }) => key === armed.account)?.label ?? armed.account, what }] : [];
+  });
   const goLive = async () => {
     if (!(await save({ dryRun: false }))) return;
     endAsking();
-    setLeftArmed([]);
+    setWasLive(false);
+    refresh();
   };
-  const simulate = () => {
-    setLeftArmed(armed);
-    void save({ dryRun: true });
+  const simulate = async () => {
+    setWasLive(true);
+    await save({ dryRun: true });
+    refresh();
   };
   return (
     <SettingsSection
@@ -65,18 +58,32 @@ export function ExecutionMode() {
       {view && (
         <Button
           hidden={view.dryRun && opener !== undefined}
-          onClick={({ currentTarget }) => (view.dryRun ? setOpener(currentTarget) : simulate())}
+          onClick={({ currentTarget }) => (view.dryRun ? setOpener(currentTarget) : void simulate())}
           {...SINGLE_PRESS}
         >
           {view.dryRun ? t("Aktifkan LIVE") : t("Kembali ke simulasi")}
         </Button>
       )}
       {/* Also when simulation could not be saved: it holds all the same. */}
-      {!live && <UnreachedOrders unreached={outOfReach(leftArmed, accounts)} />}
+      {!live && wasLive && (
+        <p className="settings-hint">
+          {t(
+            "Yang dimulai di LIVE tetap berjalan di MT5: order pending masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai target totalnya. Di simulasi aplikasi tidak bisa menutup atau membatalkannya; lakukan di MT5.",
+          )}
+        </p>
+      )}
+      <UnreachedOrders />
       {view?.dryRun && opener && (
         <SettingsQuestion yes={t("Aktifkan LIVE")} onYes={() => void goLive()} onCancel={endAsking}>
           <b>{t("Order akan dikirim sungguhan ke broker, dengan uang asli.")}</b>{" "}
+          {t("Berlaku untuk semua akun, juga akun real yang baru terhubung nanti.")}{" "}
           {t("Bisa dikembalikan ke simulasi kapan saja.")}
+          {setUp.map((one) => (
+            <span key={one.label}>
+              <br />
+              {t("Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.", one)}
+            </span>
+          ))}
         </SettingsQuestion>
       )}
       {view?.dryRun && (

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinConfig, PinView } from "../../shared/pin.ts";
 import { windowApi } from "../base/api.ts";
-import { isMac, lockKeys } from "../base/platform.ts";
+import { lockKeys } from "../base/platform.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Select } from "../base/widgets/select.tsx";
@@ -86,7 +86,7 @@ function WhenToLock({ pin, change, ask }: { pin: PinView; change: Change; ask(mo
         <SettingSwitch on={set} label="PIN" onChange={(on) => ask(on ? "set" : "off")} />
       </SettingRow>
       <SwitchRow
-        name={isMac() ? t("Buka dengan Touch ID") : t("Buka dengan Windows Hello")}
+        name={pin.bioKind === "windows" ? t("Buka dengan Windows Hello") : t("Buka dengan Touch ID")}
         help={bioHelp(pin)}
         field="bio"
         on={set && cfg.bio && pin.bioAvailable}
@@ -133,7 +133,7 @@ function WhileLocked({ cfg, change }: { cfg: PinConfig; change: Change }) {
       <SettingRow
         name={orders}
         help={t(
-          "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci. Yang ditahan tidak dikirim belakangan.",
+          "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci. Yang ditahan tidak dikirim belakangan. Order bersyarat yang sudah menunggu tetap dikirim.",
         )}
       >
         <Select

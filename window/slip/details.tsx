@@ -4,8 +4,7 @@ import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
 import { SlipGridTable } from "./grid-table.tsx";
 import { SlipMovedPrice } from "./moved-price.tsx";
 import { SlipNews } from "./news.tsx";
-import { newOrderSymbol } from "./order-line.ts";
-import type { SlipPreview } from "./preview.ts";
+import { newOrderSymbol, type SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
 
 interface SlipDetailsProps {
@@ -29,7 +28,7 @@ export function SlipDetails({ preview, units, account }: SlipDetailsProps) {
           <p className="slip-caution">{t("Tanpa SL, rugi posisi dan order ini tidak terbatas.")}</p>
         )}
         <SlipMovedPrice preview={preview} units={units} account={account} />
-        <SlipNews symbol={newOrderSymbol(preview.order)} account={account} />
+        <SlipNews symbol={newOrderSymbol(preview)} account={account} />
         {warnings.length > 0 && (
           <ul className="slip-caution">
             {remarkTexts(warnings, why).map((warning) => (

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { bulkFigures, gridFigures, orderFigures, type SlipFigure } from "./figures.ts";
-import { newOrderSymbol, orderLine } from "./order-line.ts";
+import { orderLine } from "./order-line.ts";
 import type { SlipPreview } from "./preview.ts";
 
 const preview = (figures: object) => figures as SlipPreview;
@@ -30,12 +30,6 @@ test.each([
   ],
 ])("%o is headed %s", (figures, line) => {
   expect(orderLine(preview(figures))).toBe(line);
-});
-
-test("only new orders and grids have news to watch", () => {
-  expect(newOrderSymbol("SELL MARKET 0.1 XAUUSD")).toBe("XAUUSD");
-  expect(newOrderSymbol("GRID BUY LIMIT 5 orders EURUSD")).toBe("EURUSD");
-  expect(newOrderSymbol("CLOSE 0.1 of BUY 0.1 XAUUSD (ticket 9)")).toBeUndefined();
 });
 
 test("a new order shows its price, its levels, and what they cost", () => {

@@ -2,21 +2,22 @@ import { expect, test } from "vitest";
 import { movedPrice } from "./moved-price.tsx";
 import type { SlipPreview } from "./preview.ts";
 
-const buy = { order: "BUY MARKET 0.1 XAUUSD", entry_price: 4815.2, sl: 4805.2, value_per_1_price_move: 10 };
+const about = { action: "open", symbol: "XAUUSD", side: "BUY", type: "market" };
+const buy = { about, entry_price: 4815.2, sl: 4805.2, value_per_1_price_move: 10 };
 
 test.each([
   ["a price that moves as prices do", buy, { bid: 4815.9, ask: 4816.1 }, undefined],
   ["a price that has run away", buy, { bid: 4835, ask: 4835.2 }, { price: 4835.2, atStop: -300 }],
   [
     "a sell, judged by the bid",
-    { ...buy, order: "SELL MARKET 0.1 XAUUSD", sl: 4825.2 },
+    { ...buy, about: { ...about, side: "SELL" }, sl: 4825.2 },
     { bid: 4800.2, ask: 4800.4 },
     { price: 4800.2, atStop: -250 },
   ],
   ["an order without a stop", { ...buy, sl: 0 }, { bid: 4835, ask: 4835.2 }, { price: 4835.2 }],
   [
     "an order that waits for its price",
-    { ...buy, order: "BUY LIMIT 0.1 XAUUSD" },
+    { ...buy, about: { ...about, type: "limit" } },
     { bid: 4835, ask: 4835.2 },
     undefined,
   ],

@@ -80,8 +80,4 @@ function slipChangeTitle(order: string): string | undefined {
   });
 }
 
-/** The symbol of a new order or grid; its news matters. */
-export const newOrderSymbol = (order: string | undefined): string | undefined =>
-  order && /^(GRID )?(BUY|SELL)\b/.test(order) ? lastWord(order) : undefined;
-
 const lastWord = (text = "") => text.slice(text.lastIndexOf(" ") + 1);

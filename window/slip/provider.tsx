@@ -20,7 +20,8 @@ const newDesk = () =>
 function useOffers(desk: SlipDesk): void {
   useEffect(() => {
     const show = ({ client = "", name = "claude", ...offer }: SlipOffer) => {
-      const title = t("Preview dari {name}", { name: /^claude/i.test(name) ? "Claude" : name });
+      // Within quotes it stays a name, whatever a client calls itself.
+      const title = t("Preview dari {name}", { name: /^claude/i.test(name) ? "Claude" : `“${name}”` });
       const onClose = () => windowApi.slipClosed(offer.preview.confirm_token);
       desk.open({ title, from: client, ...offer, onClose });
     };

@@ -28,3 +28,10 @@ test("days are told by their dates, also on the day of 25 hours", () => {
   expect(dayAndClockText(new Date(2026, 9, 25, 23, 50).getTime(), now)).toBe("23.50");
   expect(dayAndClockText(new Date(2026, 9, 26, 8).getTime(), now)).toBe("Senin 08.00");
 });
+
+test("a day that is not of this week is told by its date", () => {
+  const now = new Date(2027, 0, 6, 9).getTime();
+  expect(dayAndClockText(new Date(2027, 0, 4, 11).getTime(), now)).toBe("Senin 11.00");
+  expect(dayAndClockText(new Date(2026, 11, 23, 11).getTime(), now)).toBe("23 Des, 11.00");
+  expect(dayAndClockText(new Date(2027, 0, 13, 8).getTime(), now)).toBe("13 Jan, 08.00");
+});

@@ -1,4 +1,4 @@
-import type { WatchBoardFinding, WatchBoardRound } from "../../shared/desks.ts";
+import type { WatchBoardFinding, WatchBoardRound, WatchBoardWatch } from "../../shared/desks.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { TicketOutcome, WatchSizing } from "../../shared/watch.ts";
 import {
@@ -14,8 +14,15 @@ import {
   weekdayLong,
 } from "../base/format.ts";
 
-export const dayAndClockText = (time: string | number, now: number): string =>
-  isToday(time, now) ? localClock(time) : `${weekdayLong(new Date(time).getDay())} ${localClock(time)}`;
+/** Further away, a weekday's name would be taken for the nearer day of that name. */
+const NAMED_MS = 6 * 86_400_000;
+
+/** With the weekday, or the date where that is more than some days away. */
+export function dayAndClockText(time: string | number, now: number): string {
+  const day = new Date(time);
+  if (isToday(time, now) || Math.abs(day.getTime() - now) > NAMED_MS) return dayClockText(time, now);
+  return `${weekdayLong(day.getDay())} ${localClock(time)}`;
+}
 
 /** With as many decimals as it came with. */
 export const priceText = (price: number | null): string => formatPrice(price, decimalsOf(price ?? 0));
@@ -70,6 +77,18 @@ export function outcomeTone({ kind, r, profit }: TicketOutcome): "gain" | "loss"
 export function rewardText({ entry, first_sl: sl, tp }: Pick<WatchBoardFinding, "entry" | "first_sl" | "tp">): string {
   if (entry === null || tp === null || entry === sl) return "–";
   return `1 : ${formatNumber(Math.abs((tp - entry) / (entry - sl)), 1)}`;
+}
+
+/** What it means that a watch is off. */
+export function offText({
+  tried,
+  created_by,
+  config,
+}: Pick<WatchBoardWatch, "tried" | "created_by" | "config">): string {
+  if (created_by !== "user" && !tried) return t("Dibuat AI dan belum Anda nyalakan.");
+  return config.exits === "manual"
+    ? t("Mati. Order dan posisinya tetap di broker tanpa SL dan TP, sampai Anda menutupnya.")
+    : t("Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.");
 }
 
 export function roundStatusText({ status, findings, actions }: WatchBoardRound) {

@@ -11,7 +11,7 @@ import { type BoardCommands, onlyLooksText } from "./commands.ts";
 import { Learned } from "./learned.tsx";
 import { exceeds } from "./lot-limit.ts";
 import { watchScheduleText } from "./schedule-text.ts";
-import { dayAndClockText, sizingText, usageText } from "./texts.ts";
+import { dayAndClockText, offText, sizingText, usageText } from "./texts.ts";
 import "./watch-card.css";
 
 interface WatchCardProps {
@@ -123,13 +123,6 @@ function StateLine({ watch: { enabled, running, waiting, open }, heldUntil }: Wa
     (waiting > 0 && t("Menunggu keputusan Anda atas {n} peluang", { n: waiting })) ||
     (open > 0 && t("{n} order atau posisi terbuka", { n: open }));
   return text && <p className="watch-pulse">{text}</p>;
-}
-
-function offText({ today, created_by, config }: WatchBoardWatch): string {
-  if (created_by !== "user" && today.asked === 0) return t("Dibuat AI dan belum Anda nyalakan.");
-  return config.exits === "manual"
-    ? t("Mati. Order dan posisinya tetap di broker tanpa SL dan TP, sampai Anda menutupnya.")
-    : t("Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.");
 }
 
 function CostLine({ watch, now }: WatchCardProps) {

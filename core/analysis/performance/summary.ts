@@ -27,17 +27,19 @@ interface LatestPart {
 export function* performanceSteps(history: readonly Deal[], period: Period, part?: LatestPart) {
   const ordered = inTimeOrder(history);
   yield;
-  const inPart = (time: number) => !part || time >= part.from;
-  const all = ordered.filter(({ time }) => inPart(time));
-  const carried = sum(all.filter(isCarried), ({ profit }) => profit);
-  const deals = all.filter((deal) => !isCarried(deal));
+  const earlier = part ? ordered.filter(({ time }) => time < part.from) : [];
+  const all = ordered.slice(earlier.length);
+  const carriedOver = all.filter(isCarried);
+  const carried = sum(carriedOver, ({ profit }) => profit);
+  const deals = carriedOver.length > 0 ? all.filter((deal) => !isCarried(deal)) : all;
   const opening = {
     balance: part ? part.balanceNow - sum(deals, (deal) => (isCredit(deal) ? 0 : dealNet(deal))) : carried,
-    credit: sum(ordered, (deal) => (isCredit(deal) && !inPart(deal.time) ? deal.profit : 0)),
+    credit: sum(earlier.filter(isCredit), ({ profit }) => profit),
   };
   yield;
   // Taken from the whole history: a trade of this part may have paid its opening costs before the part began.
-  const trades = (yield* tradesOfOrdered(ordered)).filter(({ close_time }) => inPart(close_time));
+  const closed = yield* tradesOfOrdered(ordered);
+  const trades = part ? closed.filter(({ close_time }) => close_time >= part.from) : closed;
   const { days, averageCapital } = dailyLedger(deals, trades, opening);
   yield;
   const buckets = bucketsOf(days, period);
@@ -99,8 +101,12 @@ const timeOf = (deal: Deal | undefined): string | null =>
 
 export function extremes(trades: readonly ClosedTrade[]): { best: number | null; worst: number | null } {
   if (trades.length === 0) return { best: null, worst: null };
-  const nets = trades.map(({ net }) => net);
-  return { best: round(nets.reduce((a, b) => Math.max(a, b))), worst: round(nets.reduce((a, b) => Math.min(a, b))) };
+  let [best, worst] = [trades[0].net, trades[0].net];
+  for (const { net } of trades) {
+    best = Math.max(best, net);
+    worst = Math.min(worst, net);
+  }
+  return { best: round(best), worst: round(worst) };
 }
 
 /** A period in which money was only paid in or out is neither good nor bad. */

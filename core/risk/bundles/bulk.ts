@@ -1,8 +1,9 @@
 import { because, Refusal, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import type { PendingOrder, Position, Side } from "../../bridge/records.ts";
+import type { EaAutoRule, PendingOrder, Position, Side } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { knownRules, movedBack } from "../auto-stops.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import { orderSide } from "../previews/pending-order.ts";
@@ -47,13 +48,15 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ]);
   }
 
+  const rules = action === "clear_sl" ? await knownRules(guard) : [];
   const steps = [
-    ...found.positions.filter((each) => taken.includes(each)).map((each) => positionStep(guard, action, each)),
+    ...found.positions.filter((each) => taken.includes(each)).map((each) => positionStep(guard, action, each, rules)),
     ...found.orders.filter((each) => taken.includes(each)).map((each) => orderStep(guard, action, each)),
   ];
-  const { legs, refused: skipped } = await previewSteps(guard, asked, symbol, steps);
+  const { legs, previews, refused: skipped } = await previewSteps(guard, asked, symbol, steps);
   if (legs.length === 0) throw new Refusal(skipped);
 
+  const warnings = [...(skipped.length > 0 ? [leftOutFor(skipped)] : []), ...movedBack(previews)];
   const positionCount = legs.filter((leg) => leg.label.startsWith("position ")).length;
   const orderCount = legs.length - positionCount;
   const what =
@@ -69,7 +72,8 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(action === "clear_sl" && { new_sl: 0 }),
     ...(action === "clear_tp" && { new_tp: 0 }),
     ...(leftOut > 0 && { left_out: leftOut }),
-    ...(skipped.length > 0 && { skipped: skipped.map(toAi), ...remarks("warnings", [leftOutFor(skipped)]) }),
+    ...(skipped.length > 0 && { skipped: skipped.map(toAi) }),
+    ...(warnings.length > 0 && remarks("warnings", warnings)),
     steps: legs.map((leg) => leg.label),
   };
   return guard.storeBundle({ kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0 }, asked, figures);
@@ -111,9 +115,14 @@ function inScope(
 
 type Action = BulkActionRequest["action"];
 
-function positionStep(guard: TradeGuard, action: Action, { ticket }: Position): PlannedStep {
+function positionStep(
+  guard: TradeGuard,
+  action: Action,
+  { ticket }: Position,
+  rules: readonly EaAutoRule[],
+): PlannedStep {
   const [sl, tp] = action === "clear_sl" ? [0, undefined] : [undefined, 0];
-  return positionLeg([ticket], () => guard.previewModify(ticket, sl, tp));
+  return positionLeg([ticket], () => guard.previewModify(ticket, sl, tp, rules));
 }
 
 function orderStep(guard: TradeGuard, action: Action, { ticket }: PendingOrder): PlannedStep {

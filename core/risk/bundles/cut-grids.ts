@@ -1,8 +1,10 @@
 import { errorText } from "../../../shared/error-text.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
+import type { Side } from "../../bridge/records.ts";
+import { sanitize } from "../../bridge/wire.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { asProgram } from "../../call/call.ts";
-import { daysSince, findOrder, foundTickets } from "../../desks/find-order.ts";
+import { brokerTimeAt, daysSince, findOrder, foundTickets } from "../../desks/find-order.ts";
 import type { Runtime } from "../../runtime.ts";
 import { gridComment } from "./grid-legs.ts";
 
@@ -18,6 +20,14 @@ export interface CutGrid {
   isOpen: boolean;
   /** The profit at which the whole grid was to be closed; absent if the expert watches it, or none was wanted. */
   unsetTarget?: number;
+}
+
+/** A single order that the program's end has kept from leaving. */
+export interface CutOrder {
+  account: string;
+  symbol: string;
+  side: Side;
+  volume: number;
 }
 
 /** Changes to several entries, such as closing a grid, that the program's end has cut short. */
@@ -78,6 +88,25 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     await rt.hooks.onGridCut(cut);
     const detail = { error: "the program ended while it sent this grid", ...cut };
     asProgram(() => rt.audit.record("failed", { token, action: "grid", symbol, request, detail, account }));
+  });
+}
+
+/** Tells the user of each single order that was on its way when the program ended, and has not reached the broker. */
+export async function tellCutOrders(rt: Runtime, account: string): Promise<void> {
+  const known = rt.accounts.get(account);
+  if (!known?.broker.ready) return;
+  await tellEach(rt, known, rt.audit.cutOrders(account), async ({ token, at, symbol, request }) => {
+    const { side, comment, volume } = request;
+    const now = Date.now();
+    const found = await findOrder(known.broker, {
+      ...{ symbol, side, comment: sanitize(comment), days: daysSince(at, now) },
+      since: brokerTimeAt(at, await known.broker.getAccount(), now),
+      others: rt.audit.tickets(account),
+    });
+    // The terminal has lost its broker: it is asked again once that is back.
+    if (!found) return;
+    if (foundTickets(found).length === 0) await rt.hooks.onOrderCut({ account, symbol, side, volume });
+    rt.audit.arrived(token);
   });
 }
 

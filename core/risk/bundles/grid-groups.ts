@@ -1,6 +1,7 @@
-import { because } from "../../../shared/refusals/refusals.ts";
-import type { PendingOrder, Position } from "../../bridge/records.ts";
+import { because, remarks } from "../../../shared/refusals/refusals.ts";
+import type { EaAutoRule, PendingOrder, Position } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
+import { knownRules, movedBack } from "../auto-stops.ts";
 import { gridStopProblems } from "../change.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
@@ -50,13 +51,15 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   const tooMuch = action === "modify" ? await gridStopProblems(guard, grid, sl) : [];
   if (tooMuch.length > 0) throw guard.refusal(asked, symbol, tooMuch);
 
-  const steps = action === "modify" ? modifySteps(guard, grid, levels) : closeSteps(guard, grid, action);
+  const rules = sl === undefined ? [] : await knownRules(guard);
+  const steps = action === "modify" ? modifySteps(guard, grid, levels, rules) : closeSteps(guard, grid, action);
   if (steps.length === 0) {
     await assertGone(guard.broker);
     const code = action === "cancel" ? "grid_without_orders" : "grid_without_positions";
     throw guard.refusal(asked, symbol, [because(code, { grid: grid_id })]);
   }
-  const { legs } = await previewWhole(guard, asked, symbol, steps);
+  const { legs, previews } = await previewWhole(guard, asked, symbol, steps);
+  const warnings = movedBack(previews);
   const figures = {
     order: `${ACTION_WORDS[action]} grid ${grid_id} ${symbol}`,
     grid_id,
@@ -64,15 +67,21 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     positions: action === "cancel" ? 0 : grid.filled,
     orders: action === "close" ? 0 : grid.waiting,
     ...(action === "modify" && { new_sl: sl ?? null, new_tp: tp ?? null }),
+    ...(warnings.length > 0 && remarks("warnings", warnings)),
     ...((action === "close" || action === "close_all") && { estimated_result: grid.floating }),
     steps: legs.map((leg) => leg.label),
   };
   return guard.storeBundle({ kind: "grid_action", legs, symbol, grid_id }, asked, figures);
 }
 
-function modifySteps(guard: TradeGuard, { positions, orders }: GridGroup, { sl, tp }: Levels): PlannedStep[] {
+function modifySteps(
+  guard: TradeGuard,
+  { positions, orders }: GridGroup,
+  { sl, tp }: Levels,
+  rules: readonly EaAutoRule[],
+): PlannedStep[] {
   return [
-    ...positions.map(({ ticket }) => positionLeg([ticket], () => guard.previewModify(ticket, sl, tp))),
+    ...positions.map(({ ticket }) => positionLeg([ticket], () => guard.previewModify(ticket, sl, tp, rules))),
     ...orders.map(({ ticket }) =>
       orderLeg(
         ticket,

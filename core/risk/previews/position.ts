@@ -3,8 +3,9 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
-import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import type { EaAutoRule, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
+import { knownRules, movedBackTo } from "../auto-stops.ts";
 import { positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
@@ -93,7 +94,13 @@ export async function prepareCloseMany(guard: TradeGuard, given: readonly number
   return { request, symbol, figures };
 }
 
-export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp }: Levels) {
+/** `rules`: the expert's, where they have been read for many positions at once. */
+export async function prepareModify(
+  guard: TradeGuard,
+  ticket: number,
+  { sl, tp }: Levels,
+  rules?: readonly EaAutoRule[],
+) {
   const asked: Asked = { action: "modify", ticket, sl, tp };
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
@@ -113,6 +120,9 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
   const broker_check = await brokerCheck(guard, request, symbol);
+  const back = sl === undefined ? undefined : await movedBackTo(guard, position, priceNow, sl, rules);
+  const unprotected = sl === 0 ? [because("no_stop_loss")] : [];
+  const warnings = back ? [because("auto_stop_moves_back", { to: fixed(back, info.digits) })] : unprotected;
   const at = (level: number) => resultAt(level, position.price_open, directionOf(type), moneyPerPrice(info, volume));
   const figures = {
     order: `MODIFY ${type} ${volume} ${symbol} (ticket ${ticket})`,
@@ -121,7 +131,7 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
     price_now: priceNow,
     result_at_sl: at(sl ?? position.sl),
     result_at_tp: at(tp ?? position.tp),
-    ...(sl === 0 && remarks("warnings", [because("no_stop_loss")])),
+    ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
   return { request, symbol, figures, ...(sl && { stopThen: position.sl }) };
@@ -157,7 +167,9 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     ...foreignFlag(guard, position),
   };
   const broker_check = await brokerCheck(guard, request, symbol);
-  const what = be_trigger === 0 && trail === 0 ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
+  const isRemoval = be_trigger === 0 && trail === 0;
+  const warnings = isRemoval ? [] : await autoWarnings(guard, info, ticket, { be_trigger, be_offset, trail });
+  const what = isRemoval ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
   const reached = (distance: number) => fixed(price_open + directionOf(type) * distance, info.digits);
   const figures = {
     order: `${what} ${type} ${volume} ${symbol} (ticket ${ticket})`,
@@ -168,6 +180,7 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
       : ("off" as const),
     trailing: trail ? { starts_when_price_reaches: reached(trail), stop_follows_at_distance: trail } : ("off" as const),
     note: "Applied by the EA inside MT5 every second, also while this server is off. It stops when MT5 is closed or the EA is removed from the chart.",
+    ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
   return { request, symbol, figures };
@@ -182,4 +195,23 @@ function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: 
   if (trail > 0 && tooClose(trail)) problems.push(because("trail_too_close", { least }));
   if (trigger > 0 && tooClose(trigger - offset)) problems.push(because("be_too_close", { least }));
   return problems;
+}
+
+async function autoWarnings(
+  guard: TradeGuard,
+  { bid, ask, digits }: SymbolInfo,
+  ticket: number,
+  { be_trigger, be_offset, trail }: Required<AutoRule>,
+): Promise<Reason[]> {
+  const old = (await knownRules(guard)).find((each) => each.ticket === ticket);
+  const warnings: Reason[] = [];
+  if (old?.be_trigger && !be_trigger)
+    warnings.push(because("auto_stop_part_ends", { part: "break-even", distance: old.be_trigger }));
+  if (old?.trail && !trail) warnings.push(because("auto_stop_part_ends", { part: "trailing", distance: old.trail }));
+
+  const spread = fixed(ask - bid, digits);
+  const rooms = [...(trail > 0 ? [trail] : []), ...(be_trigger > 0 ? [be_trigger - be_offset] : [])];
+  const room = fixed(Math.min(...rooms), digits);
+  if (room < spread) warnings.push(because("auto_stop_within_spread", { room, spread }));
+  return warnings;
 }

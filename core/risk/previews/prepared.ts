@@ -1,4 +1,5 @@
 import { reasonsOf } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import { isOfLine } from "../../broker/line.ts";
 import type { TradeGuard } from "../guard.ts";
@@ -12,6 +13,8 @@ export type BrokerCheck = TradeCheck | "ok" | "skipped";
 export interface Figures {
   order: string;
   broker_check?: BrokerCheck;
+  /** Of its warnings. */
+  why?: readonly Reason[];
 }
 
 /** A checked request, ready to be kept under a token. */

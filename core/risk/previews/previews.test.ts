@@ -265,6 +265,45 @@ test("a stop can't be removed or widened past the risk limit, but follows a gain
   await expect(guard.previewModifyOrder(order.ticket, { tp: 0 })).rejects.toThrow("a stop loss is required");
 });
 
+test("a stop that its automatic rule moves right back is told, and what a new rule ends", async () => {
+  const { guard, paper } = paperGuard();
+  // Gold stands at 2000 / 2000.5.
+  const { ticket } = paper.hold({ price_open: 1980, sl: 1990 });
+  const short = paper.hold({ type: "SELL", price_open: 2010, sl: 2005 });
+  const rule = { symbol: "XAUUSD", be_trigger: 15, be_offset: 1, trail: 10 };
+  paper.autos = [
+    { ...rule, ticket },
+    { ...rule, ticket: short.ticket, be_trigger: 9, trail: 0 },
+  ];
+  const warned = async (position: number, sl: number) => {
+    const { warnings = [] } = await guard.previewModify(position, sl);
+    return warnings.map((text) => /right back to [\d.]+\d|no stop loss/.exec(text)?.[0]);
+  };
+  expect(await warned(ticket, 1985)).toEqual(["right back to 1990"]);
+  expect(await warned(ticket, 0)).toEqual(["right back to 1990"]);
+  expect(await warned(ticket, 1995)).toEqual([]);
+  expect(await warned(short.ticket, 2020)).toEqual(["right back to 2009"]);
+  // It has not gained so much yet.
+  paper.autos = [{ ...rule, ticket, be_trigger: 21, trail: 21 }];
+  expect(await warned(ticket, 0)).toEqual(["no stop loss"]);
+  expect((await guard.previewAuto(ticket, { be_trigger: 5, be_offset: 4.6 })).warnings).toEqual([
+    "this replaces the whole rule that the position has: its trailing of 21 ends. Give it again to keep it",
+    expect.stringContaining("only 0.4 from the price, less than the spread (0.5)"),
+  ]);
+  expect((await guard.previewAuto(ticket, {})).warnings).toBeUndefined();
+
+  paper.autos = [{ ...rule, ticket }];
+  expect(await guard.previewBulkAction({ action: "clear_sl" })).toMatchObject({
+    positions: 2,
+    warnings: [expect.stringMatching(/stop loss of 1 of these/)],
+  });
+  // A terminal that doesn't tell its rules keeps no stop where it is.
+  paper.onAsk = (command) => {
+    if (command === "autos") throw new Error("busy");
+  };
+  expect(await warned(ticket, 1985)).toEqual([]);
+});
+
 test("an automatic stop rule, and its removal", async () => {
   const { guard, paper } = paperGuard();
   const { ticket } = paper.hold({ type: "SELL" });

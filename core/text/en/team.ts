@@ -20,6 +20,8 @@ export const team = {
     "The connection to MT5 dropped while the order was being sent and has not come back. Check MT5: a position or order with the comment {mark} has its SL but is not guarded by the team.",
   "Sambungan ke MT5 terganggu saat order dikirim, tetapi ordernya sampai di broker. Tim melanjutkan menjaganya.":
     "The connection to MT5 was disturbed while the order was being sent, but the order reached the broker. The team goes on guarding it.",
+  "Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.":
+    "The protection rule in the EA keeps running and may still move the SL.",
   "Aturan pengaman tidak terpasang di {n} posisi: {why}":
     "The protection rule could not be set on {n} position{+s}: {why}",
   "Aturan pengaman dipasang di EA": "Protection rule set in the EA",

@@ -101,6 +101,8 @@ export const watch = {
   "Masa berlakunya habis sebelum harga sampai.": "Its time ran out before the price got there.",
   "Harga melewati batas batal ({level}).": "The price went past the void level ({level}).",
   "Order {ticket} dibatalkan aplikasi: {why}": "Order {ticket} was cancelled by the app: {why}",
+  "Order {ticket} semestinya dibatalkan: {why} Simulasi tidak menyentuhnya: batalkan di MT5, atau aktifkan LIVE.":
+    "Order {ticket} should be cancelled: {why} The simulation doesn't touch it: cancel it in MT5, or enable LIVE.",
   "Order terkirim tepat sebelum aplikasi ditutup (tiket {ticket}).":
     "The order went out just before the app was closed (ticket {ticket}).",
   "Aplikasi ditutup saat peluang ini diproses. Order untuk peluang ini tidak ada di MT5.":

@@ -1,3 +1,4 @@
+import { refusedFor } from "../../../shared/refusals/refusals.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { marginPerLotBySymbol, type StressTestResult, stressTest } from "../../analysis/stress.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../bridge/records.ts";
@@ -21,7 +22,10 @@ export async function readHoldings(broker: Broker): Promise<Holdings> {
   return { positions, orders, account };
 }
 
-/** The facts of every symbol that is open, and of `extra`; one after another, so that an order can come between. */
+/**
+ * The facts of every symbol that is open, and of `extra`; one after another, so that an order can come between. An open
+ * symbol may have no price, as after the terminal's start on a holiday: it is left out, and the others are told.
+ */
 export async function infosFor(
   broker: Broker,
   positions: readonly Position[],
@@ -30,7 +34,12 @@ export async function infosFor(
   const symbols = new Set(positions.map(({ symbol }) => symbol));
   if (extra !== undefined) symbols.add(extra);
   const infos = new Map<string, SymbolInfo>();
-  for (const symbol of symbols) infos.set(symbol, await broker.getSymbolInfo(symbol));
+  for (const symbol of symbols) {
+    const info = await broker.getSymbolInfo(symbol).catch((error) => {
+      if (symbol === extra || !refusedFor(error, "symbol_without_price")) throw error;
+    });
+    if (info) infos.set(symbol, info);
+  }
   return infos;
 }
 
@@ -42,6 +51,11 @@ export function stressFor(
   moves?: readonly number[],
 ): StressTestResult {
   const info = infos.get(symbol)!;
-  const marginPerLot = marginPerLotBySymbol(holdings.positions, infos, holdings.account.margin).get(symbol) ?? null;
+  const { positions, account } = holdings;
+  // The margin in use can only be shared out among symbols that all have a price.
+  const margins = positions.every((position) => infos.has(position.symbol))
+    ? marginPerLotBySymbol(positions, infos, account.margin)
+    : undefined;
+  const marginPerLot = margins?.get(symbol) ?? null;
   return stressTest({ ...holdings, symbol, info, valuePerPoint: moneyPerPrice(info) || 0, marginPerLot, moves });
 }

@@ -7,7 +7,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { readHoldings } from "./holdings.ts";
+import { infosFor, readHoldings } from "./holdings.ts";
 
 /** What the open positions add up to. */
 export const openPositionTools = [
@@ -49,12 +49,13 @@ export const openPositionTools = [
       const { broker } = rt.account();
       const [account, positions] = await Promise.all([broker.getAccount(), broker.getPositions()]);
       requireTold(account, positions);
-      const symbols = [...new Set(positions.map(({ symbol }) => symbol))];
-      const infos = await Promise.all(symbols.map(async (name) => [name, await broker.getSymbolInfo(name)] as const));
+      const infos = await infosFor(broker, positions);
+      const unvalued = new Set(positions.map(({ symbol }) => symbol).filter((symbol) => !infos.has(symbol)));
       return {
         account_currency: account.currency,
         equity: account.equity,
-        ...exposure(positions, new Map(infos)),
+        ...exposure(positions, infos),
+        ...(unvalued.size > 0 && { unvalued_symbols: [...unvalued] }),
         note: "change_per_1pct_move is in the account currency. Currency units are raw (ounces of XAU, coins of BTC, units of a fiat currency) and are not converted to one currency.",
       };
     },

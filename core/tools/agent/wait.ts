@@ -40,6 +40,16 @@ function quoteOf({ key, broker }: TradingAccount, symbol: string): Promise<Symbo
   return read;
 }
 
+/** What a close has left of its position: an AI would take one of a part for the end of it. */
+async function lotsLeft({ broker }: TradingAccount, ticket: unknown): Promise<number | undefined> {
+  // What was read just before the close still has all of it. A line that breaks here doesn't take the event back.
+  const open = await broker
+    .prime({})
+    .then(() => broker.getPositions())
+    .catch(() => []);
+  return open.find((position) => position.ticket === ticket)?.volume;
+}
+
 function reached(bid: number, above: number | undefined, below: number | undefined) {
   if (above && bid >= above) return { event: "price_above" as const, level: above };
   // A symbol without a quote has a bid of 0.
@@ -97,7 +107,9 @@ export const waitTools = [
           const isOther = symbol && typeof data.symbol === "string" && data.symbol !== symbol;
           const isAwaited = event && kinds.includes(event) && !isOther && (await isNew(stored));
           mark = stored.id;
-          if (isAwaited) return { event, waited_s: round(waited(), 1), data, at };
+          if (!isAwaited) continue;
+          const left = event === "position_closed" ? await lotsLeft(account, data.position_id) : undefined;
+          return { event, waited_s: round(waited(), 1), data, ...(left && { still_open_volume: left }), at };
         }
         if (!symbol || !hasLevel) return undefined;
         const { bid } = await quoteOf(account, symbol);

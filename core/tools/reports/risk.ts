@@ -99,7 +99,10 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
     .sort(([, a], [, b]) => lotsOf(b) - lotsOf(a))
     .map(([symbol]) => symbol);
   // Without a tick value every move would seem to cost nothing, and the page would call it safe.
-  const valued = symbols.filter((symbol) => moneyPerPrice(infos.get(symbol)!) > 0);
+  const valued = symbols.filter((symbol) => {
+    const info = infos.get(symbol);
+    return info !== undefined && moneyPerPrice(info) > 0;
+  });
   const untested = symbols.filter((symbol) => !valued.includes(symbol));
   const { server_time: time, balance, equity, margin } = account;
   return {

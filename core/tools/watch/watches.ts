@@ -34,7 +34,7 @@ function watchView(rt: Runtime, watch: Watch) {
     next_round: next_at,
     rounds_per_week: roundsPerWeek(config.schedule, config.every_min),
     ...{ note, note_at, created_by, updated_at, corrections, tell_results },
-    today: { asked_ai: asked, skipped, entries: rt.watches.findings.entriesSince(id, day) },
+    today: { asked_ai: asked, skipped, entries: rt.watches.findings.entriesSince(id, day, rt.mode) },
     open_tickets: openTickets(rt, id),
   };
 }

@@ -1,3 +1,4 @@
+import type { ExecutionMode } from "../../../shared/status.ts";
 import {
   type Finding,
   type FindingSize,
@@ -84,13 +85,13 @@ export class Findings {
     return this.#where("status IN ('new', 'waiting') AND valid_until <= ?", iso(now));
   }
 
-  /** An order that has left counts, also while its fate is unknown. */
-  entriesSince(watchId: number, since: number): number {
+  /** An order that has left counts, also while its fate is unknown. What was practised uses up no real entry. */
+  entriesSince(watchId: number, since: number, mode: ExecutionMode): number {
     return sql<{ n: number }>(
       this.#db,
       `SELECT count(*) AS n FROM watch_findings INDEXED BY watch_findings_at WHERE watch_id = ? AND created_at >= ?
-       AND (status IN ('sent', 'dry_run', 'handed') OR (status = 'sending' AND lot IS NOT NULL))`,
-    ).get(watchId, iso(since))!.n;
+       AND (status IN ('sent', 'handed', ?) OR (status = 'sending' AND lot IS NOT NULL))`,
+    ).get(watchId, iso(since), mode === "LIVE" ? "sent" : "dry_run")!.n;
   }
 
   /** Answers false when another moved it first. What is left out stays as it is. */

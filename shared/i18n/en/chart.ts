@@ -337,6 +337,8 @@ export const chart = {
   Selesai: "Done",
   "Beri nama script dulu.": "Name the script first.",
   "Kode yang belum Anda simpan sudah dipulihkan.": "Your unsaved code is back.",
+  "Script ini sudah diubah di tempat lain sejak Anda mulai menulis, mungkin oleh AI. Simpan lagi untuk menimpanya.":
+    "This script was changed elsewhere since you began to write, perhaps by an AI. Save again to write over it.",
   "Script baru": "New script",
   Nama: "Name",
   "Misalnya Tren EMA": "For example EMA trend",

@@ -98,6 +98,7 @@ export const mainAi = {
   "Pantau {name}: order mungkin sudah terkirim": "Watcher {name}: the order may have been sent",
   "Pantau {name}: peluang menunggu keputusan Anda": "Watcher {name}: a finding waits for your decision",
   "Pantau {name}: order dibatalkan": "Watcher {name}: order cancelled",
+  "Pantau {name}: order tidak dibatalkan": "Watcher {name}: order not cancelled",
   "Pantau {name}: stop loss digeser": "Watcher {name}: stop loss moved",
   "Pantau {name}: posisi ditutup lebih awal": "Watcher {name}: position closed early",
   "Pantau {name}: order diubah": "Watcher {name}: order changed",
@@ -272,6 +273,7 @@ export const mainAi = {
 
   // App control by AI: the guide bar, the AI sources and their modes, and the cursor
   "AI luar": "Outside AI",
+  "Dari AI: {title}": "From an AI: {title}",
   "{ai} sedang menunjukkan": "{ai} is pointing",
   "Langkah {n} dari {of}": "Step {n} of {of}",
   Lewati: "Skip",
@@ -380,13 +382,13 @@ export const mainAi = {
     "Typing commands into the Terminal, starting an AI, opening and closing sessions.",
   "Order, posisi, risiko, dan Terminal": "Orders, positions, risk and Terminal",
   "Hanya mengatur klik di jendela. Tanpa mengklik, AI di Terminal mengirim order sesuai “Order dari AI di Terminal”, dan aplikasi luar yang tersambung selalu bisa mengirim. Simulasi, batas risiko, dan tombol darurat menahan semuanya.":
-    "Governs clicks in the window only. Without clicking, the AI in the Terminal sends orders as “Orders from the AI in the Terminal” says, and a connected outside app can always send. Simulation, the risk limits and the emergency switch hold all of them.",
+    "Governs clicks in the window only. Without clicking, the AI in the Terminal sends orders as “Orders from the AI in the Terminal” says, and a connected outside app can always send. Simulation, the risk limits and the emergency stop hold all of them.",
   "Tidak ikut preset. Yang dikirim lewat klik AI tercatat sebagai milik AI: tombol darurat menghentikannya, dan muncul di Aktivitas AI.":
-    "Not part of the presets. What is sent by an AI's click is recorded as the AI's own: the emergency switch stops it, and it appears in AI activity.",
+    "Not part of the presets. What is sent by an AI's click is recorded as the AI's own: the emergency stop stops it, and it appears in AI activity.",
   'AI di Terminal sedang diatur "Saya tinjau di slip", jadi ia tidak mengklik tombol order atau posisi. Klik AI Chat dan aplikasi luar mengikuti pilihan di atas.':
     'The AI in the Terminal is set to "I review on the slip", so it does not click order or position buttons. Clicks by AI Chat and outside apps follow the choice above.',
   "Mode LIVE atau simulasi, setelan one-click, tombol darurat, dan setelan izin ini sendiri.":
-    "LIVE or simulation mode, the one-click settings, the emergency switch, and these permission settings themselves.",
+    "LIVE or simulation mode, the one-click settings, the emergency stop, and these permission settings themselves.",
   "Mengetik ke masukan AI Chat.": "Typing into the AI Chat input.",
   "Mengetik ke Terminal": "Typing into the Terminal",
   "Ketik ke Terminal": "Type into the Terminal",

@@ -28,6 +28,7 @@ export const marketChart = {
   "menunggu konfirmasi": "awaiting confirmation",
   "Alert dipindah ke {price}.": "Alert moved to {price}.",
   "Geser {what} {kind} #{ticket}": "Move {what} of {kind} #{ticket}",
+  "Geser {what} {kind} #{ticket} saja": "Move {what} of {kind} #{ticket} only",
   posisi: "positions",
   "Isi lot dengan angka di atas 0.": "Enter the lot as a number above 0.",
   "Lot paling kecil untuk simbol ini {lot}.": "The smallest lot for this symbol is {lot}.",
@@ -74,6 +75,8 @@ export const marketChart = {
   "Harga tidak bisa disalin.": "The price could not be copied.",
   "Alert dihapus.": "Alert deleted.",
   "{name} gagal, jadi alert ini tidak berbunyi: {error}": "{name} fails, so this alert can't fire: {error}",
+  "Script untuk {name} tidak punya input {input} lagi: alert ini tidak berbunyi.":
+    "The script of {name} no longer has the input {input}: this alert can't fire.",
   "{name} tidak ada lagi di script-nya: alert ini tidak berbunyi.":
     "{name} is no longer in its script: this alert can't fire.",
   "Script untuk {name} sudah dihapus: alert ini tidak berbunyi.":

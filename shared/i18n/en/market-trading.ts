@@ -205,6 +205,7 @@ export const marketTrading = {
     "A close that AI Chat prepares waits for your approval on the slip. An AI that you let press the position buttons can close positions without your approval. Set that in Settings > AI > App control by AI.",
   "Eksekusi cepat aktif: satu klik, tanpa popup. Ubah di Pengaturan.":
     "Quick execution is on: one click, no popup. Change it in Settings.",
+  "Mode simulasi: posisi tidak sungguhan ditutup.": "Simulation mode: no position is really closed.",
   "Mau tanpa popup ini?": "Want to skip this popup?",
   "Atur di Eksekusi cepat": "Set it in Quick execution",
 
@@ -559,6 +560,7 @@ export const marketTrading = {
   "Aktifkan lagi": "Reactivate",
   Jeda: "Pause",
   Lanjutkan: "Resume",
+  "Alert dari AI: {condition}": "Alert from an AI: {condition}",
   "Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.":
     "The alerts in this list are watched by the app: only active while the app is running.",
   "Belum ada alert yang terpicu.": "No alerts have triggered yet.",

@@ -61,8 +61,8 @@ export const pin = {
   // Security settings: while locked, and where the PIN is asked again
   "Selama terkunci": "While locked",
   "Order oleh AI": "Orders by AI",
-  "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci. Yang ditahan tidak dikirim belakangan.":
-    "The Watcher and the AI Trading Team keep analyzing. Choose whether orders by AI are still sent while ZUV is locked. What is held is not sent later.",
+  "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci. Yang ditahan tidak dikirim belakangan. Order bersyarat yang sudah menunggu tetap dikirim.":
+    "The Watcher and the AI Trading Team keep analyzing. Choose whether orders by AI are still sent while ZUV is locked. What is held is not sent later. Conditional orders that already wait are still sent.",
   "Tetap dikirim": "Still sent",
   "Ditahan sampai dibuka": "Held until unlocked",
   "Tampilkan nama akun di layar kunci": "Show the account name on the lock screen",

@@ -533,6 +533,8 @@ export const screensSetup = {
     "to MT5: menu File, Open Data Folder, then the folder MQL5, Experts.",
   "Lalu izinkan EA terhubung ke ZUV. Langkah ini yang paling sering terlewat:":
     "Then allow the EA to connect to ZUV. This is the step most often missed:",
+  "Di Navigator MT5, klik kanan Expert Advisors dan pilih Refresh, supaya ZUV muncul.":
+    "In MT5's Navigator, right-click Expert Advisors and choose Refresh, so that ZUV appears.",
   "Terakhir, tarik EA ZUV dari Navigator ke chart mana saja.":
     "Finally, drag the ZUV EA from the Navigator onto any chart.",
   "Jendela Options MetaTrader 5, tab Experts: Allow algorithmic trading dan Allow WebRequest for listed URL dicentang, 127.0.0.1 ada di daftar alamat.":

@@ -4,6 +4,7 @@ import { guideNow, setGuide, subscribeGuide } from "./state.ts";
 
 /** With the wait for a busy user before it, this ends before the minute after which AI clients give up on a call. */
 const ASK_S = 45;
+const LOOK_MS = 1000;
 
 type Refusal = "declined" | "lapsed";
 type Answer = "allowed" | Refusal;
@@ -21,11 +22,18 @@ subscribeGuide(() => {
 const refusalOf = (answer: Refusal, what: string) =>
   answer === "declined" ? refuse("user_declined", { what }) : refuse("user_unanswered", { what, seconds: ASK_S });
 
+const isOver = (until: number) => Date.now() >= until;
+
 function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void): Promise<Answer> {
   return new Promise((resolve) => {
-    const lapse = setTimeout(() => pendingAnswer?.("lapsed"), ASK_S * 1000);
+    const until = Date.now() + ASK_S * 1000;
+    const lapse = () => pendingAnswer?.("lapsed");
+    const timer = setTimeout(lapse, ASK_S * 1000);
+    // That timer stands still while the computer sleeps.
+    const look = setInterval(() => isOver(until) && lapse(), LOOK_MS);
     pendingAnswer = (answer) => {
-      clearTimeout(lapse);
+      clearTimeout(timer);
+      clearInterval(look);
       pendingAnswer = undefined;
       if (answer !== "allowed") onRefusal(answer);
       if (guideNow().on) {
@@ -34,7 +42,7 @@ function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void):
       }
       resolve(answer);
     };
-    setGuide({ ask: { text, kind, until: Date.now() + ASK_S * 1000 } });
+    setGuide({ ask: { text, kind, until } });
   });
 }
 
@@ -50,4 +58,9 @@ export async function askUserConsent(kind: string, sentence: string): Promise<vo
   if (answer !== "allowed") throw refusalOf(answer, sentence);
 }
 
-export const answerConsent = (yes: boolean): void => pendingAnswer?.(yes ? "allowed" : "declined");
+/** A yes that comes after the question's time allows nothing: who asked may have wanted it days ago. */
+export function answerConsent(yes: boolean): void {
+  const { ask: question } = guideNow();
+  const late = question !== undefined && isOver(question.until);
+  pendingAnswer?.(!yes ? "declined" : late ? "lapsed" : "allowed");
+}

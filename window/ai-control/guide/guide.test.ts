@@ -40,6 +40,16 @@ test.each([
   expect(await anew).toBe("allowed");
 });
 
+test.each([
+  ["a yes", () => answerConsent(true)],
+  ["the next look", () => vi.advanceTimersByTime(1000)],
+])("a question that the computer slept over is ended by %s, and allows nothing", async (_, after) => {
+  const asked = ask("Delete");
+  vi.setSystemTime(Date.now() + 86_400_000);
+  after();
+  expect(await asked).toContain("did not answer within 45 s");
+});
+
 test("its user reads in their own words what became of a question", async () => {
   const asked = Promise.resolve(GUIDE_OPS.ui_ask({ kind: "alert", what: "Hapus alert" }));
   answerConsent(false);

@@ -34,7 +34,10 @@ export function draftOfAlert(edit: PriceAlert): AlertDialogDraft {
 }
 
 export const sameSource = (a: AlertSource, b: AlertSource): boolean =>
-  a.type === b.type && a.plot === b.plot && JSON.stringify(a.inputs) === JSON.stringify(b.inputs);
+  a.type === b.type &&
+  a.plot === b.plot &&
+  a.label === b.label &&
+  JSON.stringify(a.inputs) === JSON.stringify(b.inputs);
 
 const eachOnce = <T>(list: readonly T[], same: (a: T, b: T) => boolean): T[] =>
   list.filter((one, at) => list.findIndex((other) => same(one, other)) === at);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage, fillStorage } from "../../base/state/testing.ts";
@@ -148,4 +149,11 @@ test("a line that the chart has lost must be replaced first", async () => {
 test("a placeholder goes in at the caret, apart from the word before it", () => {
   expect(withPlaceholder("at now", 2, "{{harga}}")).toEqual({ text: "at {{harga}} now", caret: 12 });
   expect(withPlaceholder("at ", 3, "{{harga}}").text).toBe("at {{harga}}");
+});
+
+test("whoever saves the dialog stands for its words", async () => {
+  await asActor({ source: "mcp" }, () => save(GOLD, { name: "Margin call" }));
+  expect(priceAlerts.get()).toMatchObject([{ name: "Margin call", byAi: true }]);
+  await save(draftOfAlert(priceAlerts.get()[0]), { name: "Mine" });
+  expect(priceAlerts.get()).toMatchObject([{ name: "Mine", byAi: undefined }]);
 });

@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
+import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import {
   type AlertCondition,
@@ -112,6 +113,8 @@ function readForm(form: AlertForm, choices: AlertChoices, { telegramReady, now }
     name: form.name.trim(),
     // A text that wasn't edited is stored empty, so that it follows later changes of the conditions.
     message: message === previewSummary(form, choices) ? "" : message,
+    // Whoever saves the dialog stands for its words.
+    byAi: actorNow() && (true as const),
     state: "active" as const,
     account: choices.account,
     lastStamp: undefined,

@@ -10,7 +10,8 @@ import type { AlertSource, PriceAlert } from "../records.ts";
 import { noteScript, type ScriptTrouble } from "../script-trouble.ts";
 import type { AlertBars } from "./bars.ts";
 
-export const plotKey = ({ type, plot, inputs }: AlertSource): string => JSON.stringify([type, plot, inputs]);
+export const plotKey = ({ type, plot, label, inputs }: AlertSource): string =>
+  JSON.stringify([type, plot, label, inputs]);
 
 interface Wanted {
   alert: PriceAlert;
@@ -18,8 +19,12 @@ interface Wanted {
   held: AlertBars;
 }
 
-/** What the run gave for the plot, or why it gave nothing. */
-function valuesOf({ plot, name }: AlertSource, result: ScriptRunResult): PlotValues | ScriptTrouble {
+/**
+ * What the run gave for the plot, or why it gave nothing. A script that was changed may draw another plot in this one's
+ * place, or have lost an input and go by its default: neither is what the alert was set on.
+ */
+function valuesOf(source: AlertSource, result: ScriptRunResult): PlotValues | ScriptTrouble {
+  const { plot, label, name } = source;
   if (!result.ok) {
     const { error, line } = result;
     return {
@@ -27,7 +32,18 @@ function valuesOf({ plot, name }: AlertSource, result: ScriptRunResult): PlotVal
       ai: `its script ${name} fails${line === undefined ? "" : ` at line ${line}`}: ${error}`,
     };
   }
-  const values = result.out.plots[Number(plot.slice(1))]?.values;
+  const { plots, inputs } = result.out;
+  const lost =
+    label !== undefined && Object.keys(numbersOf(source)).find((input) => !inputs.some(({ label }) => label === input));
+  if (lost) {
+    return {
+      text: t("Script untuk {name} tidak punya input {input} lagi: alert ini tidak berbunyi.", { name, input: lost }),
+      ai: `its script no longer has the input "${lost}" of ${name}`,
+    };
+  }
+  const inPlace = plots[Number(plot.slice(1))];
+  const named = label === undefined || inPlace?.label === label ? inPlace : plots.find((one) => one.label === label);
+  const values = named?.values;
   return (
     values ?? {
       text: t("{name} tidak ada lagi di script-nya: alert ini tidak berbunyi.", { name }),

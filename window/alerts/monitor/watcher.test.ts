@@ -236,6 +236,38 @@ test("an alert whose script fails, has lost the line or is gone says so until it
   ]);
 });
 
+test("a script that was rewritten fires an alert by the line and the inputs on which it was set, or not at all", async () => {
+  const line = (label: string, value: number) => ({ label, values: Array(3000).fill(value) });
+  const run = (plots: object[], input: string) => ({ ok: true, out: { plots, inputs: [{ label: input, def: 1 }] } });
+  const source = { ...studySource("script:4", "p0", { Period: 5 }), label: "Buy" };
+  const alert = { op: "gt", price: 1, trigger: "every", source } as const;
+  const counted = async (result: object) => {
+    runScript.mockResolvedValue(result);
+    watch(alert, { op: "gt", price: 0, and: [alert] });
+    await passAt(1, 120_000);
+    return priceAlerts.get().map((one) => [one.count, scriptTroubleOf(one)?.ai]);
+  };
+  const inputGone = expect.stringContaining('no longer has the input "Period"');
+  expect([
+    await counted(run([line("Trend", 9), line("Buy", 0)], "Period")),
+    await counted(run([line("Trend", 0), line("Buy", 9)], "Period")),
+    await counted(run([line("Buy", 9)], "Length")),
+  ]).toEqual([
+    [
+      [0, undefined],
+      [0, undefined],
+    ],
+    [
+      [1, undefined],
+      [1, undefined],
+    ],
+    [
+      [0, inputGone],
+      [0, inputGone],
+    ],
+  ]);
+});
+
 test("an alert gets its symbol's digits, and the account that has all its lines", async () => {
   const line = (drawing: number) => ({ op: "gt", price: 0, line: { drawing, name: "" } }) as const;
   watch({ ...line(1), digits: 2, fixDigits: true }, { ...line(1), and: [line(2)] });

@@ -28,8 +28,9 @@ interface AlertRowProps extends ListedAlert {
   onStored(stored: boolean): void;
 }
 
-function facts({ trigger, state, expires, lastFired, count }: PriceAlert): string {
+function facts({ trigger, state, expires, lastFired, count, byAi }: PriceAlert): string {
   const parts = [trigger === "once" ? t("sekali") : t("setiap kali")];
+  if (byAi) parts.push(t("dibuat AI"));
   if (state === "active" && expires !== null) parts.push(t("sampai {when}", { when: localMoment(expires) }));
   if (lastFired !== undefined) parts.push(t("terakhir {when}", { when: localMoment(lastFired) }));
   return parts.join(", ") + (count > 1 ? ` (${count}×)` : "");

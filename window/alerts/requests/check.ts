@@ -5,7 +5,7 @@ import { refuseStrangers } from "../../../core/studies/strange-inputs.ts";
 import { ALERT_OPS, alertConditionInput } from "../../../shared/app-alerts.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
-import { findStudy } from "../../studies/definitions.ts";
+import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
 import { canBeLevel, fetchChartDrawings } from "../drawn-lines.ts";
 import {
   type AlertCondition,
@@ -44,7 +44,14 @@ function checkIndicator({ type, plot: asked, inputs = {} }: NonNullable<Asked["i
     throw unfit(`unknown indicator "${type}"; built in: sma, ema, bb, vwap, sar, rsi, macd, stoch, atr, volume`);
   }
   const keysOf = (list: readonly { key: string }[]) => list.map(({ key }) => key).join(", ") || "none";
-  const plot = def.plots.find(({ key }) => asked === undefined || key === asked);
+  const own = isScriptStudy(type);
+  if (own && def.plots.length === 0) {
+    throw unfit(
+      `${type} has drawn no line yet: put it on the chart (add_chart_indicator), which runs it, and ask again`,
+    );
+  }
+  // Whoever wrote a script knows its lines by their names.
+  const plot = def.plots.find(({ key, label }) => asked === undefined || key === asked || (own && label === asked));
   if (!plot) throw unfit(`indicator ${def.id} has no line "${asked ?? ""}"; its lines: ${keysOf(def.plots)}`);
   refuseStrangers(def, inputs);
   return plotSource(def, cleanInputs(def, inputs), plot);

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { OFFERED_STUDIES } from "../../../core/studies/catalogue.ts";
 import { fakeStorage, fillStorage } from "../../base/state/testing.ts";
+import { registerScriptStudy } from "../../studies/definitions.ts";
+import { scriptStudyDefinition } from "../../studies/scripts/script-study.ts";
 import { DEFAULT_ALERT_NOTIFY } from "../records.ts";
 import { noteScript } from "../script-trouble.ts";
 import { patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
@@ -24,9 +26,10 @@ beforeEach(() => {
 const create = (fields: object) =>
   ask({
     op: "create",
+    by: "mcp",
     draft: { symbol: "EURUSD", account: "mine", digits: 5, timeframe: "m60", op: "gt", value: 1.1, ...fields },
   });
-const update = (patch: object) => ask({ op: "update", id: "a", patch });
+const update = (patch: object) => ask({ op: "update", by: "mcp", id: "a", patch });
 const first = () => priceAlerts.get()[0];
 
 test.each<[object, string]>([
@@ -78,6 +81,22 @@ test("an alert whose script fails isn't told as watched", async () => {
   noteScript(alert, source, { text: "rusak", ai: "its script fails" });
   expect(alertToolRecord(alert).not_watched).toBe("its script fails");
   stopWatching(alert.account);
+});
+
+test("a script's line is asked for by its name, and one that never ran says what to do", async () => {
+  const script = { id: 7, name: "Mine", code: "", status: null, created_at: "", updated_at: "" };
+  const indicator = { type: "script:7", plot: "Buy" };
+  registerScriptStudy(scriptStudyDefinition(script));
+  await expect(create({ indicator })).rejects.toThrow("put it on the chart (add_chart_indicator)");
+  const plot = { kind: "line" as const, color: 0, width: 1, values: [] };
+  const drawn = { pane: true, inputs: [], levels: [], bg: null, labels: [], boxes: [], table: null };
+  const plots = [
+    { ...plot, label: "Trend" },
+    { ...plot, label: "Buy" },
+  ];
+  registerScriptStudy(scriptStudyDefinition(script, { ...drawn, plots }));
+  await create({ indicator });
+  expect(first().source).toMatchObject({ plot: "p1", label: "Buy", name: "Mine (Buy)" });
 });
 
 test("every study that has a line can be watched", async () => {

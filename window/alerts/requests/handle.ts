@@ -60,6 +60,9 @@ async function change(id: string, fields: Partial<PriceAlert>) {
   return alertToolRecord(requireAlert(id));
 }
 
+/** Whose words an alert's name and message are. */
+const by = z.string().transform((by) => (by === "user" ? undefined : (true as const)));
+
 /** The user's last choices, but nothing leaves the computer. Desktop notices may be off, so they alone are not enough. */
 function noticeWays(): AlertNotify {
   const ways = loadAlertDefaults();
@@ -68,7 +71,7 @@ function noticeWays(): AlertNotify {
 }
 
 async function create(request: WindowRequest) {
-  const { draft } = fieldsOf(request, { draft: alertDraft });
+  const { draft, by: byAi } = fieldsOf(request, { draft: alertDraft, by });
   const { symbol, account, digits, trigger = "once", expiry = "none", name = "", message = "" } = draft;
   const tf = parseTimeframe(draft.timeframe)?.id;
   if (!tf) throw unfit(`unknown timeframe "${draft.timeframe}"`);
@@ -82,7 +85,7 @@ async function create(request: WindowRequest) {
     ...newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, account, now }),
     ...(and.length > 0 && { and }),
     ...{ trigger, expiry, expires: alertExpiry(expiry, draft.expiry_date, now) },
-    ...{ name: name.trim(), message: message.trim(), notify: noticeWays() },
+    ...{ name: name.trim(), message: message.trim(), notify: noticeWays(), byAi },
   };
   await requireStored(addAlert(alert));
   return {
@@ -106,7 +109,7 @@ async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<P
 }
 
 async function update(request: WindowRequest) {
-  const { id: asked, patch } = fieldsOf(request, { id, patch: alertPatch });
+  const { id: asked, patch, by: byAi } = fieldsOf(request, { id, patch: alertPatch, by });
   const before = requireAlert(asked);
   refuseTeamAlert(before);
   const fields: Partial<PriceAlert> = { ...(await changedCondition(before, patch)) };
@@ -118,6 +121,7 @@ async function update(request: WindowRequest) {
   if (patch.trigger) fields.trigger = patch.trigger;
   if (patch.name !== undefined) fields.name = patch.name.trim();
   if (patch.message !== undefined) fields.message = patch.message.trim();
+  if ((patch.name ?? patch.message) !== undefined) fields.byAi = byAi;
   if (alert.state !== "paused" && alert.count === before.count) fields.state = "active";
   if (hasExpired({ ...alert, ...fields }, now)) throw refuse("alert_expired", { give: "give a new expiry" });
   return change(asked, fields);

@@ -57,8 +57,9 @@ function placed(screen: MarketScreenHandle, id: string, advice?: string): StudyI
 
 async function add(screen: MarketScreenHandle, request: WindowRequest) {
   const { type, inputs, computed_on } = fieldsOf(request, { type: z.string(), ...SETTINGS });
-  // A script tells its inputs only by running.
-  const checked = isScriptStudy(type) ? {} : checkIndicatorInputs(type, inputs);
+  // A script tells its inputs only by running; until it has, they are taken as they come.
+  const untold = isScriptStudy(type) && !findStudy(type)?.inputs.length;
+  const checked = untold ? inputs : checkIndicatorInputs(type, inputs);
   const tf = checkComputedOn(type, computed_on);
   orThrow(await screen.addStudy(type));
   const added = screen.studies().at(-1)!;

@@ -25,6 +25,8 @@ const CHANGES: Record<ToolThat<{ does: "sends" }>, Changed> & Partial<Record<Too
   close_all_now: TRADING,
   place_bracket_order: TRADING,
   set_conditional_order: ["list_automations"],
+  pause_trading: ["list_automations"],
+  resume_trading: ["list_automations"],
   guard_move_stop: TRADING,
   guard_close_position: TRADING,
   execute_team_case: TRADING,

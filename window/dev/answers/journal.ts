@@ -11,6 +11,7 @@ const notes = (scene("empty") ? [] : WRITTEN).map((written, i) => ({
   id: WRITTEN.length - i,
   at: new Date(Date.now() - i * 40 * 3_600_000).toISOString(),
   account: null,
+  created_by: i === 1 ? "chat" : "user",
 }));
 
 const deleted = new Set<number>();

@@ -10,8 +10,8 @@ export const slip: WrittenSection = {
   title: ["Membuat order dan slip", "Creating an order and the slip"],
   steps: [
     [
-      "Buka layar [Order] dan pilih simbol. Atau, di [Pasar] tab [Analisis], tekan [Pakai di order] pada sebuah zona entry supaya formnya terisi sendiri.",
-      "Open the [Order] screen and choose a symbol. Or, on the [Analisis] tab of [Pasar], press [Pakai di order] on an entry zone to have the form filled in.",
+      "Buka layar [Order] dan pilih simbol. Atau, di [Pasar], tekan [Buka panel analisis], pilih tab [Analisis], lalu tekan [Pakai di order] pada sebuah zona entry supaya formnya terisi sendiri.",
+      "Open the [Order] screen and choose a symbol. Or, on [Pasar], press [Buka panel analisis], choose the tab [Analisis], and press [Pakai di order] on an entry zone to have the form filled in.",
     ],
     [
       "Pilih jenis order. Market langsung masuk di harga sekarang. Buy Limit dan Sell Stop menunggu di bawah harga sekarang; Sell Limit dan Buy Stop menunggu di atasnya.",
@@ -107,6 +107,10 @@ export const garisTransaksi: WrittenSection = {
       "Dua posisi atau lebih di sisi yang sama mendapat garis harga rata-rata, dengan total lot dan hasilnya.",
       "Two or more positions on the same side get an average-price line, with their total lot and result.",
     ],
+    [
+      "SL atau TP yang sama pada beberapa posisi searah punya satu label, misalnya “SL ×3”, dengan hasil gabungannya. Menggesernya hanya memindahkan milik satu posisi, yang disebut di slip.",
+      "An SL or TP that several positions of one side share has one label, such as “SL ×3”, with what they come to together. Dragging it moves that of one position only, which the slip names.",
+    ],
   ],
 };
 
@@ -115,16 +119,20 @@ export const mode: WrittenSection = {
   title: ["Simulasi dan LIVE", "Simulation and LIVE"],
   points: [
     [
-      "[Simulasi] adalah mode awal. Broker memeriksa apakah order bisa diterima, tetapi tidak ada yang dikirim, jadi tidak ada posisi yang terbuka, berubah, atau tertutup. Untuk berlatih dengan posisi yang berjalan, pakai LIVE di akun demo.",
-      "[Simulasi] is the starting mode. The broker checks whether an order would be accepted, but nothing is sent, so no position is opened, changed or closed. To practise with running positions, use LIVE on a demo account.",
+      "[Simulasi] adalah mode awal. Broker memeriksa apakah order bisa diterima, tetapi tidak ada yang dikirim, jadi aplikasi tidak membuka, mengubah, atau menutup posisi. Untuk berlatih dengan posisi yang berjalan, pakai LIVE di akun demo.",
+      "[Simulasi] is the starting mode. The broker checks whether an order would be accepted, but nothing is sent, so the app opens, changes and closes no position. To practise with running positions, use LIVE on a demo account.",
     ],
     [
-      "Di mode LIVE order sungguh dikirim ke broker; di akun real, dengan uang asli. Mode ini berlaku untuk semua akun yang terhubung, dan selalu terlihat di bilah atas dan di slip.",
-      "In LIVE mode orders really go to the broker; on a real account, with real money. The mode holds for all connected accounts, and always shows in the top bar and on the slip.",
+      "Di mode LIVE order sungguh dikirim ke broker; di akun real, dengan uang asli. Mode ini berlaku untuk semua akun, juga yang baru terhubung nanti, dan selalu terlihat di bilah atas dan di slip. Setelah berlatih di akun demo, kembalilah ke simulasi sebelum menghubungkan akun real.",
+      "In LIVE mode orders really go to the broker; on a real account, with real money. The mode holds for every account, also for one that connects later, and always shows in the top bar and on the slip. After practising on a demo account, go back to simulation before you connect a real one.",
     ],
     [
       "Untuk beralih, buka [Pengaturan > Order dan risiko], tekan [Aktifkan LIVE], baca peringatannya, lalu tekan sekali lagi. Perubahan langsung berlaku. [Kembali ke simulasi] cukup satu klik.",
       "To switch, open [Pengaturan > Order dan risiko], press [Aktifkan LIVE], read the warning, and press it once more. It takes effect at once. [Kembali ke simulasi] takes a single click.",
+    ],
+    [
+      "Kembali ke simulasi tidak menghentikan yang sudah dimulai di LIVE: order pending di broker masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai [Target total]-nya. Batalkan atau tutup yang tidak Anda inginkan sebelum kembali ke simulasi.",
+      "Going back to simulation does not stop what began in LIVE: pending orders at the broker can still fill, and the EA still moves automatic stops that an AI set and closes a grid that reaches its [Target total]. Cancel or close what you do not want before you go back.",
     ],
     [
       "Aplikasi, bukan EA, yang menentukan apakah order dikirim. EA hanya menjaga batas lot dan jumlah entry-nya sendiri. AI tidak pernah bisa mengaktifkan LIVE.",
@@ -150,8 +158,8 @@ export const risiko: WrittenSection = {
       "[Rugi harian maks. (USD)], [Risiko per order maks. (USD)] and [Spread maks. (point)] start empty, and empty means no limit. Fill in the first two, and lower the number of entries, before an AI trades in LIVE mode.",
     ],
     [
-      "Batas rugi harian menghitung posisi yang dibuka lewat aplikasi ini, sejak tengah malam menurut jam broker. Ia menolak order baru; ia tidak menutup posisi yang sudah terbuka. Begitu risiko per order diisi, setiap order wajib punya SL, jadi tombol Sell dan Buy di chart ikut ditolak.",
-      "The daily loss limit counts positions opened through this app, since midnight on the broker's clock. It refuses new orders; it does not close positions that are already open. Once a risk per order is set, every order needs an SL, so the chart's Sell and Buy buttons are refused too.",
+      "Batas rugi harian menghitung posisi yang dibuka lewat aplikasi ini, sejak tengah malam menurut jam broker. Untung hari itu ikut dihitung: setelah untung 30 USD, batas 20 USD baru tercapai bila 50 USD hilang lagi. Ia menolak order baru; ia tidak menutup posisi yang sudah terbuka. Begitu risiko per order diisi, setiap order wajib punya SL, jadi tombol Sell dan Buy di chart ikut ditolak.",
+      "The daily loss limit counts positions opened through this app, since midnight on the broker's clock. The day's profits count too: after a gain of 30 USD, a limit of 20 USD is only reached once 50 USD are lost again. It refuses new orders; it does not close positions that are already open. Once a risk per order is set, every order needs an SL, so the chart's Sell and Buy buttons are refused too.",
     ],
     [
       "Anda juga bisa membatasi jam order baru, jumlah order per jam, dan memberi jeda di sekitar berita besar.",

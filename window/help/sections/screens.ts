@@ -18,8 +18,8 @@ export const layar: WrittenSection = {
       "[Ringkasan] shows the account at a glance: equity, margin, positions, pending orders and the latest events. For an account in another currency than USD, figures are in the account's currency, with their USD value at the broker's rate.",
     ],
     [
-      "[Pasar] adalah layar chart. Panel di kanannya punya tab [Posisi], [Analisis] (arah pasar dan zona entry), [Berita], [Data], dan [Watchlist]. Berita besar juga ditandai di chart; arahkan kursor ke tandanya untuk melihat rinciannya.",
-      "[Pasar] is the chart screen. The panel on its right has the tabs [Posisi], [Analisis] (market direction and entry zones), [Berita], [Data] and [Watchlist]. Big news is marked on the chart too; point at a mark for its details.",
+      "[Pasar] adalah layar chart. Panel di kanannya, yang dibuka dengan tombol [Buka panel analisis] di ujung kanan atas, punya tab [Posisi], [Analisis] (arah pasar dan zona entry), [Berita], [Data], dan [Watchlist]. Berita besar juga ditandai di chart; arahkan kursor ke tandanya untuk melihat rinciannya.",
+      "[Pasar] is the chart screen. The panel on its right, opened by the button [Buka panel analisis] at the far top right, has the tabs [Posisi], [Analisis] (market direction and entry zones), [Berita], [Data] and [Watchlist]. Big news is marked on the chart too; point at a mark for its details.",
     ],
     [
       "Klik nama simbol untuk menggantinya. Mulai dua huruf, pencarian mencakup semua simbol broker, juga yang belum ada di Market Watch.",
@@ -38,8 +38,8 @@ export const layar: WrittenSection = {
       "[Jika semua SL kena] and [Jika semua TP kena] add up the positions shown, without swap and commission. A position without an SL is not counted, although its loss has no limit.",
     ],
     [
-      "[TAKE CUAN] atau [TUTUP] menutup satu posisi. [TAKE CUANS] menutup semua posisi untung yang tampil, [TUTUP SEMUA] semua yang tampil. Keduanya mengikuti filter, dan melewati posisi bergembok yang hanya bisa dilihat. Hasil posisi sudah termasuk swap.",
-      "[TAKE CUAN] (take the profit) or [TUTUP] closes one position. [TAKE CUANS] closes every profitable position shown, [TUTUP SEMUA] every position shown. Both follow the filters, and skip padlocked positions, which are view only. A position's result includes its swap.",
+      "Tanda silang pada sebuah posisi, di Toolbox [TAKE CUAN] atau [TUTUP], menutup posisi itu saja. [TAKE CUANS] menutup semua posisi untung yang tampil, [TUTUP SEMUA] semua yang tampil. Keduanya mengikuti filter, dan melewati posisi bergembok yang hanya bisa dilihat. Hasil posisi sudah termasuk swap.",
+      "The cross of a position, in the Toolbox [TAKE CUAN] (take the profit) or [TUTUP], closes that one alone. [TAKE CUANS] closes every profitable position shown, [TUTUP SEMUA] every position shown. Both follow the filters, and skip padlocked positions, which are view only. A position's result includes its swap.",
     ],
     [
       "Menutup dari chart atau dari daftar selalu bertanya dulu, kecuali Anda menyalakan salah satu dari tiga sakelar di [Pengaturan > Order dan risiko > Eksekusi cepat]. Bawaannya ketiganya mati.",

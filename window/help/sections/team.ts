@@ -10,8 +10,8 @@ export const tim: WrittenSection = {
   ],
   points: [
     [
-      "Tekan [Peluang baru], pilih simbol, dan tulis apa yang dicari. Untuk pertama kali, pakai [Coba dalam simulasi]: tidak ada order yang dikirim.",
-      "Press [Peluang baru], choose a symbol, and write what to look for. The first time, use [Coba dalam simulasi]: no order is sent.",
+      "Untuk pertama kali, tekan [Coba dalam simulasi]: tidak ada order yang dikirim. Sesudah itu tombolnya [Peluang baru], yang di mode LIVE bisa mengirim order. Pilih simbol, dan tulis apa yang dicari.",
+      "The first time, press [Coba dalam simulasi]: no order is sent. From then on the button is [Peluang baru], which can send orders in LIVE mode. Choose a symbol, and write what to look for.",
     ],
     [
       "[Analis] menulis rencana. [Penentang], bila dinyalakan, mencari kelemahannya. [Manajer risiko] menyetujui, mengecilkan lot, atau menolak. Setelah selesai, [Reviewer] menilai tiap peran.",

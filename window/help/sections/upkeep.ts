@@ -105,8 +105,12 @@ export const keamanan: WrittenSection = {
       "All of them are still checked by the app's risk limits, and then by the EA's own. What runs without you can be seen and stopped in [Otomasi] and [Tim Trading AI].",
     ],
     [
-      "Menutup aplikasi tidak menghentikan semuanya: order pending tetap di broker, dan order bersyarat yang dijaga EA di MT5 masih bisa terkirim. Batalkan dulu yang tidak Anda inginkan.",
-      "Closing the app does not stop everything: pending orders stay at the broker, and conditional orders guarded by the EA in MT5 can still be sent. Cancel first what you do not want.",
+      "Menutup aplikasi tidak menghentikan semuanya: order pending tetap di broker, dan order bersyarat yang dijaga EA di MT5 masih bisa terkirim. EA juga tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai [Target total]-nya, bahkan selama order AI dijeda. Batalkan dulu yang tidak Anda inginkan.",
+      "Closing the app does not stop everything: pending orders stay at the broker, and conditional orders guarded by the EA in MT5 can still be sent. The EA also goes on moving automatic stops that an AI set and closing a grid that reaches its [Target total], even while AI orders are paused. Cancel first what you do not want.",
+    ],
+    [
+      "Stop otomatis (break-even atau trailing) tidak tampil di [Otomasi]. Ia hanya merapat ke harga, dan berakhir bersama posisinya atau saat Anda meminta AI menghapusnya.",
+      "An automatic stop (break-even or trailing) is not listed in [Otomasi]. It only moves towards the price, and ends with its position or when you ask an AI to remove it.",
     ],
     [
       "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun, termasuk dari tim, pantauan, dan order bersyarat. AI juga tidak bisa lagi menutup posisi. Posisi yang terbuka tidak ditutup, order yang sudah menunggu di broker masih bisa terisi, dan klik Anda sendiri tetap berjalan.",
@@ -117,8 +121,8 @@ export const keamanan: WrittenSection = {
       "By default the app, and an AI in it, may also close and change positions opened by hand or by another EA. Switch off [Kelola juga entry manual dan milik EA lain] in [Pengaturan > Order dan risiko] to have it touch only what it opened itself.",
     ],
     [
-      "PIN di [Pengaturan > Keamanan] mengunci jendela saat Anda pergi. Otomasi tetap berjalan di belakangnya, dan bawaannya order AI juga.",
-      "A PIN, set in [Pengaturan > Keamanan], locks the window while you are away. Automations go on behind it, and by default so do AI orders.",
+      "PIN di [Pengaturan > Keamanan] mengunci jendela saat Anda pergi. Otomasi tetap berjalan di belakangnya, dan bawaannya order AI juga. [Ditahan sampai dibuka] menahan order AI yang baru, tetapi order bersyarat yang sudah menunggu tetap dikirim.",
+      "A PIN, set in [Pengaturan > Keamanan], locks the window while you are away. Automations go on behind it, and by default so do AI orders. [Ditahan sampai dibuka] holds new orders by AI, but conditional orders that already wait are still sent.",
     ],
     [
       "Jangan pernah memberikan API key, token, atau kata sandi MT5 Anda kepada siapa pun, dan jangan menuliskannya di percakapan dengan AI.",

@@ -27,6 +27,11 @@ test.each<[string, TradeLine[], string[], TradeLook["labelSide"]?]>([
     ],
     ["right 992 191", "right 992 213"],
   ],
+  [
+    "several trades' also where a level's is",
+    [line("sl", 200, { short: true }), line("group", 205, { type: "BUY" }), line("entry", 206)],
+    ["right 992 191", "right 992 209"],
+  ],
   ["at the very top under its line", [line("entry", 395)], ["right 992 19"]],
   ["no stop over an entry", [line("entry", 200), line("sl", 210)], ["right 992 191"]],
   ["no entry over a stop", [line("sl", 200), line("entry", 210)], ["right 992 191"]],

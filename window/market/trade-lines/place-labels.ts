@@ -1,10 +1,10 @@
 import type { TradeLook } from "./line-style.ts";
 import type { TradeLine } from "./trade-line.ts";
 
-export const LABEL_ROOM = 13;
+const LABEL_ROOM = 13;
 /** From a line to the middle of its label. */
 export const LABEL_ABOVE = -9;
-export const LABEL_BELOW = 14;
+const LABEL_BELOW = 14;
 const LABEL_GAP = 12;
 
 /** A line that lies within the visible prices. */
@@ -21,11 +21,14 @@ export interface PlacedLabel {
   y: number;
 }
 
-/** Whether the line stands for several trades, and these labels tell only of others. */
-const isMissed = ({ kind, type }: TradeLine, labels: readonly PlacedLabel[]): boolean =>
-  (kind === "avg" || kind === "group") && labels.every(({ line }) => line.type !== undefined && line.type !== type);
+const isLevel = ({ kind }: TradeLine): boolean => kind === "sl" || kind === "tp";
 
-const isStop = ({ kind, short }: TradeLine): boolean => (kind === "sl" || kind === "tp") && !short;
+/** Whether the line stands for several trades, and these labels tell only of others, or of levels. */
+const isMissed = ({ kind, type }: TradeLine, labels: readonly PlacedLabel[]): boolean =>
+  (kind === "avg" || kind === "group") &&
+  labels.every(({ line }) => isLevel(line) || (line.type !== undefined && line.type !== type));
+
+const isStop = (line: TradeLine): boolean => isLevel(line) && !line.short;
 
 /**
  * Where labels stand so that none covers another: earlier lines win over later ones. Those of stops that meet stand side

@@ -78,9 +78,11 @@ test("a trade that is taken out of its group is also the chosen one of those bes
   expect(labelledLines(lines, crowdsAmong(lines, plot()), hand.state.get()).map(({ label }) => label)).toEqual(["BUY"]);
 });
 
-test("beside an entry or another group, a group is opened under its line, where its label stands", () => {
+test("beside an entry, a level or another group, a group is opened under its line, where its label stands", () => {
   const group = (type: string, price: number): TradeLine => ({ id: type, kind: "group", type, price, label: type });
-  const places = (...lines: TradeLine[]) => groupLabels(lines, yOf).map(({ line, y }) => y - yOf(line.price));
+  const places = (...lines: TradeLine[]) =>
+    groupLabels(lines, lines, { y: yOf, plotW: 1000 }).map(({ line, y }) => y - yOf(line.price));
   expect(places(entry("p1", "SELL", 300), group("BUY", 301))).toEqual([14]);
+  expect(places({ ...level("p1", "sl", 300), short: true }, group("BUY", 301))).toEqual([14]);
   expect(places(group("BUY", 300), group("SELL", 301), group("BUY LIMIT", 200))).toEqual([-9, 14, -9]);
 });

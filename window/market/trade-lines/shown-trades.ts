@@ -50,7 +50,7 @@ export function useShownTrades(input: TradesInput, movable: boolean, closable: b
     const labelled = (scale: PriceScale, state: HandState) =>
       labelledLines(arranged(scale, state).draw, crowds(scale, state), state);
     const touchable = remembered((scale: PriceScale, plotW: number, state: HandState) =>
-      touchableParts(lines, arranged(scale, state), crowds(scale, state), {
+      touchableParts(lines, arranged(scale, state), labelled(scale, state), crowds(scale, state), {
         ...{ scale, plotW, state, labels, movable, closable },
       }),
     );

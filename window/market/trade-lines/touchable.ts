@@ -1,9 +1,10 @@
 import { labelWidth } from "../../base/chart/lines/label-width.ts";
 import { inPlot } from "../../base/chart/lines/price-lines.ts";
 import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
+import { PLOT_TOP } from "../../base/chart/view/layout.ts";
 import type { Crowd } from "./crowds.ts";
-import { type ArrangedLines, isEntry, type LineGroup } from "./group-lines.ts";
-import { LABEL_ABOVE, LABEL_BELOW, LABEL_ROOM } from "./place-labels.ts";
+import type { ArrangedLines, LineGroup } from "./group-lines.ts";
+import { LABEL_ABOVE, placeLabels } from "./place-labels.ts";
 import { type LineRow, lineRows, type RowCrowd, type RowPlot, rowCrowds } from "./rows.ts";
 import type { HandState } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
@@ -22,17 +23,17 @@ export interface GroupLabel {
   y: number;
 }
 
-/** Of two groups or entries at one height, the second has its label under the line. */
-export function groupLabels(lines: readonly TradeLine[], y: (price: number) => number): GroupLabel[] {
-  const named = lines.filter(isEntry).map(({ price }) => y(price));
-  return lines
+/** Where the groups among the painted lines are opened. An average may stand for the label of one. */
+export function groupLabels(
+  painted: readonly TradeLine[],
+  labelled: readonly TradeLine[],
+  { y, plotW }: Pick<RowPlot, "y" | "plotW">,
+): GroupLabel[] {
+  const named = labelled.map((line) => ({ line, y: y(line.price) }));
+  const placed = placeLabels(named, { plotW, top: PLOT_TOP }, "right", labelWidth);
+  return painted
     .filter(({ kind }) => kind === "group")
-    .map((line) => {
-      const at = y(line.price);
-      const taken = named.some((other) => Math.abs(other - at) < LABEL_ROOM);
-      named.push(at);
-      return { line, y: at + (taken ? LABEL_BELOW : LABEL_ABOVE) };
-    });
+    .map((line) => ({ line, y: placed.find((label) => label.line === line)?.y ?? y(line.price) + LABEL_ABOVE }));
 }
 
 /** What can be touched of the lines that are painted on a scale. */
@@ -46,6 +47,7 @@ export interface TouchableParts {
 export function touchableParts(
   lines: readonly TradeLine[],
   { draw, groups }: ArrangedLines,
+  labelled: readonly TradeLine[],
   crowds: readonly Crowd[],
   { scale, plotW, labels, state, movable, closable }: Where,
 ): TouchableParts {
@@ -61,6 +63,6 @@ export function touchableParts(
     rows,
     crowds: rowCrowds(crowds, rows, plot),
     groups: groups.filter(seen),
-    groupLabels: groupLabels(draw.filter(seen), scale.y),
+    groupLabels: groupLabels(draw.filter(seen), labelled.filter(seen), plot),
   };
 }

@@ -30,7 +30,11 @@ export function moveRequest(line: TradeLine, price: number, account: string | un
   // A level of 0 would remove the stop, which no drag is meant to do.
   if (!trade || !level || !(price > 0)) return undefined;
   const what = level === "price" ? t("harga") : level.toUpperCase();
-  const title = t("Geser {what} {kind} #{ticket}", { what, kind: kindWord(trade), ticket: trade.ticket });
+  const named = { what, kind: kindWord(trade), ticket: trade.ticket };
+  // The others at its price stay where they are.
+  const title = line.common
+    ? t("Geser {what} {kind} #{ticket} saja", named)
+    : t("Geser {what} {kind} #{ticket}", named);
   return { title, ...modifyOrder(trade, { [level]: price }, account) };
 }
 

@@ -76,6 +76,27 @@ test("the stop that a grid's orders share tells what all of them lose there, and
   expect(lines[1].note?.(1995)).toBe("1,995.00, −50.00 USD");
 });
 
+test("positions of a side that end together tell what that comes to, and a drag moves one of them", () => {
+  const added = position({ ticket: 2, volume: 0.3, price_open: 1995, tp: 2010 });
+  const positions = [position(), added, position({ ticket: 3, type: "SELL" }), position({ ticket: 4, sl: 1991 })];
+  const pending = [order({ ticket: 5 }), order({ ticket: 6, tp: 2005 }), order({ ticket: 7, type: "BUY_STOP" })];
+  const lines = linesOf({ positions, pending });
+  const levels = labelledLines(lines, [], {}).filter(({ kind }) => kind === "sl" || kind === "tp");
+  expect(levels.map(({ label }) => label)).toEqual([
+    "SL ×2 −250.00 USD",
+    "TP +450.00 USD",
+    "SL +100.00 USD",
+    "SL −90.00 USD",
+    "SL ×2 −200.00 USD",
+    "TP +50.00 USD",
+    "SL −100.00 USD",
+  ]);
+  expect(lines.flatMap(({ common, tip }) => (common ? tip : []))).toEqual(
+    [1, 2, 5, 6].map((ticket) => `ticket #${ticket}`),
+  );
+  expect(moveRequest(levels[0], 1995, "main")?.title).toBe("Move SL of position #1 only");
+});
+
 test("two positions of a side have an average, in the unit of the others", () => {
   const positions = [position(), position({ ticket: 2, volume: 0.3, price_open: 2004, profit: -75 })];
   const label = "Average BUY · 2 positions · 0.40 lot · −60.00";

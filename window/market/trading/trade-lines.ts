@@ -1,3 +1,4 @@
+import { groupBy } from "../../../core/analysis/group-by.ts";
 import { orNaN } from "../../../core/analysis/round.ts";
 import { exact, sum } from "../../../core/analysis/sum.ts";
 import { t } from "../../../shared/i18n/t.ts";
@@ -33,6 +34,10 @@ export interface TradeLineInputs {
   held?: HeldLine;
   plUnit?: "money" | "pips" | "percent";
   balance?: number;
+}
+
+interface LineInputs extends TradeLineInputs {
+  shared: ReturnType<typeof sharedLevels>;
 }
 
 /** What positions and pending orders have in common. */
@@ -76,25 +81,48 @@ function levelResult(gain: number, volume: number, inputs: TradeLineInputs): str
   return `${formatSigned(money)} ${currency}`.trim();
 }
 
-/**
- * What the orders of a trade's grid that share its level come to there, filled and waiting: as one trade from their
- * average price.
- */
-function sharedLevel({ ticket, direction, ...trade }: Trade, kind: "sl" | "tp", inputs: TradeLineInputs) {
-  const price = trade[kind];
-  const grid = inputs.grids?.find(({ positions, orders }) =>
-    [...positions, ...orders].some((member) => member.ticket === ticket),
-  );
-  const sharing = grid ? [...grid.positions, ...grid.orders].filter((member) => member[kind] === price) : [];
-  if (!grid || sharing.length < 2) return undefined;
-  const volume = sum(sharing, (member) => member.volume);
-  const gain = exact(sum(sharing, (member) => (price - member.price_open) * member.volume) / volume) * direction;
-  const common = `${grid.grid_id}:${kind}:${price}`;
-  return { common, gain, count: ` ×${sharing.length}`, result: levelResult(gain, volume, inputs) };
+/** A level at which several trades end together. */
+interface SharedLevel {
+  /** One for all of them. */
+  id: string;
+  n: number;
+  volume: number;
+  /** How far the price has then gone up from their average entry. */
+  rise: number;
 }
 
+const levelKey = (ticket: number, kind: "sl" | "tp") => `${ticket}:${kind}`;
+
+/**
+ * By each trade's level, as far as it shares it: with the orders of its grid, filled and waiting; outside of grids a
+ * position with those of its side, and a waiting order with those of its type.
+ */
+function sharedLevels(inputs: TradeLineInputs): ReadonlyMap<string, SharedLevel> {
+  const { positions = [], pending = [], grids = [], brokerSymbol } = inputs;
+  const ofGrids = grids.map((grid) => [...grid.positions, ...grid.orders]);
+  const inGrids = new Set(ofGrids.flat().map(({ ticket }) => ticket));
+  const loose = [...positions, ...pending].filter(
+    ({ symbol, ticket }) => symbol === brokerSymbol && !inGrids.has(ticket),
+  );
+  const shared = new Map<string, SharedLevel>();
+  for (const together of [...ofGrids, ...groupBy(loose, ({ type }) => type).values()]) {
+    for (const kind of ["sl", "tp"] as const) {
+      for (const [price, members] of groupBy<(typeof together)[number], number>(together, (one) => one[kind])) {
+        if (!(price > 0) || members.length < 2) continue;
+        const volume = sum(members, (one) => one.volume);
+        const rise = exact(sum(members, (one) => (price - one.price_open) * one.volume) / volume);
+        const level = { id: levelKey(members[0].ticket, kind), n: members.length, volume, rise };
+        for (const { ticket } of members) shared.set(levelKey(ticket, kind), level);
+      }
+    }
+  }
+  return shared;
+}
+
+const ticketText = ({ ticket }: Trade) => t("tiket #{ticket}", { ticket });
+
 /** A level that isn't set stands at the entry, to be dragged out of it. */
-function levelLine(trade: Trade, kind: "sl" | "tp", inputs: TradeLineInputs): TradeLine {
+function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLine {
   const { owner, own, entry, direction, volume } = trade;
   const name = kind.toUpperCase();
   const gainAt = (price: number) => (price - entry) * direction;
@@ -103,19 +131,22 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: TradeLineInputs): Tr
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
-  const alone = { common: undefined, count: "", gain: gainAt(price), result: resultAt(price) };
-  const { common, count, gain, result } = sharedLevel(trade, kind, inputs) ?? alone;
-  const label = [name + count, result].filter(Boolean).join(" ");
-  return { ...line, price, common, label, ...toned(result, gain) };
+  const common = inputs.shared.get(levelKey(trade.ticket, kind));
+  const gain = common ? common.rise * direction : gainAt(price);
+  const result = common ? levelResult(gain, common.volume, inputs) : resultAt(price);
+  const label = [common ? `${name} ×${common.n}` : name, result].filter(Boolean).join(" ");
+  // The label is one for several lines, each of which moves its own trade.
+  const tip = common && ticketText(trade);
+  return { ...line, price, common: common?.id, label, tip, ...toned(result, gain) };
 }
 
 type Head = Omit<TradeLine, "price">;
 
-function linesOf(trade: Trade, head: Head, inputs: TradeLineInputs): TradeLine[] {
-  const { owner, own, entry, volume, ticket } = trade;
+function linesOf(trade: Trade, head: Head, inputs: LineInputs): TradeLine[] {
+  const { owner, own, entry, volume } = trade;
   const levels = (set: boolean) =>
     (["sl", "tp"] as const).filter((kind) => trade[kind] > 0 === set).map((kind) => levelLine(trade, kind, inputs));
-  const tip = t("tiket #{ticket}", { ticket });
+  const tip = ticketText(trade);
   return [{ ...head, owner, own, volume, tip, price: entry, add: own ? levels(false) : undefined }, ...levels(true)];
 }
 
@@ -125,7 +156,7 @@ function tradeOf(prefix: "p" | "o", row: ListedPosition | ListedOrder, limits: O
   return { owner: prefix + ticket, own: canManage(row, limits), entry, direction, volume, sl, tp, ticket };
 }
 
-function positionLines(position: ListedPosition, inputs: TradeLineInputs): TradeLine[] {
+function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[] {
   const { type, volume, profit } = position;
   const trade = tradeOf("p", position, inputs.limits);
   const result = positionResult(position, inputs);
@@ -133,7 +164,7 @@ function positionLines(position: ListedPosition, inputs: TradeLineInputs): Trade
   return linesOf(trade, { id: trade.owner, kind: "entry", type, profit, label, ...toned(result, profit) }, inputs);
 }
 
-function orderLines(order: ListedOrder, inputs: TradeLineInputs): TradeLine[] {
+function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
   const trade = tradeOf("o", order, inputs.limits);
   const type = order.type.replaceAll("_", " ");
   // A stop-limit order has two prices, and its line shows only one.
@@ -167,7 +198,8 @@ function withHeld(lines: TradeLine[], { line, price }: HeldLine, digits: number)
 }
 
 /** The lines of one symbol's positions and pending orders, their levels, and each side's average. */
-export function tradeLines(inputs: TradeLineInputs): TradeLine[] {
+export function tradeLines(given: TradeLineInputs): TradeLine[] {
+  const inputs = { ...given, shared: sharedLevels(given) };
   const { brokerSymbol, digits, held } = inputs;
   const here = <Row extends { symbol: string }>(rows: readonly Row[] = []) =>
     rows.filter(({ symbol }) => symbol === brokerSymbol);

@@ -8,7 +8,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
-import { type Unreached, UnreachedOrders } from "../unreached-orders.tsx";
+import { UnreachedOrders } from "../unreached-orders.tsx";
 import "./emergency-stop.css";
 
 function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
@@ -24,19 +24,12 @@ export function EmergencyStop() {
   const pause = useApp().status?.aiPause;
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
-  const [unreached, setUnreached] = useState<readonly Unreached[]>([]);
   const press = async () => {
     setBusy(true);
     setError(undefined);
-    setUnreached([]);
-    if (pause) {
-      const answer = await callTool("resume_trading").catch(failed);
-      if (!answer.ok) setError(answer.error);
-    } else {
-      const answer = await callTool("pause_trading", { reason: "" }).catch(failed);
-      if (answer.ok) setUnreached(answer.data.unreached ?? []);
-      else setError(answer.error);
-    }
+    const call = pause ? callTool("resume_trading") : callTool("pause_trading", { reason: "" });
+    const answer = await call.catch(failed);
+    if (!answer.ok) setError(answer.error);
     setBusy(false);
   };
   return (
@@ -59,7 +52,7 @@ export function EmergencyStop() {
       >
         {pause ? t("Lanjutkan order AI") : t("Jeda order AI")}
       </Button>
-      <UnreachedOrders unreached={unreached} />
+      {pause && <UnreachedOrders />}
       {error && <ErrorText>{error}</ErrorText>}
     </div>
   );

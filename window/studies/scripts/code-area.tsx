@@ -1,8 +1,6 @@
 import { type KeyboardEvent, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 
-const MAX_CODE = 20_000;
-
 interface CodeAreaProps {
   code: string;
   /** Marked in the margin; from 1. */
@@ -10,12 +8,18 @@ interface CodeAreaProps {
   onChange(code: string): void;
 }
 
-/** Shift+Tab still leaves the field. */
-function indent(event: KeyboardEvent): void {
+/** Indents all lines of a selection that has several. Shift+Tab still leaves the field. */
+function indent(event: KeyboardEvent<HTMLTextAreaElement>): void {
   if (event.key !== "Tab" || event.shiftKey) return;
   event.preventDefault();
+  const { value, selectionStart, selectionEnd } = event.currentTarget;
+  const several = value.slice(selectionStart, selectionEnd).includes("\n");
+  const from = several ? value.lastIndexOf("\n", selectionStart - 1) + 1 : selectionStart;
+  const text = several ? value.slice(from, selectionEnd).replace(/^(?=.)/gm, "  ") : "  ";
+  event.currentTarget.setSelectionRange(from, selectionEnd);
   // Text that is inserted in another way can't be undone by the user.
-  document.execCommand("insertText", false, "  ");
+  document.execCommand("insertText", false, text);
+  if (several) event.currentTarget.setSelectionRange(from, from + text.length);
 }
 
 export function CodeArea({ code, faultyLine, onChange }: CodeAreaProps) {
@@ -34,9 +38,8 @@ export function CodeArea({ code, faultyLine, onChange }: CodeAreaProps) {
         aria-label={t("Kode script")}
         wrap="off"
         spellCheck={false}
-        maxLength={MAX_CODE}
         value={code}
-        onChange={({ target }) => onChange(target.value.slice(0, MAX_CODE))}
+        onChange={({ target }) => onChange(target.value)}
         onKeyDown={indent}
         onScroll={({ currentTarget }) => gutter.current?.scrollTo({ top: currentTarget.scrollTop })}
       />

@@ -16,7 +16,11 @@ type ScriptDraft = z.infer<typeof draft>;
 /** What was written in the editor and not saved, newest first: a key, or a run that ends the page, may close it. */
 const drafts = stored("zuv.scripts.drafts", listOf(draft));
 
-export const draftOf = (of: string): ScriptDraft | undefined => drafts.get().find((one) => one.of === of);
+const scriptIn = (version: string) => version.split(" ")[0];
+
+/** Also one that was begun on an older version of the script: an AI may have saved another since. */
+export const draftOf = (version: string): ScriptDraft | undefined =>
+  drafts.get().find(({ of }) => scriptIn(of) === scriptIn(version));
 
 export const keepDraft = (one: ScriptDraft): void =>
   void drafts.update((list) => [one, ...list.filter(({ of }) => of !== one.of)].slice(0, MOST));

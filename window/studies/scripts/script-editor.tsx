@@ -2,8 +2,10 @@ import { useEffect, useState } from "react";
 import type { Candle } from "../../../core/studies/records.ts";
 import { SCRIPT_EXAMPLE, SCRIPT_HELP_TEXT } from "../../../shared/i18n/passages.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import type { IpcResult } from "../../../shared/result.ts";
+import { because, toUser } from "../../../shared/refusals/refusals.ts";
+import { failed, type IpcResult } from "../../../shared/result.ts";
 import { actorNow, asActor } from "../../base/data/actor.ts";
+import { callTool } from "../../base/data/call-tool.ts";
 import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
@@ -15,6 +17,8 @@ import type { ScriptRunResult } from "./protocol.ts";
 import { runErrorText, runScript } from "./run-script.ts";
 import type { ChartScript } from "./script-study.ts";
 import "./script-editor.css";
+
+const MAX_CODE = 20_000;
 
 interface ScriptEditorProps {
   /** None: a new one. */
@@ -39,15 +43,18 @@ function statusOf(result: ScriptRunResult | undefined): string {
   });
 }
 
-/** The name and the code as they are typed. What isn't saved is there again when the editor next opens. */
+/**
+ * The name and the code as they are typed, and the version of the script on which that was begun. What isn't saved is
+ * there again when the editor next opens.
+ */
 function useDraft(script: ChartScript | undefined) {
   const [first] = useState(() => ({
     of: script ? versionOf(script) : "",
     name: script?.name ?? "",
     code: script?.code ?? t(SCRIPT_EXAMPLE),
   }));
-  const { of } = first;
-  const [kept] = useState(() => draftOf(of));
+  const [kept] = useState(() => draftOf(first.of));
+  const [of, setOf] = useState(kept?.of ?? first.of);
   const [{ name, code }, setTyped] = useState(kept ?? first);
   const changed = name !== first.name || code !== first.code;
   useEffect(() => {
@@ -55,13 +62,24 @@ function useDraft(script: ChartScript | undefined) {
     else dropDraft(of);
   }, [changed, of, name, code]);
   return {
-    ...{ name, code, changed },
+    ...{ name, code, changed, of },
     /** The name and the code are still those of the kept draft. */
     restored: changed && name === kept?.name && code === kept.code,
     type: (typed: { name?: string; code?: string }) => setTyped((before) => ({ ...before, ...typed })),
-    reset: () => setTyped(first),
+    reset() {
+      setTyped(first);
+      dropDraft(of);
+      setOf(first.of);
+    },
     drop: () => dropDraft(of),
   };
+}
+
+/** Of the script as it is stored now; none when it can't be read, or is gone. */
+async function storedVersion(id: number): Promise<string | undefined> {
+  const answer = await callTool("list_chart_scripts").catch(failed);
+  const stored = answer.ok ? answer.data.scripts.find((script) => script.id === id) : undefined;
+  return stored && versionOf(stored);
 }
 
 /** Writes and tries a script. Only one that runs is saved. */
@@ -71,17 +89,31 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
   const [tried, setTried] = useState<{ code: string; result: ScriptRunResult }>();
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(false);
+  /** The version by somebody else that the user was told of, and may write over. */
+  const [told, setTold] = useState<string>();
   const result = tried?.code === code ? tried.result : undefined;
 
   async function run(andSave: boolean) {
     if (busy) return;
     if (andSave && !name.trim()) return setProblem(t("Beri nama script dulu."));
+    // The field itself cuts nothing: the end of a pasted script would be gone unnoticed.
+    if (andSave && code.length > MAX_CODE) return setProblem(toUser(because("script_too_long", { most: MAX_CODE })));
     setProblem(undefined);
     setBusy(true);
     // Whoever saves is the actor, even if somebody else uses the window while the script runs.
     const actor = actorNow();
     const result = await runScript(code, candles, {});
     setTried({ code, result });
+    const stored = andSave && result.ok && script ? await storedVersion(script.id) : undefined;
+    if (stored !== undefined && stored !== draft.of && stored !== told) {
+      setTold(stored);
+      setBusy(false);
+      return setProblem(
+        t(
+          "Script ini sudah diubah di tempat lain sejak Anda mulai menulis, mungkin oleh AI. Simpan lagi untuk menimpanya.",
+        ),
+      );
+    }
     const saved = andSave && result.ok ? await asActor(actor, () => onSave(script?.id, name.trim(), code)) : undefined;
     setBusy(false);
     if (saved?.ok) {
@@ -90,10 +122,10 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
     } else if (saved) setProblem(saved.error);
   }
 
-  const failed = problem !== undefined || result?.ok === false;
+  const isBad = problem !== undefined || result?.ok === false;
   const actions = (
     <>
-      <output className={failed ? "loss copyable" : result ? undefined : "muted"}>
+      <output className={isBad ? "loss copyable" : result ? undefined : "muted"}>
         {problem ?? (draft.restored && !result ? t("Kode yang belum Anda simpan sudah dipulihkan.") : statusOf(result))}
       </output>
       {draft.restored && <Button onClick={draft.reset}>{t("Urungkan")}</Button>}

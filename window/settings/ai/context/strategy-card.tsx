@@ -1,7 +1,9 @@
+import { useState } from "react";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { Button } from "../../../base/widgets/button.tsx";
 import { type Status, StatusChip } from "../../../base/widgets/status-chip.tsx";
+import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { Attachments } from "./attachments.tsx";
 import { useAttempt } from "./attempt.ts";
 import { factsLine, momentText, parameterText } from "./facts.ts";
@@ -31,12 +33,17 @@ const byAiOnly = ({ approved_at, approved_by }: Strategy) => approved_at !== nul
 export function StrategyCard({ strategy, open, onOpen }: { strategy: Strategy } & Opening) {
   const { name, symbol, side, status, version, approved_at } = strategy;
   const { label, tone } = STRATEGY_STATUS_LABELS[status];
+  const [opened, setOpened] = useState(version);
+  const toggle = () => {
+    setOpened(version);
+    onOpen(!open);
+  };
   const approval = byAiOnly(strategy)
     ? t("ditandai disetujui oleh AI, belum Anda setujui")
     : approved_at && t("disetujui {at}", { at: momentText(approved_at) });
   return (
     <li className="context-item">
-      <button type="button" className="context-strategy-head" aria-expanded={open} onClick={() => onOpen(!open)}>
+      <button type="button" className="context-strategy-head" aria-expanded={open} onClick={toggle}>
         <b>{name}</b> <span className="settings-tag">{symbol}</span> <span className="settings-tag">{side}</span>{" "}
         <StatusChip tone={byAiOnly(strategy) ? "waiting" : tone} text={t(label)} />{" "}
         <span className="context-facts">{factsLine(t("versi {n}", { n: version }), approval)}</span>
@@ -51,7 +58,7 @@ export function StrategyCard({ strategy, open, onOpen }: { strategy: Strategy } 
             <Passage name={t("Catatan persetujuan")} content={strategy.approval_note} />
           </div>
           <Attachments files={strategy.attachments} />
-          <StatusButtons strategy={strategy} />
+          <StatusButtons key={version} strategy={strategy} opened={opened} />
           <p className="settings-hint">
             {t("Status di sini adalah catatan untuk AI. Mengubahnya tidak mengirim, menjeda, atau menutup order.")}
           </p>
@@ -76,8 +83,16 @@ function Parameters({ params }: Pick<Strategy, "params">) {
   );
 }
 
-function StatusButtons({ strategy }: { strategy: Strategy }) {
+interface StatusButtonsProps {
+  strategy: Strategy;
+  /** The version with which the card was opened. */
+  opened: number;
+}
+
+function StatusButtons({ strategy, opened }: StatusButtonsProps) {
   const { id, status, version } = strategy;
+  // An AI may save another version under the hand that is about to approve the one before it.
+  const armed = useArmed("by itself", version === opened);
   const attempt = useAttempt();
   const next = NEXT_STEP[status] && NEXT_STEP[byAiOnly(strategy) ? "draft" : status];
   const moveTo = (to: StrategyStatus) => {
@@ -90,7 +105,12 @@ function StatusButtons({ strategy }: { strategy: Strategy }) {
     <div className="settings-actions">
       {next && (
         <>
-          <Button small kind={next.to === "approved" ? "main" : "plain"} onClick={() => moveTo(next.to)}>
+          <Button
+            small
+            kind={next.to === "approved" ? "main" : "plain"}
+            disabled={!armed}
+            onClick={() => moveTo(next.to)}
+          >
             {t(next.label)}
           </Button>
           <Button small onClick={() => moveTo("retired")}>

@@ -52,6 +52,7 @@ test("what is drawn is cut to its limits, and then passes the window's check", (
   expect(out.bg).toEqual([2, _, 4, 1]);
   expect(out.table).toEqual(Array(8).fill(["1.23457", "", "x".repeat(30), "4"]));
   expect([out.levels, out.labels, out.boxes, out.inputs].map((list) => list.length)).toEqual([10, 200, 100, 12]);
+  expect([out.labels[0].i, out.labels.at(-1)!.i, out.boxes[0].i1, out.boxes.at(-1)!.i1]).toEqual([100, 299, 200, 299]);
   expect(readResult({ ok: true, out }, 4)).toEqual({ ok: true, out });
   expect(readResult({ ok: true, out: { ...out, bg: [0, 0, 0, "red"] } }, 4)).toBeUndefined();
 });

@@ -8,6 +8,15 @@ const colorOf = <Else>(value: unknown, otherwise: Else) =>
   isFigure(value) ? within(0, 4, Math.round(value)) : otherwise;
 const cellOf = (value: unknown) => textOf(isFigure(value) ? Number(value.toFixed(5)) : value, MOST.cell);
 
+/** Past the limit the oldest goes: what a script marks on the latest candles is what its user trades by. */
+function keepNewest<Mark>(marks: Mark[], mark: Mark, most: number, placeOf: (mark: Mark) => number): void {
+  marks.push(mark);
+  if (marks.length <= most) return;
+  let oldest = 0;
+  for (let i = 1; i < marks.length; i++) if (placeOf(marks[i]) < placeOf(marks[oldest])) oldest = i;
+  marks.splice(oldest, 1);
+}
+
 /** All that a script is given, by the names that it knows, and the record into which it draws. */
 export function scriptNames({ open, high, low, close, volume, time, inputs, texts }: Omit<ScriptRunRequest, "code">) {
   const bars = close.length;
@@ -69,12 +78,14 @@ export function scriptNames({ open, high, low, close, volume, time, inputs, text
       out.bg = Array.from({ length: bars }, (_, i) => colorOf(colors[i], null));
     },
     label(i: unknown, v: unknown, text: unknown, options?: Options): void {
-      if (!isFigure(i) || !isFigure(v) || out.labels.length >= MOST.labels) return;
-      out.labels.push({ i: Math.round(i), v, text: textOf(text), color: colorOf(options?.color, 0) });
+      if (!isFigure(i) || !isFigure(v)) return;
+      const label = { i: Math.round(i), v, text: textOf(text), color: colorOf(options?.color, 0) };
+      keepNewest(out.labels, label, MOST.labels, (one) => one.i);
     },
     box(i1: unknown, v1: unknown, i2: unknown, v2: unknown, options?: Options): void {
-      if (!isFigure(i1) || !isFigure(v1) || !isFigure(i2) || !isFigure(v2) || out.boxes.length >= MOST.boxes) return;
-      out.boxes.push({ i1: Math.round(i1), v1, i2: Math.round(i2), v2, color: colorOf(options?.color, 0) });
+      if (!isFigure(i1) || !isFigure(v1) || !isFigure(i2) || !isFigure(v2)) return;
+      const box = { i1: Math.round(i1), v1, i2: Math.round(i2), v2, color: colorOf(options?.color, 0) };
+      keepNewest(out.boxes, box, MOST.boxes, (one) => Math.max(one.i1, one.i2));
     },
     table(given: unknown): void {
       const cells = (row: unknown) => Array.from(Array.isArray(row) ? row.slice(0, MOST.columns) : [row], cellOf);
