@@ -20,10 +20,13 @@ export function claimOldRows(rt: Runtime, account: string): void {
   }
 }
 
-/** A history has no reasons: that the broker has closed a position stands in the deal's comment alone. */
+/**
+ * A history has no reasons: that the broker has closed a position stands in the deal's comment alone, as "[sl 1.0852]".
+ * Another expert may call its own closing "TP1".
+ */
 function closedByBroker({ entry, comment }: Deal): string | undefined {
-  const mark = entry === "OUT" ? /^\[?(sl|tp|so)(?![a-z])/i.exec(comment ?? "") : null;
-  return mark?.[1].toUpperCase();
+  const [, hit, stopOut] = (entry === "OUT" && /^\[(sl|tp|so)\b|^(so)(?![\w-])/i.exec(comment ?? "")) || [];
+  return (hit ?? stopOut)?.toUpperCase();
 }
 
 /**

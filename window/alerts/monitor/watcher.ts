@@ -54,7 +54,6 @@ export class AlertWatcher {
   #drawings: { at: number; list: readonly ChartDrawing[] | undefined } | undefined;
   #clock: { at: number; env: StudyEnv } = { at: 0, env: {} };
   #busy = false;
-
   readonly #wicks: Wicks | undefined;
 
   /** Without `wicks` it goes by the bids that it reads alone. */
@@ -83,7 +82,8 @@ export class AlertWatcher {
       const unpriced = [...symbols].filter((symbol) => !bids.has(symbol));
       noteFound(this.#account, { unpriced, drawings: this.#drawings?.list });
       await this.#readBars(watched.filter(alertNeedsCandles), now);
-      this.#evaluate(bids, now, await this.#wicks?.met(watched, bids, now));
+      await this.#wicks?.read(watched, bids, now);
+      this.#evaluate(bids, now);
       // Only watched alerts keep their last bid: after a pause, it would make a cross of all that happened meanwhile.
       const before = this.#previousBids;
       this.#previousBids = new Map();
@@ -176,7 +176,7 @@ export class AlertWatcher {
     });
   }
 
-  #evaluate(bids: ReadonlyMap<string, number>, now: number, met?: ReadonlyMap<string, number>): void {
+  #evaluate(bids: ReadonlyMap<string, number>, now: number): void {
     const { env } = this.#clock;
     const readingOf = (alert: PriceAlert, condition: AlertCondition) => {
       const held = this.#bars.get(barsKey(alert));
@@ -190,7 +190,9 @@ export class AlertWatcher {
       return reading && { ...reading, over: held.newestOver(now, env) };
     };
     const previousBidOf = (alert: PriceAlert) => this.#previousBids.get(bidKey(alert));
-    const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, previousBidOf, now, readingOf, this.#watches, met);
+    const metBy = (alert: PriceAlert) => this.#wicks?.metBy(alert);
+    const list = priceAlerts.get();
+    const { next, fired } = evaluateAlerts(list, bids, previousBidOf, now, readingOf, this.#watches, metBy);
     // Keep the new list even if it can't be stored: the alerts would fire again in every pass.
     if (next) priceAlerts.set(next);
     for (const { alert, price, level } of fired) {

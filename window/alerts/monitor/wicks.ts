@@ -31,16 +31,21 @@ export class Wicks {
   readonly #account: string | undefined;
   readonly #minutes = new Map<string, { at: number; candles: readonly Candle[] }>();
   #stands = new Map<string, Stand>();
+  #met = new Map<string, number>();
 
   constructor(account: string | undefined) {
     this.#account = account;
   }
 
-  /** How far the bid went, by the alerts' ids. */
-  async met(watched: readonly PriceAlert[], bids: ReadonlyMap<string, number>, now: number) {
+  /** How far the bid went, if it has met this alert's level; none for one that was changed since the last reading. */
+  metBy(alert: PriceAlert): number | undefined {
+    return this.#met.get(standKey(alert));
+  }
+
+  async read(watched: readonly PriceAlert[], bids: ReadonlyMap<string, number>, now: number): Promise<void> {
     const alerts = watched.filter((alert) => isPlainPriceAlert(alert) && [...RISING, ...FALLING].includes(alert.op));
     await forEachFew([...new Set(alerts.map(({ symbol }) => symbol))], (symbol) => this.#read(symbol, now));
-    const met = new Map<string, number>();
+    this.#met = new Map();
     const before = this.#stands;
     this.#stands = new Map();
     for (const alert of alerts) {
@@ -55,12 +60,11 @@ export class Wicks {
       const stays = was?.isBelow === isBelow;
       const far = stays ? furthest(was, minutes.candles) : undefined;
       const isMet = far !== undefined && (isBelow ? far >= alert.price : far <= alert.price);
-      if (isMet && (isBelow ? RISING : FALLING).includes(alert.op)) met.set(alert.id, far);
+      if (isMet && (isBelow ? RISING : FALLING).includes(alert.op)) this.#met.set(key, far);
       const newest = minutes.at === now ? minutes.candles.at(-1) : undefined;
       const since = stays && !isMet ? (was.since ?? (newest && secondsOfTime(newest.time))) : undefined;
       this.#stands.set(key, { isBelow, since });
     }
-    return met;
   }
 
   async #read(symbol: string, now: number): Promise<void> {
