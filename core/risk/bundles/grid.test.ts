@@ -218,6 +218,16 @@ describe("actions on a grid", () => {
     ]);
   });
 
+  test("a copier's copies of its orders stay out of it, whoever may manage them", async () => {
+    const { guard, paper, order } = filled();
+    paper.hold({ comment: "ZUV grid 5", magic: 777, own: false, volume: 5 });
+    paper.wait({ comment: "ZUV grid 5", magic: 777, own: false });
+    expect(await guard.previewGridAction(5, "close_all")).toMatchObject({ positions: 2, orders: 1 });
+    // What is left of a grid that the expert no longer knows can still be managed.
+    for (const entry of [...paper.positions, ...paper.orders]) entry.own = false;
+    expect((await guard.previewGridAction(5, "cancel")).steps).toContain(`order ${order.ticket}`);
+  });
+
   test("closing all of it cancels the waiting orders first", async () => {
     const { guard, paper, positions, order } = filled();
     const preview = await guard.previewGridAction(5, "close_all");
