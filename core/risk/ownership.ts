@@ -3,7 +3,7 @@ import type { PendingOrder, Position } from "../bridge/records.ts";
 import { assertGone, LineError } from "../broker/line.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 
-const OTHERS = "manage_foreign_positions";
+export const OTHERS = "manage_foreign_positions";
 
 /** What tells whose a position, an order or a deal is; older experts give only the magic number. */
 interface Marked {
@@ -18,6 +18,17 @@ export function owns(guard: TradeGuard, entry: Marked): boolean {
 
 export function mayManage(guard: TradeGuard, entry: Marked): boolean {
   return guard.limits.manage_foreign_positions || owns(guard, entry);
+}
+
+/**
+ * What can be closed together. An older expert knows nothing of others' entries, and refuses all of them for one: there
+ * the program closes its own.
+ */
+export async function manageablePositions(guard: TradeGuard, positions: readonly Position[]): Promise<Position[]> {
+  const allowed = positions.filter((position) => mayManage(guard, position));
+  const own = allowed.filter((position) => owns(guard, position));
+  if (own.length === 0 || own.length === allowed.length) return allowed;
+  return (await guard.broker.getEaIdentity()).ownership === "ticket" ? allowed : own;
 }
 
 /** The request's mark for entries that others opened; the expert refuses to touch them without it. */

@@ -10,7 +10,7 @@ import { positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
+import { foreignFlag, manageablePositions, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
 import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
@@ -58,7 +58,7 @@ export async function prepareCloseMany(guard: TradeGuard, given: readonly number
   await guard.broker.prime({});
   const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
   if (found.length === 0) await assertGone(guard.broker);
-  const manageable = found.filter((position) => mayManage(guard, position));
+  const manageable = await manageablePositions(guard, found);
   if (manageable.length === 0) {
     throw guard.refusal(asked, undefined, [
       found.length === 0
