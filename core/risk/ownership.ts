@@ -36,12 +36,15 @@ export function foreignFlag(guard: TradeGuard, entry: Marked): { foreign?: 1 } {
   return owns(guard, entry) ? {} : { foreign: 1 };
 }
 
-export async function ownPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
+export async function openPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
   const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
-  if (!position) {
-    await assertGone(guard.broker);
-    throw guard.refusal(asked, undefined, [because("position_gone", { ticket })]);
-  }
+  if (position) return position;
+  await assertGone(guard.broker);
+  throw guard.refusal(asked, undefined, [because("position_gone", { ticket })]);
+}
+
+export async function ownPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
+  const position = await openPosition(guard, ticket, asked);
   if (mayManage(guard, position)) return position;
   const { magic } = guard.opts;
   throw guard.refusal(asked, position.symbol, [because("position_of_others", { limit: OTHERS, ticket, magic })]);

@@ -221,6 +221,14 @@ describe("what others opened", () => {
     }
   });
 
+  test("loses the stop rule that it got from here, also once it may not be managed any more", async () => {
+    const { guard, paper } = paperGuard({ manage_foreign_positions: false });
+    const { ticket } = paper.hold({ own: false });
+    await expect(guard.previewAuto(ticket, { trail: 5 })).rejects.toThrow("managing other entries is switched off");
+    await guard.confirm((await guard.previewAuto(ticket, {})).confirm_token);
+    expect(paper.sent).toMatchObject([{ action: "auto", ticket, trail: 0, foreign: 1 }]);
+  });
+
   test("can't be told apart by an older expert whose magic number differs", async () => {
     const { guard, paper } = paperGuard();
     Object.assign(paper.limits, { ownership: undefined, magic: 5 });
