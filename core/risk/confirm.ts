@@ -154,6 +154,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const out = preview.request.action === "open" && !dryRun ? guard.unsure.leave(preview.request) : undefined;
   let result: TradeReply;
   preview.left = mode;
+  if (!dryRun) guard.closes.note(preview.request, guard.now());
   try {
     result = await guard.broker.trade(preview.request, dryRun);
   } catch (error) {
