@@ -1,22 +1,35 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { unlessItCrashed } from "../../studies/scripts/crash-guard.ts";
-import type { ScriptRunResult } from "../../studies/scripts/protocol.ts";
+import type { ScriptOutput, ScriptRunResult } from "../../studies/scripts/protocol.ts";
 import { runErrorText, runScript } from "../../studies/scripts/run-script.ts";
 import { numbersOf } from "../../studies/scripts/script-runs.ts";
 import { scriptOf } from "../../studies/scripts/script-study.ts";
 import type { PlotValues } from "../readings.ts";
 import type { AlertSource, PriceAlert } from "../records.ts";
 import { noteScript, type ScriptTrouble } from "../script-trouble.ts";
+import { patchConditions } from "../store.ts";
 import type { AlertBars } from "./bars.ts";
 
-export const plotKey = ({ type, plot, label, inputs }: AlertSource): string =>
-  JSON.stringify([type, plot, label, inputs]);
+export const plotKey = ({ type, plot, label, name, inputs }: AlertSource): string =>
+  JSON.stringify([type, plot, label ?? { name }, inputs]);
 
 interface Wanted {
   alert: PriceAlert;
   source: AlertSource;
   held: AlertBars;
+}
+
+/**
+ * An old alert has no label, so that it would go on with whatever its script draws at that place. It gets the one that its
+ * name tells, or else that place's, and the inputs on which it runs.
+ */
+function labelled(source: AlertSource, { plots, inputs }: ScriptOutput): AlertSource {
+  const told = plots.find(({ label }) => source.name.endsWith(` (${label})`));
+  const label = (told ?? plots[Number(source.plot.slice(1))])?.label;
+  const given = numbersOf(source);
+  const ran = Object.fromEntries(inputs.map(({ label, def }) => [label, given[label] ?? def]));
+  return label === undefined ? source : { ...source, label, inputs: ran };
 }
 
 /**
@@ -63,16 +76,26 @@ export async function runScriptPlots(wanted: readonly Wanted[]): Promise<void> {
   if (!answer.ok) return;
   for (const one of wanted) {
     if (!isMissing(one)) continue;
-    const { alert, source, held } = one;
+    const { alert, held } = one;
+    let { source } = one;
     const script = scriptOf(source.type, answer.data.scripts);
-    const values = script
-      ? valuesOf(source, await unlessItCrashed(script, () => runScript(script.code, held.bars, numbersOf(source))))
+    const result =
+      script && (await unlessItCrashed(script, () => runScript(script.code, held.bars, numbersOf(source))));
+    if (result?.ok && source.label === undefined) {
+      const key = plotKey(source);
+      source = labelled(source, result.out);
+      patchConditions((condition) => condition.source && plotKey(condition.source) === key && { source });
+    }
+    const values = result
+      ? valuesOf(source, result)
       : {
           text: t("Script untuk {name} sudah dihapus: alert ini tidak berbunyi.", { name: source.name }),
           ai: `the script of ${source.name} has been deleted`,
         };
     const trouble = "ai" in values ? values : undefined;
-    held.scriptPlots.set(plotKey(source), "ai" in values ? [] : values);
+    const found = "ai" in values ? [] : values;
+    // The rest of this pass may still ask with the source as it was.
+    held.scriptPlots.set(plotKey(one.source), found).set(plotKey(source), found);
     noteScript(alert, source, trouble);
   }
 }
