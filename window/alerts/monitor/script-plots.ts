@@ -21,15 +21,12 @@ interface Wanted {
 }
 
 /**
- * An old alert has no label, so that it would go on with whatever its script draws at that place. It gets the one that its
- * name tells, or else that place's, and the inputs on which it runs.
+ * The label for an old alert, which has none and would go on with whatever its script draws at that place. Its name may
+ * tell it: the script may have been changed since.
  */
-function labelled(source: AlertSource, { plots, inputs }: ScriptOutput): AlertSource {
-  const told = plots.find(({ label }) => source.name.endsWith(` (${label})`));
-  const label = (told ?? plots[Number(source.plot.slice(1))])?.label;
-  const given = numbersOf(source);
-  const ran = Object.fromEntries(inputs.map(({ label, def }) => [label, given[label] ?? def]));
-  return label === undefined ? source : { ...source, label, inputs: ran };
+function labelFor({ name, plot }: AlertSource, { plots }: ScriptOutput): string | undefined {
+  const told = plots.find(({ label }) => name.endsWith(` (${label})`));
+  return (told ?? plots[Number(plot.slice(1))])?.label;
 }
 
 /**
@@ -46,8 +43,7 @@ function valuesOf(source: AlertSource, result: ScriptRunResult): PlotValues | Sc
     };
   }
   const { plots, inputs } = result.out;
-  const lost =
-    label !== undefined && Object.keys(numbersOf(source)).find((input) => !inputs.some(({ label }) => label === input));
+  const lost = Object.keys(numbersOf(source)).find((input) => !inputs.some(({ label }) => label === input));
   if (lost) {
     return {
       text: t("Script untuk {name} tidak punya input {input} lagi: alert ini tidak berbunyi.", { name, input: lost }),
@@ -55,7 +51,7 @@ function valuesOf(source: AlertSource, result: ScriptRunResult): PlotValues | Sc
     };
   }
   const inPlace = plots[Number(plot.slice(1))];
-  const named = label === undefined || inPlace?.label === label ? inPlace : plots.find((one) => one.label === label);
+  const named = inPlace?.label === label ? inPlace : plots.find((one) => one.label === label);
   const values = named?.values;
   return (
     values ?? {
@@ -81,9 +77,10 @@ export async function runScriptPlots(wanted: readonly Wanted[]): Promise<void> {
     const script = scriptOf(source.type, answer.data.scripts);
     const result =
       script && (await unlessItCrashed(script, () => runScript(script.code, held.bars, numbersOf(source))));
-    if (result?.ok && source.label === undefined) {
+    const label = result?.ok && source.label === undefined ? labelFor(source, result.out) : undefined;
+    if (label !== undefined) {
       const key = plotKey(source);
-      source = labelled(source, result.out);
+      source = { ...source, label };
       patchConditions((condition) => condition.source && plotKey(condition.source) === key && { source });
     }
     const values = result

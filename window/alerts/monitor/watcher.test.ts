@@ -203,7 +203,7 @@ test("neither a line that is laid over the last candles nor a pause that ends ma
 
 test("a script runs once on its candles, and its plot fires", async () => {
   const plots = [{ values: [] }, { label: "Buy", values: Array(3000).fill(3) }];
-  runScript.mockResolvedValue({ ok: true, out: { inputs: [], plots } });
+  runScript.mockResolvedValue({ ok: true, out: { inputs: [{ label: "n", def: 1 }], plots } });
   const source = studySource("script:4", "p1", { n: 5, word: "x" });
   watch({ op: "gt", source }, { op: "lt", source });
   await passAt(1);
@@ -269,14 +269,14 @@ test("a script that was rewritten fires an alert by the line and the inputs on w
   ]);
 });
 
-test("an old alert stays with its script's line and inputs from its first run on", async () => {
+test("an old alert stays with its script's line from its first run on", async () => {
   const line = (label: string, value: number) => ({ label, values: Array(3000).fill(value) });
   const run = async (label: string, ...plots: object[]) => {
     runScript.mockResolvedValue({ ok: true, out: { plots, inputs: [{ label, def: 3 }] } });
     await passAt(1, 120_000);
     return priceAlerts.get().map((one) => [one.count, scriptTroubleOf(one)?.ai]);
   };
-  const source = studySource("script:4", "p0", { Period: 5, Gone: 1 });
+  const source = studySource("script:4", "p0", { Period: 5 });
   const alert = { op: "gt", price: 1, trigger: "every" } as const;
   // The script was changed before: the name of the second alert still tells which line was meant.
   watch(
