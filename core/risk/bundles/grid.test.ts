@@ -225,6 +225,21 @@ describe("actions on a grid", () => {
     ]);
   });
 
+  test("a copier's copies of its orders stay out of it, whoever may manage them", async () => {
+    const { guard, paper, positions } = filled();
+    const copy = { comment: "ZUV grid 5", own: false };
+    paper.hold({ ...copy, magic: 777, volume: 5 });
+    paper.wait(copy);
+    const { confirm_token, ...preview } = await guard.previewGridAction(5, "close_all");
+    expect(preview).toMatchObject({ positions: 2, orders: 1 });
+    // What the expert has forgotten can still be managed as a grid.
+    for (const position of positions) position.own = false;
+    paper.orders = [];
+    expect(await guard.listGrids()).toMatchObject([{ filled: 2 }]);
+    await guard.confirm(confirm_token);
+    expect(await guard.listGrids()).toEqual([]);
+  });
+
   test("closing all of it cancels the waiting orders first", async () => {
     const { guard, paper, positions, order } = filled();
     const preview = await guard.previewGridAction(5, "close_all");

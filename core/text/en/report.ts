@@ -493,7 +493,7 @@ export const report = {
   "Tidak ada posisi yang tertutup hari ini.": "No positions were closed today.",
   "Rapor harian AI, akun": "Daily AI report, account",
   Mode: "Mode",
-  "Posisi tertutup:": "Closed positions:",
+  "Posisi tertutup di akun ini, oleh siapa pun:": "Positions closed on this account, whoever traded them:",
   "hasil bersih": "net result",
   "AI sedang dijeda:": "AI is paused:",
   "Tugas terjadwal #{id} dibuat": "Scheduled task #{id} created",
