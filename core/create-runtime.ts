@@ -44,6 +44,8 @@ import { WatchStore } from "./watch/store/store.ts";
 
 /** How long a terminal needs to have its account's figures and deals together. */
 const SETTLED_MS = 3000;
+/** Deals that come within this time are noted together. */
+const DEALS_MS = 500;
 
 /** Opens the stores and makes the known accounts. Nothing listens before `start`. */
 export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
@@ -294,6 +296,16 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     } catch (error) {
       log("could not store event:", errorText(error));
     }
+  });
+  // The last figures are all that the lock screen tells, and what is left once the terminal is gone.
+  const traded = new Set<string>();
+  bridge.on("event", ({ event }, account) => {
+    if (event !== "deal" || traded.has(account)) return;
+    traded.add(account);
+    setTimeout(() => {
+      traded.delete(account);
+      void recordEquity(rt, account);
+    }, DEALS_MS).unref();
   });
   return rt;
 }

@@ -47,6 +47,17 @@ test("an account's last figures stand in while its terminal is away, until it is
   expect((await core.call("list_accounts")).accounts).toEqual([]);
 });
 
+test("a deal is soon among the account's last figures", async () => {
+  await start();
+  const terminal = await core.terminal();
+  await recordEquity(core.rt, DEMO);
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  const positions = () => core.rt.book.get(DEMO)?.last?.positions;
+  await expect.poll(positions, { timeout: 5000 }).toBe(1);
+  terminal.close(ticket);
+  await expect.poll(positions, { timeout: 5000 }).toBe(0);
+});
+
 test("deals that were made while a terminal had no line to its broker are recovered when it is back", async () => {
   await start();
   const terminal = await core.terminal();
