@@ -10,6 +10,7 @@ import {
   closeProfitable,
 } from "./close-many.ts";
 import { type CloseOutcome, type CloseOutside, closeWithReceipt, PAGE } from "./close-one.ts";
+import { isRowHeld } from "./moved-rows.ts";
 import type { FactsOf, ListedPosition } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
 import { stillWaiting } from "./still-waiting.ts";
@@ -64,7 +65,7 @@ export class CloseDesk {
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;
     if (ask.kind === "close") emit("zuv:closing-all", this.#host().account);
-    const held = isPressHeld("account") || (ask.kind === "one" && isPressHeld("row"));
+    const held = isPressHeld("account") || (ask.kind === "one" && isRowHeld(ask.ticket));
     const instant = atOnce && !held;
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
     if (instant) void this.run(ask);

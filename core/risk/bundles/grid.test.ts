@@ -75,6 +75,13 @@ test("a grid is told once that its stops together would end the day", async () =
   expect(warnings).toEqual([expect.stringContaining("would be 50 USD down today; the daily limit is 50 USD")]);
 });
 
+test("a grid that the free margin can't carry says so", async () => {
+  const { guard, paper } = paperGuard();
+  paper.account.free_margin = 24;
+  const { warnings } = await guard.previewGrid({ ...grid, sl_mode: "distance", sl: 10 });
+  expect(warnings).toEqual([expect.stringContaining("takes 25 USD of margin, and only 24 is free")]);
+});
+
 test("a grid whose first order would open far from its previewed price is judged as one trade again", async () => {
   const { guard, paper, rows } = paperGuard({ max_risk_per_trade_usd: 60 });
   const { ask } = paper.gold;

@@ -32,6 +32,13 @@ test.each<[string, NewOrder, Partial<RiskLimits>, string | undefined]>([
     {},
     "expires_in_minutes only applies to pending orders",
   ],
+  [
+    "a stop whose thousands were parted, and read as decimals",
+    { ...buy, sl: 1.95 },
+    {},
+    "sl takes a price, and 1.95 is none for XAUUSD at 2000.25. In price, 1.95 points are 0.02",
+  ],
+  ["a stop as far away as its user likes", { ...buy, sl: 20 }, {}, undefined],
   ["a pending order without price", { ...buy, type: "limit" }, {}, "price is required for a pending order"],
   [
     "a BUY LIMIT at the bid",

@@ -324,6 +324,8 @@ export const report = {
   "Angka penting": "Key figures",
   "Perkiraan stop-out kasar: margin dianggap tetap, tidak ada posisi baru, simbol lain diam.":
     "A rough stop-out estimate: margin taken as fixed, no new positions, other symbols standing still.",
+  "Perkiraan stop-out kasar: pending order yang tersentuh ikut dihitung terisi, simbol lain diam.":
+    "A rough stop-out estimate: pending orders that are reached count as filled, other symbols standing still.",
   "Per magic number": "By magic number",
   "Siapa yang membuka posisi: 0 berarti manual.": "Who opened the position: 0 means manually.",
   "Posisi terbesar": "Largest positions",
