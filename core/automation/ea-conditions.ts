@@ -182,7 +182,7 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Pr
     return;
   }
   if (row) settle(rt, row, entry);
-  else if (known) leaveBehind(rt, known);
+  else if (known && status === "pending") leaveBehind(rt, known);
   else rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
   await rt.account().broker.condDel(id);
 }

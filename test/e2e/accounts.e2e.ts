@@ -121,6 +121,19 @@ test("what was typed, or begun, on one account stays there when its user looks a
   await page.locator(".close-receipt", { hasText: "8 closed" }).getByText("1001").waitFor();
 });
 
+test("an order pressed right after the choice of another account goes to neither", async () => {
+  const { page, cent, real } = await openTwo();
+  await page.evaluate('location.hash = "/pasar"');
+  await expect.poll(() => page.getByRole("button", { name: "Buy, 1 click" }).isEnabled()).toBe(true);
+  await page.getByRole("button", { name: /switch account/ }).click();
+  // Both presses come before the main process can have answered the first.
+  const pressed = [".account-option:not([aria-current])", ".quick-side[data-side=BUY]"];
+  await page.evaluate(`for (const button of ${JSON.stringify(pressed)}) document.querySelector(button).click()`);
+  await page.getByText("The active account has just changed").waitFor();
+  await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(REAL);
+  expect([cent.sent, real.sent]).toEqual([0, 0]);
+});
+
 test("an account that came back first is named, and gets no order before its user has accepted it", async () => {
   const { page, cent, real } = await openTwo();
   await page.evaluate('location.hash = "/pasar"');

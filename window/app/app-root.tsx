@@ -15,7 +15,9 @@ import { useTool } from "../base/data/use-tool.ts";
 import { ErrorBoundary } from "../base/error-boundary.tsx";
 import type { OrderDraft } from "../base/order-draft.ts";
 import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
+import { currentAccountKey } from "../base/state/account-key.ts";
 import { useWindowEvent } from "../base/state/events.ts";
+import { holdUntilHere } from "../base/state/held-presses.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
 import { TakeBack } from "../base/widgets/take-back.tsx";
@@ -48,7 +50,10 @@ const go = (route: string) => {
   location.hash = `/${route}`;
 };
 const toggleChat = () => void chatWanted.update((open) => !open);
-const setActive = (key: string) => void windowApi.accountSetActive(key);
+const setActive = (key: string) => {
+  const change = windowApi.accountSetActive(key);
+  if (key !== currentAccountKey()) void holdUntilHere("account", change);
+};
 
 function useRoute() {
   const [route, setRoute] = useState(routeFromHash);
