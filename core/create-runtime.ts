@@ -14,6 +14,7 @@ import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
 import { BridgeServer } from "./bridge/server.ts";
 import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
+import { forgetNames } from "./broker/symbol-names.ts";
 import { accountScope, asProgram, NoCallError, onAccount, theCall } from "./call/call.ts";
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
@@ -271,7 +272,9 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   // Each step has a listener of its own: if one fails, the bridge goes on with the next.
   bridge.on("connected", ({ login, server }, account) => {
     eaCondsReset(account);
-    if (!accounts.has(account)) accounts.set(account, makeAccount(account));
+    const known = accounts.get(account);
+    if (known) forgetNames(known.broker);
+    else accounts.set(account, makeAccount(account));
     book.seen(account, login, server);
   });
   bridge.on("disconnected", (account) => book.left(account));

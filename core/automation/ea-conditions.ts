@@ -7,6 +7,7 @@ import { reasonOf } from "../bridge/expert-words.ts";
 import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
 import type { EaCondEntry, EaCondGuard, EaCondParams } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
+import { isUnknown } from "../broker/symbol-names.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import type { Runtime } from "../runtime.ts";
@@ -174,14 +175,26 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
 
 async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Promise<void> {
   const { id, status } = entry;
-  const row = ownRow(rt, account, entry);
+  const known = rowOf(rt, entry);
+  const row = known?.account === account ? known : undefined;
   if (row && status === "pending") {
     await checkWaiting(rt, row, entry);
     return;
   }
   if (row) settle(rt, row, entry);
+  else if (known && status === "pending") leaveBehind(rt, known);
   else rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
   await rt.account().broker.condDel(id);
+}
+
+/**
+ * The terminal was logged in to another account when it was given this order. It is taken out of the expert, so nobody
+ * watches it until its own account is back.
+ */
+function leaveBehind(rt: Runtime, { id, account, status, data }: ConditionalRow): void {
+  if (status !== "pending" || !account || rt.bridge.isConnected(account)) return;
+  rt.log(`conditional ${id}: its terminal is on another account now; removed from the EA until ${account} is back`);
+  rt.automations.patch(id, { data: { ...data, runner: undefined } });
 }
 
 /** Takes an order out of the expert if it has ended here, or if the limits would always refuse it. */
@@ -196,9 +209,9 @@ async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry
 }
 
 /** The row that the expert's entry stands for; nothing when the entry comes from elsewhere, such as an older install. */
-function ownRow(rt: Runtime, account: string, { id, symbol, level }: EaCondEntry): ConditionalRow | undefined {
+function rowOf(rt: Runtime, { id, symbol, level }: EaCondEntry): ConditionalRow | undefined {
   const row = rt.automations.get(id);
-  if (row?.kind !== "conditional" || row.account !== account) return undefined;
+  if (row?.kind !== "conditional") return undefined;
   // An order that this program watched under an older expert counts, too: the new one may have sent it.
   if (row.data.runner !== "ea" && !row.data.ea_params) return undefined;
   return row.data.symbol === symbol && sameLevel(row.data.condition.level, level) ? row : undefined;
@@ -235,6 +248,14 @@ export async function endUnheld(rt: Runtime, row: ConditionalRow, now: number): 
 /** Ends an order whose level was passed while nobody watched: its maker decides anew, at today's price. */
 export function endPassed(rt: Runtime, row: ConditionalRow, price: number): void {
   end(rt, row, "rejected", [because("conditional_passed", { level: row.data.condition.level, price })]);
+}
+
+/** Ends an order whose symbol the broker has no more, such as after it renamed them all: it would wait in vain. */
+export async function endedUnoffered(rt: Runtime, row: ConditionalRow): Promise<boolean> {
+  const { symbol } = row.data;
+  if (!(await isUnknown(rt.account().broker, symbol))) return false;
+  end(rt, row, "rejected", [because("symbol_unknown", { symbol })]);
+  return true;
 }
 
 function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", why: readonly Reason[]): void {
@@ -330,9 +351,11 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   }
   // The expert never confirmed this order. Its maker wasn't told that it waits, and may have set it again.
   if (!data.ea_params) return end(rt, row, "rejected", [because("conditional_cut_short")]);
-  if (await refusedByLimits(rt, row)) return;
+  if ((await endedUnoffered(rt, row)) || (await refusedByLimits(rt, row))) return;
   const passed = isLongUnwatched(rt, row, now) ? await pricePast(rt, data) : undefined;
   if (passed !== undefined) return endPassed(rt, row, passed);
+  // The expert that was pushed out may still keep this order, and would send it as well.
+  if (row.account && rt.bridge.hasRival(row.account)) return;
   // Read now: the order may have been cancelled since the look began.
   if (rt.automations.get(id)?.status !== "pending") return;
   rt.log(`conditional ${id}: not in the EA any more; armed again`);

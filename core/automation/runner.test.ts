@@ -229,7 +229,50 @@ describe("orders that this program watches", () => {
   });
 });
 
+test.each(["1.23", "1.27"])("orders on a symbol that the broker has renamed end, under expert %s", async (ea) => {
+  await start(ea);
+  const id = ea === "1.27" ? await arm(2010) : add({ type: "price_above", level: 2010 });
+  await pass();
+  const named = async () => (await core.call("get_symbol_info", { symbol: "XAUUSD" })).symbol;
+  expect(await named()).toBe("XAUUSD");
+  await terminal.offline();
+  await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+  await core.terminal({ ea, suffix: ".x", quoteEvery: 0 });
+  await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+  expect(await named()).toBe("XAUUSD.x");
+  await pass(Date.now() + 11_000);
+  expect(row(id)).toMatchObject({ status: "failed", data: { fate: "refused", why: [{ code: "symbol_unknown" }] } });
+});
+
 describe("orders that the expert keeps", () => {
+  test("aren't given to a second expert of the account while the first may still keep them", async () => {
+    await start("1.27", { terminal: { reconnectEvery: DAY_MS } });
+    const id = await arm(2010);
+    await pass();
+    const second = await core.terminal({ ea: "1.27", quoteEvery: 0 });
+    await vi.waitUntil(() => core.rt.bridge.hasRival(ACCOUNT));
+    await pass(Date.now() + 11_000);
+    expect(second.commands("cond_list")).not.toEqual([]);
+    expect([second.commands("cond_add"), row(id)?.status]).toEqual([[], "pending"]);
+  });
+
+  test("are watched by nobody once their terminal is on another account", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    Object.assign(terminal.options, { login: 7 });
+    terminal.drop();
+    await vi.waitUntil(() => core.rt.bridge.isConnected("Zuvara-Demo:7"));
+    await pass();
+    expect(terminal.expert.conditions.size).toBe(0);
+    expect([row(id)?.status, row(id)?.data.runner]).toEqual(["pending", undefined]);
+    Object.assign(terminal.options, { login: 50_012_345 });
+    terminal.drop();
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await pass(Date.now() + 11_000);
+    expect([row(id)?.data.runner, terminal.expert.conditions.size]).toEqual(["ea", 1]);
+  });
+
   test("are held by the emergency stop before it answers, and none is set by an AI until it is lifted", async () => {
     await start("1.27");
     const id = await arm(2010);

@@ -1,12 +1,12 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf, refusedFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
 import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondSilent, endedUnseen, endPassed, syncEaConds } from "./ea-conditions.ts";
+import { eaCondSilent, endedUnoffered, endedUnseen, endPassed, syncEaConds } from "./ea-conditions.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
 import { isLongUnwatched, lookedAt, mayBeSentElsewhere, pricePast } from "./passed.ts";
@@ -115,7 +115,10 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
     return undefined;
   }
   if (mayBeSentElsewhere(rt, row, now) && (await endedUnseen(rt, row, now))) return undefined;
-  const price = await pricePast(rt, row.data);
+  const price = await pricePast(rt, row.data).catch(async (error) => {
+    if (refusedFor(error, "symbol_unknown") && (await endedUnoffered(rt, row))) return undefined;
+    throw error;
+  });
   if (price !== undefined && isLongUnwatched(rt, row, now)) {
     endPassed(rt, row, price);
     return undefined;

@@ -96,6 +96,8 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   /** In the order of their first greeting; a replaced session keeps its place. */
   readonly #sessions = new Map<string, BridgeSession>();
   readonly #leftAt = new Map<string, number>();
+  /** When an expert last took an account from one that was still there. */
+  readonly #takenAt = new Map<string, number>();
   readonly #rejectNotedAt = new Map<string, number>();
   readonly #brokerClocks = new Map<string, BrokerClock>();
   readonly #events: PushedEvent[] = [];
@@ -164,6 +166,12 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   isHealthy(account: string): boolean {
     const session = this.#sessions.get(account);
     return session !== undefined && steadyNow() - session.lastHeartbeatAt < HEARTBEAT_STALE_MS;
+  }
+
+  /** Another expert of the account was pushed out a moment ago. It may still run, with all that it was given to keep. */
+  hasRival(account: string): boolean {
+    const takenAt = this.#takenAt.get(account);
+    return takenAt !== undefined && steadyNow() - takenAt < TURN_MS;
   }
 
   infoOf(account: string): Partial<BridgeSessionInfo> {
@@ -302,6 +310,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     const info = { login, server, build: /^\d{1,9}$/.exec(build)?.[0] ?? "", ea, connectedAt: new Date() };
     const session = new BridgeSession(key, token, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
     this.#sessions.set(key, session);
+    if (older?.isOpen) this.#takenAt.set(key, steadyNow());
     if (older?.isOpen && Date.now() - older.info.connectedAt.getTime() < TURN_MS) session.turns = older.turns + 1;
     older?.destroy();
     for (const note of this.#rejectNotedAt.keys()) {

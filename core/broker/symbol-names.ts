@@ -14,6 +14,9 @@ interface KnownNames {
 
 const known = new WeakMap<Broker, KnownNames>();
 
+/** Called when an expert connects: the broker may have renamed its symbols since the last one was there. */
+export const forgetNames = (broker: Broker): boolean => known.delete(broker);
+
 /** The suffix that most names carry, "" when most carry none; nothing when no name starts with a known base. */
 export function guessSuffix(names: readonly string[]): string | undefined {
   const counts = new Map<string, number>();
@@ -58,7 +61,8 @@ export const isOffered = async (broker: Broker, symbol: string): Promise<boolean
 export async function isUnknown(broker: Broker, symbol: string): Promise<boolean> {
   try {
     const watched = await knownNames(broker).marketWatch;
-    return !watched.includes(symbol) && !(await isOffered(broker, symbol));
+    // A terminal that has just started lists none yet.
+    return watched.length > 0 && !watched.includes(symbol) && !(await isOffered(broker, symbol));
   } catch {
     return false;
   }

@@ -139,9 +139,11 @@ test("an account that came back first is named, and gets no order before its use
   await page.evaluate('location.hash = "/pasar"');
   const buy = page.getByRole("button", { name: "Buy, 1 click" });
   await buy.waitFor();
+  await page.evaluate((key) => zuv.riskAccountSave(key, { max_daily_loss_usd: 50 }), CENT);
   for (const one of [cent, real]) await one.offline();
   await real.online();
   await page.getByText("The active account is now 1002.").waitFor();
+  await page.getByText("The risk limits of 1001's own don't hold here.").waitFor();
   await page.waitForTimeout(HELD_MS);
   await buy.click();
   const question = page.getByRole("alertdialog", { name: "Send orders to account 1002?" });

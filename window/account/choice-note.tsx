@@ -1,6 +1,7 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
+import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -22,6 +23,17 @@ const whyText = (now: AccountView, chosen: AccountView | undefined): string =>
   chosen
     ? t("Akun pilihan Anda, {chosen}, belum terhubung saat {now} tersambung.", { chosen: chosen.label, now: now.label })
     : t("Akun ini aktif sendiri karena belum ada akun yang Anda pilih.");
+
+/** To its user the account that took over may be the same one, under its broker's new name: its limits stay behind. */
+function LimitsLeft({ chosen }: { chosen: AccountView }) {
+  const [own, setOwn] = useState(false);
+  useEffect(() => {
+    void windowApi.riskAccountGet(chosen.key).then((answer) => {
+      setOwn(answer.ok && Object.keys(answer.data?.override ?? {}).length > 0);
+    });
+  }, [chosen.key]);
+  return own && <b>{t("Batas risiko khusus {label} tidak berlaku di sini.", { label: chosen.label })} </b>;
+}
 
 /** The note appears by itself, so its buttons stay off for a moment: a click may be meant for what stood there. */
 function Note({ text, answers }: { text: ReactNode; answers: readonly { account: AccountView; name: string }[] }) {
@@ -49,6 +61,7 @@ export function AccountChoiceNote() {
     const text = (
       <>
         <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> {whyText(now, chosen)}{" "}
+        {chosen && <LimitsLeft chosen={chosen} />}
         {t("Order cepat bertanya dulu sampai Anda menjawab.")}
       </>
     );

@@ -18,6 +18,9 @@ export function followChoice(choice: Choice): void {
   if (!unaccepted.get()) accountAsked.set(false);
 }
 
+/** Called before something is closed at one press. True: show the question, which names the account. */
+export const isUnaccepted = (): boolean => unaccepted.get();
+
 /** Called before an order is opened without a slip. True: send nothing, the user is being asked about the account. */
 export function asksForAccount(): boolean {
   if (unaccepted.get()) accountAsked.set(true);

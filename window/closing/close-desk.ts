@@ -1,3 +1,4 @@
+import { isUnaccepted } from "../account/choice.ts";
 import { emit } from "../base/state/events.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
@@ -60,12 +61,12 @@ export class CloseDesk {
 
   /**
    * Closing all always shows its dialog, where the run can be stopped even if there was no question. A press that is
-   * held asks too, and the dialog says why.
+   * held asks too, and the dialog says why. So does one on an account that the user hasn't accepted yet.
    */
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;
     if (ask.kind === "close") emit("zuv:closing-all", this.#host().account);
-    const held = isPressHeld("account") || (ask.kind === "one" && isRowHeld(ask.ticket));
+    const held = isPressHeld("account") || isUnaccepted() || (ask.kind === "one" && isRowHeld(ask.ticket));
     const instant = atOnce && !held;
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
     if (instant) void this.run(ask);

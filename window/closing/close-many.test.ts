@@ -2,9 +2,11 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { followChoice } from "../account/choice.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { listen } from "../base/state/events.ts";
+import type { CloseAsk } from "./close-ask.ts";
 import { CloseDesk } from "./close-desk.ts";
 import {
   type CloseProgress,
@@ -312,6 +314,19 @@ test("whoever closes all is told what has opened since, and what still may; clic
     "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1.",
   ]);
   expect(dropped.mock.calls).toEqual([["A"], ["A"]]);
+});
+
+test.each<CloseAsk>([
+  { kind: "one", ticket: 1 },
+  { kind: "all", tickets: [1] },
+  { kind: "close", tickets: [1], locked: 0 },
+])("one press closes nothing on an account that the program has chosen by itself: %o", (ask) => {
+  open = [position(1)];
+  onTestFinished(() => followChoice({ activeAccount: "A", chosenAccount: "A" }));
+  followChoice({ activeAccount: "B", chosenAccount: "A" });
+  const { desk } = openDesk();
+  desk.ask(ask, true);
+  expect([desk.state.get(), asked]).toEqual([{ ask, busy: false, closed: new Set() }, []]);
 });
 
 test("a gain that is all swap is taken by itself: the expert would pass over it", async () => {

@@ -1,6 +1,7 @@
 import { memo, useCallback, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { isUnaccepted } from "../account/choice.ts";
 import { SignedValue } from "../account/figures.tsx";
 import { countRender } from "../base/count-render.ts";
 import { formatPrice } from "../base/format.ts";
@@ -118,7 +119,7 @@ function InstantClose({
 }: Pick<PositionRowProps, "away" | "account" | "position" | "digits" | "onChanged" | "onAsk">) {
   const [closing, setClosing] = useState(false);
   const close = async () => {
-    if (isPressHeld("account") || isPressHeld("row")) return onAsk(position.ticket);
+    if (isPressHeld("account") || isPressHeld("row") || isUnaccepted()) return onAsk(position.ticket);
     setClosing(true);
     const closed = await closeWithReceipt(position, ({ symbol }) => ({ name: symbol, digits }), account);
     // A closed position stays in the list until it is read again. What the broker filled only in part stays longer.

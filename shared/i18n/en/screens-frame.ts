@@ -49,6 +49,7 @@ export const screensFrame = {
     "The account you chose, {chosen}, was not connected yet when {now} came online.",
   "Akun ini aktif sendiri karena belum ada akun yang Anda pilih.":
     "This account became active by itself because you have not chosen one.",
+  "Batas risiko khusus {label} tidak berlaku di sini.": "The risk limits of {label}'s own don't hold here.",
   "Order cepat bertanya dulu sampai Anda menjawab.": "Quick orders ask first until you answer.",
   "Kembali ke {label}": "Back to {label}",
   "Pakai {label}": "Use {label}",

@@ -12,6 +12,7 @@ vi.mock("../context.tsx", () => ({
   useOrders: () => [],
 }));
 
+import { followChoice } from "../../account/choice.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { closeTicket } from "./actions.ts";
 import { useTradeLineActions } from "./use-market-trade-layers.ts";
@@ -24,7 +25,7 @@ function Plot() {
   return null;
 }
 
-test("the cross of a position's line closes at one press, but asks right after a change of account", () => {
+test("the cross of a position's line closes at one press, but asks right after a change of account, and until it is accepted", () => {
   for (const account of ["A", "B"]) setCurrentAccountKey(account);
   renderToStaticMarkup(<Plot />);
   const press = () => actions.onClose?.({ id: "p7", kind: "entry", price: 1, label: "" });
@@ -32,6 +33,11 @@ test("the cross of a position's line closes at one press, but asks right after a
   expect([closeTicket.get(), zuv.tool.mock.calls]).toEqual([7, []]);
   closeTicket.set(null);
   vi.advanceTimersByTime(3000);
+  followChoice({ activeAccount: "B", chosenAccount: "A" });
+  press();
+  expect([closeTicket.get(), zuv.tool.mock.calls]).toEqual([7, []]);
+  closeTicket.set(null);
+  followChoice({ activeAccount: "B", chosenAccount: "B" });
   press();
   expect(closeTicket.get()).toBe(null);
   expect(zuv.tool).toHaveBeenCalledExactlyOnceWith("preview_close_position", { ticket: 7, account: "B" });

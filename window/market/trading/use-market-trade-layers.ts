@@ -1,5 +1,6 @@
 import { useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { isUnaccepted } from "../../account/choice.ts";
 import { useAccount, useApp } from "../../base/app-context.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { isPressHeld } from "../../base/state/held-presses.ts";
@@ -62,7 +63,7 @@ export function useTradeLineActions(): TradeLineActions {
 
   async function closePositionFromChart(ticket: number): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    const isHeld = isPressHeld("account") || isPressHeld("chart") || isPressHeld("row");
+    const isHeld = isPressHeld("account") || isPressHeld("chart") || isPressHeld("row") || isUnaccepted();
     if (!instantClose || !position || !account || isHeld) return closeTicket.set(ticket);
     await closeWithReceipt(position, ({ symbol }) => ({ name: baseName(symbol), digits }), account);
   }
