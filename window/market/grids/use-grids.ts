@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { groupGrids } from "../../../core/risk/bundles/group-grids.ts";
 import type { RunningGrid } from "../../grids/running-grid.ts";
-import { useOrders, usePositions } from "../context.tsx";
+import { useMarket, useOrders, usePositions } from "../context.tsx";
 
 /** Those that run on the account, the latest first. */
 export function useGrids(): RunningGrid[] {
@@ -11,6 +11,13 @@ export function useGrids(): RunningGrid[] {
     const filled = new Map(positions?.map(({ ticket, volume }) => [ticket, volume]));
     return groupGrids(positions ?? [], orders?.filter(({ ticket, volume }) => filled.get(ticket) !== volume) ?? []);
   }, [positions, orders]);
+}
+
+/** Those of the chart's symbol. */
+export function useChartGrids(): RunningGrid[] {
+  const { brokerSymbol } = useMarket();
+  const grids = useGrids();
+  return useMemo(() => grids.filter(({ symbol }) => symbol === brokerSymbol), [grids, brokerSymbol]);
 }
 
 export const useGridCount = (): number => useGrids().length;
