@@ -13,7 +13,7 @@ import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Select } from "../../base/widgets/select.tsx";
 import { useMissingLineAlerts } from "../drawn-lines.ts";
 import type { PriceAlert } from "../records.ts";
-import { alertLog, markLogRead, priceAlerts, saveAlertLog } from "../store.ts";
+import { alertLog, lookAtAlerts, markLogRead, priceAlerts, saveAlertLog, useMissedAlerts } from "../store.ts";
 import { type AlertChoice, notStoredText, worded } from "../words.ts";
 import { AlertRow } from "./alert-row.tsx";
 import { type AlertSort, foundAlerts, sortedAlerts } from "./listing.ts";
@@ -130,6 +130,10 @@ export function AlertsPanel({ onNew, ...host }: AlertsPanelProps) {
   const [tab, setTab] = useState<"daftar" | "log">("daftar");
   const [view, setView] = useState<View>({ search: "", sort: "baru" });
   const n = log.filter(({ read }) => !read).length;
+  const missed = useMissedAlerts().length > 0;
+  useEffect(() => {
+    if (missed) lookAtAlerts();
+  }, [missed]);
   const badge = n > 0 && (
     <span className="al-unread" role="img" aria-label={t("{n} belum dibaca", { n })}>
       {n}

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
+import { useMissedAlerts } from "../../alerts/store.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useUnseenAlerts, useUpdateState } from "../../base/data/use-main-data.ts";
@@ -106,14 +107,16 @@ function useBadges(route: ScreenRoute): Partial<Record<ScreenRoute, string>> {
   const update = useUpdateState();
   const unseen = useUnseenAlerts();
   const calendar = useNewsCalendar("XAUUSD");
-  const fired = unseen?.length ?? 0;
+  const missed = useMissedAlerts();
+  const told = unseen?.length ?? 0;
+  const fired = told + missed.length;
 
   useEffect(() => {
-    if (route === "alert" && fired > 0) void windowApi.alertsSeen();
-  }, [route, fired]);
+    if (route === "alert" && told > 0) void windowApi.alertsSeen();
+  }, [route, told]);
 
   const soon = highImpactSoon(calendar.data?.events).length;
-  const text = unseen?.at(-1)?.text ?? "";
+  const text = [...(unseen ?? []), ...missed].reduce((a, b) => (b.at > a.at ? b : a), { text: "", at: 0 }).text;
   return {
     ...(fired > 0 && {
       alert:
