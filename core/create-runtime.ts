@@ -44,6 +44,8 @@ import { WatchStore } from "./watch/store/store.ts";
 
 /** How long a terminal needs to have its account's figures and deals together. */
 const SETTLED_MS = 3000;
+/** The deals of one run of closes come within this time. */
+const TRADED_MS = 500;
 
 /** Opens the stores and makes the known accounts. Nothing listens before `start`. */
 export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
@@ -199,7 +201,9 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     },
     setActive(account) {
       active.choose(account === undefined ? undefined : known(account).key);
+      rt.allShown = false;
     },
+    allShown: false,
     online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),
     resolve,
     withAccount: (account, fn) => onAccount(known(account), fn),
@@ -287,8 +291,19 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     if (bridge.brokerUp(account) === false) cutOff.add(account);
     else if (cutOff.delete(account)) onceSettled(account);
   });
+  // The terminal may be closed before the next round, and until it is back its last figures tell what it holds.
+  const traded = new Set<string>();
+  const afterDeals = (account: string) => {
+    if (traded.has(account)) return;
+    traded.add(account);
+    setTimeout(() => {
+      traded.delete(account);
+      void recordEquity(rt, account);
+    }, TRADED_MS).unref();
+  };
   bridge.on("event", (event, account) => {
     if (event.event === "cond") return eaCondsDirty(account);
+    if (event.event === "deal") afterDeals(account);
     try {
       events.addPushed(event, account);
     } catch (error) {

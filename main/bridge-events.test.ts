@@ -83,6 +83,18 @@ test("a trade is soon among its account's figures: the lock screen tells how man
   await vi.waitUntil(() => positions() === 1, 3000);
 });
 
+test("accounts of two brokers that gave one number are told apart", async () => {
+  maxAccounts = 2;
+  const terminal = await core.terminal({ login: 7 });
+  await core.terminal({ login: 7, server: "Other" });
+  terminal.setPrice("EURUSD", 1.1);
+  terminal.expert.addAlert("price_above", "EURUSD", 1.2);
+  terminal.setPrice("EURUSD", 1.25);
+  await expect
+    .poll(() => notes.map(({ title }) => title))
+    .toContain(`Alert terpicu, akun 7 @ ${terminal.options.server}`);
+});
+
 test("a position that was closed by its target is told with what it brought", async () => {
   const terminal = await core.terminal({ login: 7, commission: 7 });
   terminal.setPrice("XAUUSD", 2000);

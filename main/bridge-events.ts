@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { spokenName } from "../core/accounts/book.ts";
 import { noteFigures } from "../core/accounts/recording.ts";
 import { closedTradeSteps } from "../core/analysis/performance/closed-trades.ts";
 import type { EaEvent } from "../core/bridge/records.ts";
@@ -49,7 +50,7 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
 
   const who = (key: string): NoteAccount => {
     const known = book.get(key);
-    const label = known?.alias || known?.login || key.slice(key.lastIndexOf(":") + 1) || key;
+    const label = known ? spokenName(known, book.list()) : key.slice(key.lastIndexOf(":") + 1) || key;
     return { key, label, currency: known?.last?.currency ?? currencies.get(key) ?? "" };
   };
   const learnCurrency = async (account: string) => {

@@ -44,6 +44,7 @@ export const memoryTools = [
     accounts: "one",
     permission: "journal",
     undo: "journal",
+    files: true,
     unasked: "never",
     essential: true,
     input: {

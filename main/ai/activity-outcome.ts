@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { readJson } from "../../core/store/json.ts";
-import { SENDING_TOOLS } from "../../core/tools/rights.ts";
+import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
@@ -50,6 +50,12 @@ function sendingOutcome(answer: Answer): Outcome {
   // Every order was turned down, or there was nothing to do.
   const refused = textOf(warning) || textOf(result.warning);
   return refused ? { ok: false, more: oneLine(refused, 180) } : { ok: true, more };
+}
+
+/** The account's key, where a call prepared, armed or sent an order. */
+export function orderedOn(tool: string, { ok, text }: CallEnd): string | undefined {
+  const orders = PREVIEW_TOOLS.has(tool) || SENDING_TOOLS.has(tool) || tool === "set_conditional_order";
+  return (orders && ok && textOf(read(text).account)) || undefined;
 }
 
 /** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */

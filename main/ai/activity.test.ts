@@ -30,6 +30,14 @@ test("a job follows its calls from phase to phase, and keeps the newest 80", () 
   expect(log.list()[0].steps.map(({ at }) => at)).toEqual(Array.from({ length: 80 }, (_, i) => START + 30 + i));
 });
 
+test("a step that is about an order tells on which account, where its user has several", () => {
+  log = new AiActivity((account) => account && { "Real:2": "Ibu" }[account]);
+  const answer = sent({ account: "Real:2", executed: true, mode: "LIVE", result: { order: 7 } });
+  call("quick_order", START, answer);
+  call("get_positions", START, answer);
+  expect(log.list()[0].steps.map(({ more }) => more)).toEqual(["Akun Ibu, tiket 7", ""]);
+});
+
 test("after a minute without a step a job is over, by the clock or by the next call", () => {
   call("get_candles");
   expect(log.tick(START + MINUTE)).toBe(false);

@@ -9,6 +9,7 @@ import {
   closeProfitable,
 } from "./close-many.ts";
 import { type CloseOutcome, type CloseOutside, closeWithReceipt, PAGE } from "./close-one.ts";
+import { isRowHeld } from "./moved-rows.ts";
 import type { FactsOf, ListedPosition } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
 
@@ -61,7 +62,7 @@ export class CloseDesk {
    */
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;
-    const held = isPressHeld("account") || (ask.kind === "one" && isPressHeld("row"));
+    const held = isPressHeld("account") || (ask.kind === "one" && isRowHeld(ask.ticket));
     const instant = atOnce && !held;
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
     if (instant) void this.run(ask);

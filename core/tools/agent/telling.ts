@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { DrawingPoint } from "../../../shared/drawings.ts";
 import { timeframeSeconds } from "../../../shared/timeframes.ts";
+import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
@@ -31,6 +32,7 @@ export const tellingTools = [
     undo: "none",
     unasked: "auto-orders",
     essential: true,
+    files: true,
     input: {
       action: z
         .string()
@@ -101,6 +103,7 @@ export const tellingTools = [
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       await refuseUnknown(rt, symbol);
+      requireOnScreen(rt);
       const [from, to] = (["from_time", "to_time"] as const).map((name) => {
         const given = times[name];
         return given === undefined ? undefined : secondsOf(name, given);

@@ -300,7 +300,7 @@ test("four toasts stay, each with its sound, for as long as that lasts", async (
 
 test("notices name the account, and what Telegram or the team didn't get is noted on its own entry", async () => {
   zuv.getStatus.mockResolvedValue({
-    accounts: ["mine", "other"].map((key) => ({ key, alias: null, login: `${key} 1` })),
+    accounts: ["mine", "other"].map((key) => ({ key, alias: null, label: `${key} 1` })),
   });
   zuv.telegramSend.mockResolvedValueOnce({ ok: false, error: "too many" }).mockRejectedValue(new Error("gone"));
   await Promise.all([{}, {}, { team: " Look " }].map((more) => fire("Name", { telegram: true, ...more })));

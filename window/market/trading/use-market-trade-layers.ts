@@ -5,6 +5,7 @@ import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { isPressHeld } from "../../base/state/held-presses.ts";
 import { closeWithReceipt } from "../../closing/close-one.ts";
+import { useHeldLines } from "../../closing/moved-rows.ts";
 import { runningGridTexts } from "../../grids/overlay-layout.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
@@ -63,7 +64,7 @@ export function useTradeLineActions(): TradeLineActions {
 
   async function closePositionFromChart(ticket: number): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    const isHeld = isPressHeld("account") || isPressHeld("chart");
+    const isHeld = isPressHeld("account") || isPressHeld("chart") || isPressHeld("row");
     if (!instantClose || !position || !account || isHeld) return closeTicket.set(ticket);
     await closeWithReceipt(position, ({ symbol }) => ({ name: baseName(symbol), digits }), account);
   }
@@ -83,6 +84,7 @@ export function useTradeLineActions(): TradeLineActions {
 
 /** The lines of the symbol's trades, and their buttons. */
 export function useMarketTradeLayers(): ReturnType<typeof useTradeLayers> {
+  useHeldLines(usePositions(), useMarket().brokerSymbol);
   const grids = useChartGrids();
   const taken = useMemo(() => (geo: ChartGeometry) => runningGridTexts(grids, geo), [grids]);
   const shown = { lines: useTradeLines(), mode: useShownTradeMode(), look: useTradeLook(), taken };
