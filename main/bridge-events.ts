@@ -1,6 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { spokenName } from "../core/accounts/book.ts";
-import { noteFigures } from "../core/accounts/recording.ts";
 import { closedTradeSteps } from "../core/analysis/performance/closed-trades.ts";
 import type { EaEvent } from "../core/bridge/records.ts";
 import { HISTORY_DAYS } from "../core/broker/deal-history.ts";
@@ -10,7 +9,6 @@ import { t } from "../shared/i18n/t.ts";
 import type { QuoteEvent } from "../shared/status.ts";
 import { alertText, closedBy, type NoteAccount, type Notifier } from "./notices/notifier.ts";
 import type { Unseen } from "./notices/unseen.ts";
-import { paced } from "./paced.ts";
 import type { Push } from "./page/push.ts";
 import type { Quotes } from "./quotes.ts";
 
@@ -39,9 +37,6 @@ async function withCosts(rt: Runtime, event: EaEvent, account: string): Promise<
   return event;
 }
 
-/** Many deals in a row are looked at once. */
-const FIGURES_MS = 1000;
-
 /** Carries what the experts tell to the desktop notes and the window. */
 export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
   const { notifier, unseen, quotes, push, pushStatus, pushHeartbeat, log } = hooks;
@@ -58,17 +53,7 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     if (info) currencies.set(account, info.currency);
   };
 
-  const traded = new Set<string>();
-  const noteTraded = paced(FIGURES_MS, () => {
-    for (const account of traded) void noteFigures(rt, account);
-    traded.clear();
-  });
-
   bridge.on("event", (event, account) => {
-    if (event.event === "deal") {
-      traded.add(account);
-      noteTraded();
-    }
     const whose = who(account);
     if (closedBy(event)) {
       // Without the history, the expert's own figure is told.

@@ -58,8 +58,8 @@ export async function recoverAlerts(rt: Runtime, account: string, heard: number 
   }
 }
 
-/** Notes the account's last figures, for the lock screen and for the time while its terminal is away. */
-export async function noteFigures(rt: Runtime, account: string, logged = false): Promise<void> {
+/** Notes the account's equity, and its last figures for the time while its terminal is away. */
+export async function recordEquity(rt: Runtime, account: string): Promise<void> {
   const broker = rt.accounts.get(account)?.broker;
   if (!broker?.ready) return;
   try {
@@ -68,9 +68,7 @@ export async function noteFigures(rt: Runtime, account: string, logged = false):
     if (info.broker_connected === false) return;
     const { balance, equity, profit: floating, margin, name, company, currency, leverage } = info;
     const margin_level = info.margin_level || null;
-    if (logged) {
-      rt.equityLog.add({ time: info.server_time, balance, equity, floating, margin, margin_level, positions }, account);
-    }
+    rt.equityLog.add({ time: info.server_time, balance, equity, floating, margin, margin_level, positions }, account);
     rt.book.snapshot(account, {
       name,
       company,
@@ -90,6 +88,3 @@ export async function noteFigures(rt: Runtime, account: string, logged = false):
     rt.log(`could not record equity (${account}):`, errorText(error));
   }
 }
-
-/** The same, and a row of the equity's history. */
-export const recordEquity = (rt: Runtime, account: string): Promise<void> => noteFigures(rt, account, true);
