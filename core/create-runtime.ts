@@ -305,7 +305,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     if (event.event === "cond") return eaCondsDirty(account);
     if (event.event === "deal") afterDeals(account);
     try {
-      events.addPushed(event, account);
+      const guard = accounts.get(account)?.guard;
+      events.addPushed(guard?.closes.marked(event, guard.now()) ?? event, account);
     } catch (error) {
       log("could not store event:", errorText(error));
     }

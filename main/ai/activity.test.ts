@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
+import { because } from "../../shared/refusals/refusals.ts";
 import { AiActivity, type AiCallRecord } from "./activity.ts";
 import { outcomeOf } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
@@ -97,6 +98,23 @@ describe("how a job ends", () => {
         ["preview_order", { ok: false, text: "no" }],
       ],
       { state: "ok", result: "Order terkirim: order yang disiapkan" },
+    ],
+    [
+      "with a grid of which a part was turned down",
+      [
+        [
+          "confirm_trade",
+          sent({
+            ...confirmed,
+            result: { failed: 4, warning: "for AIs", why: [because("steps_failed", { failed: 4, total: 5 })] },
+          }),
+        ],
+      ],
+      {
+        state: "ok",
+        result: "Terkirim sebagian: order yang disiapkan",
+        reason: "4 dari 5 tidak berhasil. Periksa tab Posisi sebelum melakukan hal lain.",
+      },
     ],
     [
       "with a trial",

@@ -147,8 +147,9 @@ function ending(run: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
   const orders = steps.filter((step) => step.phase === ORDERING);
   const sent = orders.findLast((step) => step.sent === "live");
   if (sent) {
-    const [, ...what] = sent.what.split(" ");
-    return { state: "ok", result: t("Order terkirim: {what}", { what: what.join(" ") }) };
+    const what = sent.what.split(" ").slice(1).join(" ");
+    if (!sent.ok) return { state: "ok", result: t("Terkirim sebagian: {what}", { what }), reason: sent.more };
+    return { state: "ok", result: t("Order terkirim: {what}", { what }) };
   }
   if (orders.some((step) => step.sent)) {
     return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };

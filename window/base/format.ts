@@ -48,15 +48,6 @@ export const withDecimalSign = (digits: string): string => digits.replace(".", f
 /** A figure of a news release: whole, or with two decimals. */
 export const figureText = (value: Figure): string => formatNumber(value, Number.isInteger(value) ? 0 : 2);
 
-/**
- * Without the separators of thousands, where a decimal sign beside them leaves no doubt: "4.823,50" and "4,823.50" are
- * how prices are shown, and so how they are copied.
- */
-export function ungrouped(typed: string): string {
-  if (/^[-+]?\d{1,3}(\.\d{3})+,\d+$/.test(typed)) return typed.replaceAll(".", "");
-  return /^[-+]?\d{1,3}(,\d{3})+\.\d+$/.test(typed) ? typed.replaceAll(",", "") : typed;
-}
-
 /** A price of 0 means that none is set. */
 export const formatPrice = (value: Figure, decimals: number): string => (value ? formatNumber(value, decimals) : NONE);
 

@@ -1,9 +1,18 @@
 import { t } from "../../shared/i18n/t.ts";
-import { ungrouped, withDecimalSign } from "./format.ts";
+import { withDecimalSign } from "./format.ts";
 
 /** A price as a field shows it: with the reader's decimal sign, and nothing between the thousands. */
 export function priceText(price: number, digits: number): string {
   return price ? withDecimalSign(price.toFixed(digits)) : "";
+}
+
+/**
+ * Without the separators of thousands, where a decimal sign beside them leaves no doubt: "4.823,50" and "4,823.50" are
+ * how prices are shown, and so how they are copied.
+ */
+export function ungrouped(typed: string): string {
+  if (/^[-+]?\d{1,3}(\.\d{3})+,\d+$/.test(typed)) return typed.replaceAll(".", "");
+  return /^[-+]?\d{1,3}(,\d{3})+\.\d+$/.test(typed) ? typed.replaceAll(",", "") : typed;
 }
 
 /** What to say of a figure that typedPrice and its like can't read. */
@@ -20,4 +29,13 @@ export function typedPrice(text: string, digits: number): number | undefined {
   const [, whole, decimals = ""] = /^(\d*)(?:[.,](\d+))?$/.exec(typed) ?? [];
   if (whole === undefined || (decimals.length === 3 && digits < 3 && whole && whole.length <= 3)) return undefined;
   return Number(`${whole}.${decimals || 0}`);
+}
+
+/**
+ * A figure that counts with every key, so that "4,750" can't be asked about: 4.75 counted a key earlier. Where its kind
+ * has fewer than three decimals these are thousands, as the window writes them.
+ */
+export function figureWhileTyped(text: string, decimals = 3): number {
+  if (decimals < 3 && /^[1-9]\d{0,2}([.,]\d{3})+$/.test(text)) return Number(text.replace(/[.,]/g, ""));
+  return typedPrice(text, 3) ?? Number(text.replace(",", "."));
 }

@@ -37,7 +37,7 @@ function NumberField(props: { label: string; hint?: ReactNode; unit?: string } &
 /** Where the orders stand, and for how long. */
 export function PlaceFields({ plan, quote, change, view: { legs } }: FieldsProps & { view: GridPlanView }) {
   const { digits } = quote;
-  const price = { min: priceUnit(digits), decimals: digits, large: digits < 3 };
+  const price = { min: priceUnit(digits), decimals: digits };
   const range = legs.length > 0 ? Math.abs(legs[0].price - legs[legs.length - 1].price) : undefined;
   return (
     <>

@@ -22,7 +22,13 @@ export function GridStopField({ stop, plan, quote, change }: PlanProps & { stop:
   if (mode === "basket") {
     const name = t("Target total untung");
     return (
-      <NumberInput aria-label={name} large min={0.01} value={plan.basket} onValue={(basket) => change({ basket })} />
+      <NumberInput
+        aria-label={name}
+        min={0.01}
+        decimals={2}
+        value={plan.basket}
+        onValue={(basket) => change({ basket })}
+      />
     );
   }
   const name = t(NAMES[stop][mode]);
@@ -32,7 +38,6 @@ export function GridStopField({ stop, plan, quote, change }: PlanProps & { stop:
   return (
     <NumberInput
       aria-label={name}
-      large={digits < 3}
       min={priceUnit(digits)}
       decimals={digits}
       value={plan[field] ?? (quote ? gridStopDefaults(plan, quote)[stop] : 0)}

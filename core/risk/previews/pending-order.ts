@@ -83,7 +83,8 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     result_at_tp: at(moved.tp),
     broker_check,
   };
-  return { request, symbol, figures };
+  // An order that moves takes its stop along.
+  return { request, symbol, figures, ...(sl && price === undefined && { stopThen: order.sl }) };
 }
 
 function movedOrderProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): Reason[] {

@@ -24,7 +24,7 @@ export interface Prepared<F extends Figures = Figures> {
   figures: F;
   /** The price at which a market order would be filled now. */
   entry?: number;
-  /** The stop loss that a position had, where the request sets another. */
+  /** The stop loss that the entry had, where the request sets another. */
   stopThen?: number;
   /** The minutes after which the broker removes the order, counted from now. */
   removedAfter?: number;

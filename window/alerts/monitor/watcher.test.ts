@@ -202,7 +202,8 @@ test("neither a line that is laid over the last candles nor a pause that ends ma
 });
 
 test("a script runs once on its candles, and its plot fires", async () => {
-  runScript.mockResolvedValue({ ok: true, out: { plots: [{ values: [] }, { values: Array(3000).fill(3) }] } });
+  const plots = [{ values: [] }, { label: "Buy", values: Array(3000).fill(3) }];
+  runScript.mockResolvedValue({ ok: true, out: { inputs: [{ label: "n", def: 1 }], plots } });
   const source = studySource("script:4", "p1", { n: 5, word: "x" });
   watch({ op: "gt", source }, { op: "lt", source });
   await passAt(1);
@@ -225,8 +226,8 @@ test("an alert whose script fails, has lost the line or is gone says so until it
   watch({ op: "gt", price: 9, source: studySource("script:4", "p0") });
   expect([
     await told({ ok: false, error: "no", line: 3 }),
-    await told({ ok: true, out: { plots: [] } }),
-    await told({ ok: true, out: { plots: [{ values }] } }),
+    await told({ ok: true, out: { inputs: [], plots: [] } }),
+    await told({ ok: true, out: { inputs: [], plots: [{ label: "Buy", values }] } }),
     await told({}, 5),
   ]).toEqual([
     [expect.stringContaining("Baris 3: no"), expect.stringContaining("fails at line 3: no")],
@@ -264,6 +265,41 @@ test("a script that was rewritten fires an alert by the line and the inputs on w
     [
       [0, inputGone],
       [0, inputGone],
+    ],
+  ]);
+});
+
+test("an old alert stays with its script's line from its first run on", async () => {
+  const line = (label: string, value: number) => ({ label, values: Array(3000).fill(value) });
+  const run = async (label: string, ...plots: object[]) => {
+    runScript.mockResolvedValue({ ok: true, out: { plots, inputs: [{ label, def: 3 }] } });
+    await passAt(1, 120_000);
+    return priceAlerts.get().map((one) => [one.count, scriptTroubleOf(one)?.ai]);
+  };
+  const source = studySource("script:4", "p0", { Period: 5 });
+  const alert = { op: "gt", price: 1, trigger: "every" } as const;
+  // The script was changed before: the name of the second alert still tells which line was meant.
+  watch(
+    { ...alert, source },
+    { id: "b", op: "gt", price: 0, trigger: "every", and: [{ ...alert, source: { ...source, name: "Mine (Sell)" } }] },
+  );
+  const gone = expect.stringContaining('no longer has the input "Period"');
+  expect([
+    await run("Period", line("Buy", 0), line("Sell", 9)),
+    await run("Period", line("Trend", 0), line("Buy", 9), line("Sell", 0)),
+    await run("Length", line("Buy", 9), line("Sell", 9)),
+  ]).toEqual([
+    [
+      [0, undefined],
+      [1, undefined],
+    ],
+    [
+      [1, undefined],
+      [1, undefined],
+    ],
+    [
+      [1, gone],
+      [1, gone],
     ],
   ]);
 });
