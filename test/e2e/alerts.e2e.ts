@@ -35,8 +35,6 @@ test("an AI's alerts fire and are undone; the user's outlast a restart, and what
   const deleted = await byUser(alert("deleted", "lt", 2000));
   await byUser(alert("first", "gt", 2300));
   await toast("first 2,350.00").waitFor();
-  // The notice goes by itself; who wasn't there finds the mark on the menu.
-  await page.getByRole("link", { name: "Alerts, Triggered: first 2,350.00" }).waitFor();
 
   await ask(ai, "set_alert", alert("crossed", "cross_up", 2360));
   await ask(ai, "update_alert", { id: moved, value: 2450 });
@@ -47,7 +45,6 @@ test("an AI's alerts fire and are undone; the user's outlast a restart, and what
   terminal.setPrice("XAUUSD", 2360);
   await toast("crossed 2,360.00").getByRole("button", { name: "Close notification" }).click();
   await toast("crossed").waitFor({ state: "detached" });
-  await page.getByRole("link", { name: "Alerts", exact: true }).waitFor();
   expect(await listed(ai)).toEqual([
     ...["later 1900 active", "crossed 2360 fired", "first 2300 fired"],
     ...["paused 2500 paused", "moved 2450 active"],

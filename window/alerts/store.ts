@@ -1,4 +1,3 @@
-import { z } from "zod";
 import { actorNow } from "../base/data/actor.ts";
 import { listOf } from "../base/state/schemas.ts";
 import { copied } from "../base/state/storage.ts";
@@ -23,17 +22,6 @@ export const alertList = listOf(priceAlert);
 /** Both newest first. */
 export const priceAlerts = stored("zuv.priceAlerts", alertList);
 export const alertLog = stored("zuv.alertLog", listOf(alertLogEntry));
-
-const lookedAt = stored("zuv.alertsLookedAt", z.number(), 0);
-
-/** The user has closed a notice, or has the list of alerts before them. */
-export const lookAtAlerts = (): void => void lookedAt.set(Date.now());
-
-/** The firings since then, newest first. The log may still hold them unread. */
-export function useMissedAlerts(): AlertLogEntry[] {
-  const since = lookedAt.use();
-  return alertLog.use().filter(({ at, read }) => !read && at > since);
-}
 
 const noticeChoices = alertNotify.omit({ team: true });
 const defaults = stored("zuv.alertDefaults", noticeChoices, DEFAULT_ALERT_NOTIFY);

@@ -3,7 +3,7 @@ import type { DrawingPoint } from "../../../shared/drawings.ts";
 import { timeframeSeconds } from "../../../shared/timeframes.ts";
 import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { author } from "../../call/call.ts";
+import { author, theCall } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
 import { secondsOf } from "../chart/server-seconds.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
@@ -72,9 +72,10 @@ export const tellingTools = [
     undo: "none",
     unasked: "auto-orders",
     input: { title: z.string().min(1).max(80), body: z.string().min(1).max(500), telegram: z.boolean().optional() },
-    async run({ title, body, telegram = false }, { hooks: { app } }) {
+    async run({ title, body, telegram = false }, { hooks: { app }, book }) {
       if (!app) throw new Error("notifications belong to the Zuvara desktop app: not available in this server");
-      return noticeAnswer.parse(await app({ op: "notify", title, body, telegram, by: author() }));
+      const account = book.noteName(theCall().account?.key);
+      return noticeAnswer.parse(await app({ op: "notify", title, body, telegram, account, by: author() }));
     },
   }),
 

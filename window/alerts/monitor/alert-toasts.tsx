@@ -4,7 +4,6 @@ import { useApp } from "../../base/app-context.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
-import { lookAtAlerts } from "../store.ts";
 import { alertToasts, closeAlertToast } from "./toasts.ts";
 import "./alert-toasts.css";
 
@@ -12,10 +11,6 @@ import "./alert-toasts.css";
 export function AlertToasts() {
   const { accounts } = useApp();
   const toasts = alertToasts.use();
-  const close = (id: string) => {
-    closeAlertToast(id);
-    lookAtAlerts();
-  };
   // The region stays while it is empty: a screen reader tells only what comes into one that it knows.
   return (
     <div className="alert-toasts" role={toasts.length > 0 ? "status" : undefined} aria-live="polite" {...AI_DENY}>
@@ -26,7 +21,7 @@ export function AlertToasts() {
             <b>{title}</b> {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
             {text !== title && <p>{text}</p>}
           </div>
-          <IconButton label={t("Tutup pemberitahuan")} small onClick={() => close(id)}>
+          <IconButton label={t("Tutup pemberitahuan")} small onClick={() => closeAlertToast(id)}>
             <Icon name="t-no" size={14} />
           </IconButton>
         </article>

@@ -11,7 +11,8 @@ import { alertWith, studySource } from "../testing.ts";
 import { startWatching, stopWatching, whyUnwatched } from "../watching.ts";
 import { fireAlert } from "./fire.ts";
 import { alertToasts, closeAlertToast } from "./toasts.ts";
-import { AlertWatcher } from "./watcher.ts";
+import { AlertWatcher, watchAlerts } from "./watcher.ts";
+import { Wicks } from "./wicks.ts";
 
 const zuv = vi.hoisted(
   () =>
@@ -111,6 +112,48 @@ test("an active alert that nobody can watch says why", async () => {
   expect(why()).toEqual(Array(4).fill("account"));
 });
 
+test("what the price crossed while the line was cut is told once it is back", async () => {
+  vi.stubGlobal("reportError", vi.fn());
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const watching = async (price: number) => {
+    bid = price;
+    const stop = watchAlerts("mine");
+    await vi.advanceTimersByTimeAsync(2500);
+    stop();
+  };
+  watch({ op: "cross_up" }, { id: "b", op: "cross_down" });
+  await watching(1);
+  await watching(1.2);
+  expect(alertLog.get()).toMatchObject([{ alert: "a", price: 1.2 }]);
+});
+
+test("a level that the bid meets and leaves between two passes fires, if the alert was waiting there before", async () => {
+  const minutes = [9, 9, 1];
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) => {
+    if (name !== "get_candles") return answer(name, args);
+    return { ok: true, data: { candles: candlesOf(minutes) } };
+  });
+  watcher = new AlertWatcher("mine", new Wicks("mine"));
+  const waiting = { trigger: "every" } as const;
+  watch(
+    { ...waiting, op: "cross_up" },
+    { ...waiting, id: "b", op: "lt", price: 0.5 },
+    { ...waiting, id: "c", op: "gt" },
+  );
+  const counts = () => priceAlerts.get().map(({ count }) => count);
+  for (let i = 0; i < 3; i++) await passAt(1, 20_000);
+  expect(counts()).toEqual([0, 0, 0]);
+  minutes.push(1.2);
+  await passAt(1, 20_000);
+  expect(counts()).toEqual([1, 0, 1]);
+  expect(alertLog.get()).toMatchObject([{ price: 1.2 }, { price: 1.2 }]);
+  for (let i = 0; i < 6; i++) await passAt(1, 20_000);
+  minutes.push(0.4);
+  await passAt(1, 20_000);
+  expect(counts()).toEqual([1, 1, 1]);
+});
+
 test("nor is what it did before an alert was set, though another alert had the symbol watched", async () => {
   watch({ id: "b", price: 9 });
   await passAt(1);
@@ -177,6 +220,7 @@ test("a slow study has the bars to settle in, and a line those back to where it 
   await passAt(1, 20_000);
   expect(pages().slice(1)).toEqual(["500@0", "1000@500", "1000@1500", "500@0"]);
   expect(alertLog.get()[0].text).toBe("0,00200");
+  expect(alertLog.get()[1].name).toBe("EURUSD H1: tema Lebih besar dari 0,50000");
 });
 
 test("neither a line that is laid over the last candles nor a pause that ends makes a cross of them", async () => {

@@ -13,7 +13,7 @@ import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Select } from "../../base/widgets/select.tsx";
 import { useMissingLineAlerts } from "../drawn-lines.ts";
 import type { PriceAlert } from "../records.ts";
-import { alertLog, lookAtAlerts, markLogRead, priceAlerts, saveAlertLog, useMissedAlerts } from "../store.ts";
+import { alertLog, markLogRead, priceAlerts, saveAlertLog } from "../store.ts";
 import { type AlertChoice, notStoredText, worded } from "../words.ts";
 import { AlertRow } from "./alert-row.tsx";
 import { type AlertSort, foundAlerts, sortedAlerts } from "./listing.ts";
@@ -127,13 +127,10 @@ function AlertLog() {
 /** The window's alerts of every symbol, and the log of their firings. */
 export function AlertsPanel({ onNew, ...host }: AlertsPanelProps) {
   const [list, log] = [priceAlerts.use(), alertLog.use()];
-  const [tab, setTab] = useState<"daftar" | "log">("daftar");
-  const [view, setView] = useState<View>({ search: "", sort: "baru" });
   const n = log.filter(({ read }) => !read).length;
-  const missed = useMissedAlerts().length > 0;
-  useEffect(() => {
-    if (missed) lookAtAlerts();
-  }, [missed]);
+  // Beside the chart, where alerts are made, the panel is opened for its list. The menu's badge leads to what has fired.
+  const [tab, setTab] = useState<"daftar" | "log">(!onNew && n > 0 ? "log" : "daftar");
+  const [view, setView] = useState<View>({ search: "", sort: "baru" });
   const badge = n > 0 && (
     <span className="al-unread" role="img" aria-label={t("{n} belum dibaca", { n })}>
       {n}

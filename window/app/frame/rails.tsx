@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
-import { useMissedAlerts } from "../../alerts/store.ts";
+import { alertLog } from "../../alerts/store.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useUnseenAlerts, useUpdateState } from "../../base/data/use-main-data.ts";
@@ -107,16 +107,17 @@ function useBadges(route: ScreenRoute): Partial<Record<ScreenRoute, string>> {
   const update = useUpdateState();
   const unseen = useUnseenAlerts();
   const calendar = useNewsCalendar("XAUUSD");
-  const missed = useMissedAlerts();
-  const told = unseen?.length ?? 0;
-  const fired = told + missed.length;
+  const ofExperts = unseen?.length ?? 0;
+  const ofWindow = alertLog.use().filter(({ read }) => !read);
+  const news = [...(unseen ?? []), ...ofWindow.map(({ name, at }) => ({ text: name, at }))];
+  const fired = news.length;
 
   useEffect(() => {
-    if (route === "alert" && told > 0) void windowApi.alertsSeen();
-  }, [route, told]);
+    if (route === "alert" && ofExperts > 0) void windowApi.alertsSeen();
+  }, [route, ofExperts]);
 
   const soon = highImpactSoon(calendar.data?.events).length;
-  const text = [...(unseen ?? []), ...missed].reduce((a, b) => (b.at > a.at ? b : a), { text: "", at: 0 }).text;
+  const text = news.toSorted((a, b) => a.at - b.at).at(-1)?.text ?? "";
   return {
     ...(fired > 0 && {
       alert:
