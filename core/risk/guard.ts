@@ -274,8 +274,9 @@ export class TradeGuard {
     return this.#preview(() => prepareClose(this, ticket, volume));
   }
 
-  previewCloseMany(tickets: readonly number[], onlyProfit = false) {
-    return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit));
+  /** `unread`: it is confirmed at once. */
+  previewCloseMany(tickets: readonly number[], onlyProfit = false, unread?: boolean) {
+    return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit, unread));
   }
 
   /** 0 removes a level, an absent one stays. */

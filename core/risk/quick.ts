@@ -111,7 +111,7 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
     return { mode, executed: false, positions: 0, note, ...left };
   }
   const tickets = manageable.map((position) => position.ticket);
-  const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit);
+  const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit, true);
   guard.assertEra(era);
   return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, ...left };
 }

@@ -1,3 +1,4 @@
+import { emit } from "../base/state/events.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
 import type { CloseAsk } from "./close-ask.ts";
@@ -12,6 +13,7 @@ import { type CloseOutcome, type CloseOutside, closeWithReceipt, PAGE } from "./
 import { isRowHeld } from "./moved-rows.ts";
 import type { FactsOf, ListedPosition } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
+import { stillWaiting } from "./still-waiting.ts";
 
 type SeveralAsk = Exclude<CloseAsk, { kind: "one" }>;
 
@@ -62,6 +64,7 @@ export class CloseDesk {
    */
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;
+    if (ask.kind === "close") emit("zuv:closing-all", this.#host().account);
     const held = isPressHeld("account") || (ask.kind === "one" && isRowHeld(ask.ticket));
     const instant = atOnce && !held;
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
@@ -86,6 +89,10 @@ export class CloseDesk {
     onHold(true);
     try {
       const outcome = await this.#close(ask, asked, { account, factsOf, onClosed: this.#mark });
+      if (ask.kind === "close" && outcome.rows.length > 0) {
+        const known = positions.map(({ ticket }) => ticket);
+        outcome.notes.push(...(await stillWaiting(account, known, this.#outside)));
+      }
       pushCloseReceipt({ kind, account, begun, asked: tickets.length, ...outcome });
     } finally {
       this.#state.patch({ busy: false, progress: undefined, ask: undefined });

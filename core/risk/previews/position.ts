@@ -13,7 +13,7 @@ import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, manageablePositions, openPosition, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
-import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
+import { brokerCheck, exitCheck, type Levels, resultAt } from "./prepared.ts";
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {
   const asked: Asked = { action: "close", ticket, volume: part };
@@ -40,7 +40,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     deviation,
     ...foreignFlag(guard, position),
   };
-  const broker_check = await brokerCheck(guard, request, symbol);
+  const broker_check = await exitCheck(guard, request, symbol);
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
     volume,
@@ -52,7 +52,12 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   return { request, symbol, figures, held };
 }
 
-export async function prepareCloseMany(guard: TradeGuard, given: readonly number[], onlyProfit: boolean) {
+export async function prepareCloseMany(
+  guard: TradeGuard,
+  given: readonly number[],
+  onlyProfit: boolean,
+  unread?: boolean,
+) {
   const tickets = [...new Set(given)];
   const asked: Asked = { action: "close_many", tickets, ...(onlyProfit && { only_profit: 1 }) };
   await guard.broker.prime({});
@@ -79,7 +84,10 @@ export async function prepareCloseMany(guard: TradeGuard, given: readonly number
     deviation: guard.limits.max_deviation_points,
     ...(allowed.some((position) => !owns(guard, position)) && { foreign: 1 }),
   };
-  const broker_check = await brokerCheck(guard, request, symbol);
+  // An older expert must say that it can't before any part of what belongs together is sent.
+  const broker_check = guard.broker.closesTogether()
+    ? await exitCheck(guard, request, symbol, unread)
+    : await brokerCheck(guard, request, symbol);
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";

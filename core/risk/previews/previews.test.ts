@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { RiskLimits } from "../../../shared/risk.ts";
 import type { Deal } from "../../bridge/records.ts";
+import { begin, callerNamed } from "../../call/call.ts";
 import { paperGuard } from "../paper-account.ts";
 import { insideHours } from "../timing.ts";
 import type { NewOrder } from "./new-order.ts";
@@ -192,6 +193,27 @@ test("a part is closed in whole steps, all of a position whatever its volume is"
   const { ticket } = paper.hold({ volume: 0.155 });
   await expect(guard.previewClose(ticket, 0.055)).rejects.toThrow("volume must be a multiple of 0.01");
   expect(await guard.previewClose(ticket, 0.155)).toMatchObject({ order: expect.stringContaining("CLOSE 0.155") });
+});
+
+test("nobody waits for a check of what only closes or cancels, unless an AI or its user reads it first", async () => {
+  const { guard, paper } = paperGuard();
+  const exits = async () => {
+    const [one, two] = [paper.hold({}), paper.hold({})];
+    const order = paper.wait({});
+    await guard.previewClose(one.ticket);
+    await guard.previewCloseMany([one.ticket, two.ticket]);
+    await guard.previewCancel(order.ticket);
+  };
+  const checks = () => paper.asked.splice(0).filter((command) => command === "validate").length;
+  await exits();
+  expect(checks()).toBe(0);
+  await begin(callerNamed("mcp"), exits);
+  expect(checks()).toBe(3);
+  await begin(callerNamed("mcp"), () => guard.closeAll());
+  expect([checks(), paper.positions]).toEqual([0, []]);
+  guard.setDryRun(true);
+  await exits();
+  expect(checks()).toBe(3);
 });
 
 describe("what others opened", () => {

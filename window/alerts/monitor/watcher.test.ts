@@ -154,6 +154,13 @@ test("a level that the bid meets and leaves between two passes fires, if the ale
   expect(counts()).toEqual([1, 1, 1]);
 });
 
+test("a level that was crossed while nobody could look is told late, but puts no team to work", async () => {
+  watch({}, { id: "team", notify: { ...CHART_ALERT_NOTIFY, team: "Look" } });
+  await passAt(1);
+  await passAt(1.2, 61_000);
+  expect(alertLog.get()).toMatchObject([{ alert: "a" }]);
+});
+
 test("nor is what it did before an alert was set, though another alert had the symbol watched", async () => {
   watch({ id: "b", price: 9 });
   await passAt(1);

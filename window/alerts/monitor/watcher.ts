@@ -28,6 +28,7 @@ import { Wicks } from "./wicks.ts";
 
 const MONITOR_PERIOD_MS = 2000;
 const CLOCK_REUSE_MS = 600_000;
+const LATE_MS = 60_000;
 
 const barsKey = ({ symbol, tf }: PriceAlert) => `${symbol} ${tf}`;
 
@@ -48,8 +49,8 @@ function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
  */
 export class AlertWatcher {
   readonly #account: string | undefined;
-  /** For each alert that was watched in the pass before, by `bidKey`. */
-  #previousBids = new Map<string, number>();
+  /** For each alert that was watched in the pass before, by `bidKey`, and when it was read. */
+  #previousBids = new Map<string, { bid: number; at: number }>();
   #bars = new Map<string, AlertBars>();
   #drawings: { at: number; list: readonly ChartDrawing[] | undefined } | undefined;
   #clock: { at: number; env: StudyEnv } = { at: 0, env: {} };
@@ -88,8 +89,9 @@ export class AlertWatcher {
       const before = this.#previousBids;
       this.#previousBids = new Map();
       for (const alert of watched) {
-        const bid = bids.get(alert.symbol) ?? before.get(bidKey(alert));
-        if (bid !== undefined) this.#previousBids.set(bidKey(alert), bid);
+        const bid = bids.get(alert.symbol);
+        const last = bid === undefined ? before.get(bidKey(alert)) : { bid, at: now };
+        if (last) this.#previousBids.set(bidKey(alert), last);
       }
     } finally {
       this.#busy = false;
@@ -189,8 +191,12 @@ export class AlertWatcher {
       });
       return reading && { ...reading, over: held.newestOver(now, env) };
     };
-    const previousBidOf = (alert: PriceAlert) => this.#previousBids.get(bidKey(alert));
-    const metBy = (alert: PriceAlert) => this.#wicks?.metBy(alert);
+    // A notice is welcome late. An order isn't: an alert that puts the team to work goes by what the price does now.
+    const previousBidOf = (alert: PriceAlert) => {
+      const last = this.#previousBids.get(bidKey(alert));
+      return last && (!alert.notify.team || isFresh(last.at, now, LATE_MS)) ? last.bid : undefined;
+    };
+    const metBy = (alert: PriceAlert) => (alert.notify.team ? undefined : this.#wicks?.metBy(alert));
     const list = priceAlerts.get();
     const { next, fired } = evaluateAlerts(list, bids, previousBidOf, now, readingOf, this.#watches, metBy);
     // Keep the new list even if it can't be stored: the alerts would fire again in every pass.
