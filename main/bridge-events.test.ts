@@ -8,6 +8,7 @@ import { type DesktopNote, Notifier } from "./notices/notifier.ts";
 import { makeShowNote } from "./notices/show-note.ts";
 import { Unseen } from "./notices/unseen.ts";
 import type { Push } from "./page/push.ts";
+import { StatusDesk } from "./status.ts";
 
 let core: Awaited<ReturnType<typeof startCore>>;
 let unseen: Unseen;
@@ -61,6 +62,25 @@ test("an alert is told with its account's name; behind a locked window only that
     body: "Ada pemberitahuan baru. Buka ZUV untuk melihatnya.",
     route: "alert",
   });
+});
+
+test("a trade is soon among its account's figures: the lock screen tells how many positions go on", async () => {
+  const terminal = await core.terminal({ login: 7 });
+  const status = new StatusDesk({
+    runtime: () => core.rt,
+    app: { version: "", packaged: false },
+    dataDir: "",
+    maxAccounts: () => 1,
+    conflict: () => undefined,
+    listening: () => true,
+    error: () => undefined,
+    startFailed: () => false,
+    push: () => {},
+  });
+  const positions = () => status.status().accounts[0].last?.positions;
+  await vi.waitUntil(() => positions() === 0, 8000);
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  await vi.waitUntil(() => positions() === 1, 3000);
 });
 
 test("accounts of two brokers that gave one number are told apart", async () => {

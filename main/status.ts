@@ -53,6 +53,7 @@ export class StatusDesk {
   readonly #hooks: StatusHooks;
   /** Read from the database at changes, not at heartbeats. */
   #known: KnownAccount[] | undefined;
+  #snapshots = 0;
 
   /** Call at every change that the status shows. */
   readonly push: () => void;
@@ -90,6 +91,8 @@ export class StatusDesk {
 
   /** Connected ones first, each group in the order in which they became known. */
   accounts(rt: Runtime): AccountView[] {
+    if (this.#snapshots !== rt.book.snapshots) this.#known = undefined;
+    this.#snapshots = rt.book.snapshots;
     this.#known ??= rt.book.list();
     const all = this.#known;
     const views = all.map((known) => accountView(known, spokenName(known, all), rt.bridge));

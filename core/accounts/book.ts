@@ -60,6 +60,8 @@ export function spokenName(account: KnownAccount, known: readonly KnownAccount[]
 /** Every account whose terminal ever connected. */
 export class AccountBook {
   readonly #db: Db;
+  /** How often an account's figures were kept: who holds a list of accounts sees by it whether that is old. */
+  snapshots = 0;
 
   constructor(file: string) {
     this.#db = openDb(file);
@@ -114,6 +116,7 @@ export class AccountBook {
   /** Keeps the account's figures for the time while its terminal is away. */
   snapshot(key: string, figures: Omit<AccountSnapshot, "at">, now = new Date()): void {
     const at = now.toISOString();
+    this.snapshots += 1;
     sql(this.#db, "UPDATE accounts SET snapshot = ?, last_seen = ? WHERE key = ?").run(
       JSON.stringify({ ...figures, at }),
       at,

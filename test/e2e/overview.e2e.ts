@@ -77,7 +77,7 @@ test("DRY_RUN: the same steps are validated, and each says that nothing was sent
   await close.waitFor();
 
   await changeStop(page, "1,09x");
-  await page.getByText("Isi SL dan TP dengan harga.").waitFor();
+  await page.getByText("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.").waitFor();
   await page.getByLabel("Stop loss").fill("0,5");
   await page.keyboard.press("Enter");
   await page.getByRole("button", { name: "Validasi order" }).click();

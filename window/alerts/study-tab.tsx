@@ -2,6 +2,7 @@ import { type FormEvent, useState } from "react";
 import { cleanInputs } from "../../core/studies/inputs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
+import { unreadableFigure } from "../base/typed-price.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -137,6 +138,7 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
           { symbol, tf },
         )}
       </p>
+      {event === undefined && text.trim() && Number.isNaN(price) && <ErrorText>{unreadableFigure()}</ErrorText>}
       {!stored && <ErrorText>{notStoredText()}</ErrorText>}
       <ul>
         {alerts.map((alert) => (

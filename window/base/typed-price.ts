@@ -1,3 +1,4 @@
+import { t } from "../../shared/i18n/t.ts";
 import { withDecimalSign } from "./format.ts";
 
 /** A price as a field shows it: with the reader's decimal sign, and nothing between the thousands. */
@@ -6,14 +7,25 @@ export function priceText(price: number, digits: number): string {
 }
 
 /**
+ * Without the separators of thousands, where a decimal sign beside them leaves no doubt: "4.823,50" and "4,823.50" are
+ * how prices are shown, and so how they are copied.
+ */
+export function ungrouped(typed: string): string {
+  if (/^[-+]?\d{1,3}(\.\d{3})+,\d+$/.test(typed)) return typed.replaceAll(".", "");
+  return /^[-+]?\d{1,3}(,\d{3})+\.\d+$/.test(typed) ? typed.replaceAll(",", "") : typed;
+}
+
+/** What to say of a figure that typedPrice and its like can't read. */
+export const unreadableFigure = (): string =>
+  t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.");
+
+/**
  * A price as people type it, with a decimal comma or point: 0 for an empty field, none for what can't be read. "2.350"
  * for a symbol with two decimals may mean thousands, and is not guessed at.
  */
 export function typedPrice(text: string, digits: number): number | undefined {
-  const typed = text.trim();
+  const typed = ungrouped(text.trim());
   if (typed === "") return 0;
-  if (/^\d{1,3}(\.\d{3})+,\d+$/.test(typed)) return Number(typed.replaceAll(".", "").replace(",", "."));
-  if (/^\d{1,3}(,\d{3})+\.\d+$/.test(typed)) return Number(typed.replaceAll(",", ""));
   const [, whole, decimals = ""] = /^(\d*)(?:[.,](\d+))?$/.exec(typed) ?? [];
   if (whole === undefined || (decimals.length === 3 && digits < 3 && whole && whole.length <= 3)) return undefined;
   return Number(`${whole}.${decimals || 0}`);

@@ -15,8 +15,8 @@ import {
   moveGridEnd,
   priceUnit,
 } from "./grid-plan.ts";
-import { isInPlot, labelledLegs, runningGridMarks, spanInPlot } from "./overlay-layout.ts";
-import { gridTitle, type RunningGrid } from "./running-grid.ts";
+import { isInPlot, labelledLegs, runningGridMarks, runningGridText, spanInPlot } from "./overlay-layout.ts";
+import type { RunningGrid } from "./running-grid.ts";
 import "./grid-side.css";
 import "./grid-overlay.css";
 
@@ -41,8 +41,7 @@ export function GridOverlay({ groups, plan, view, quote, ...rest }: GridOverlayP
         <g key={grid.grid_id} className="grid-mark" clipPath={`url(#${rest.geo.clipId})`} data-grid-side={grid.side}>
           <path d={`M${x + 5} ${top}H${x}V${bottom}h5`} />
           <text x={x + 8} y={labelY}>
-            {gridTitle(grid)}:{" "}
-            {t("{filled} terisi, {waiting} menunggu", { filled: grid.filled, waiting: grid.waiting })}
+            {runningGridText(grid)}
           </text>
         </g>
       ))}

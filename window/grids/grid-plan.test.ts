@@ -131,7 +131,7 @@ test("running grids are found by their comment, the latest first", () => {
   expect(grids[1]).toMatchObject({ filled: 2, waiting: 1, average_open: 99, floating: 3 });
   // The first lies above the plot, and keeps its column.
   const marks = runningGridMarks(grids, { top: 0, plotH: 300, y: (price) => (105 - price) * 10 });
-  expect(marks).toMatchObject([{ x: 16, top: 50, bottom: 90, labelY: 44 }]);
+  expect(marks).toMatchObject([{ x: 16, top: 50, bottom: 90, labelY: 38 }]);
 });
 
 test("a grid keeps its name and its place in the list when its orders fill", () => {

@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { typedPrice } from "../base/typed-price.ts";
+import { typedPrice, unreadableFigure } from "../base/typed-price.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { useLayer } from "../base/widgets/layers.ts";
@@ -42,7 +42,7 @@ export function GridStopsForm({ digits, onCancel, onSubmit }: GridStopsFormProps
           key={name}
           label={label}
           // A decimal sign at the end is a price being typed.
-          error={typedPrice(typed[name].replace(/[.,]$/, ""), digits) === undefined && t("Isi SL dan TP dengan harga.")}
+          error={typedPrice(typed[name].replace(/[.,]$/, ""), digits) === undefined && unreadableFigure()}
         >
           {(control) => (
             <input

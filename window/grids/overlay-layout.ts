@@ -1,11 +1,16 @@
+import { t } from "../../shared/i18n/t.ts";
 import type { ChartGeometry } from "../base/chart/geometry.ts";
-import { gridMembers, type RunningGrid } from "./running-grid.ts";
+import type { Area } from "../base/chart/layer.ts";
+import { textWidth } from "../base/chart/lines/label-width.ts";
+import { gridMembers, gridTitle, type RunningGrid } from "./running-grid.ts";
 
 type Plot = Pick<ChartGeometry, "top" | "plotH">;
 
 const SLACK = 2;
 const LABEL_ROOM = 22;
 const MARK_LINE = 14;
+/** From the first order's line up to the text: the badge of entries that lie together has room between them. */
+const MARK_ABOVE = 12;
 /** The chart's legend has the top left. */
 const LEGEND_ROOM = 28;
 
@@ -35,9 +40,19 @@ export function runningGridMarks(grids: readonly RunningGrid[], geo: Plot & Pick
     );
     if (!span) return [];
     const free = geo.top + LEGEND_ROOM;
-    let labelY = span.top - 6 >= free ? span.top - 6 : Math.max(free, span.top + 14);
+    let labelY = span.top - MARK_ABOVE >= free ? span.top - MARK_ABOVE : Math.max(free, span.top + 14);
     while (taken.some((y) => Math.abs(y - labelY) < MARK_LINE)) labelY += MARK_LINE;
     taken.push(labelY);
     return [{ grid, x: 6 + 10 * i, ...span, labelY }];
   });
 }
+
+export const runningGridText = (grid: RunningGrid): string =>
+  `${gridTitle(grid)}: ${t("{filled} terisi, {waiting} menunggu", { filled: grid.filled, waiting: grid.waiting })}`;
+
+/** Where the texts of the running grids stand. */
+export const runningGridTexts = (grids: readonly RunningGrid[], geo: Plot & Pick<ChartGeometry, "y">): Area[] =>
+  runningGridMarks(grids, geo).map(({ grid, x, labelY }) => ({
+    ...{ x: x + 8, y: labelY - 10, height: MARK_LINE },
+    width: textWidth(runningGridText(grid)),
+  }));

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { priceText, typedPrice } from "../base/typed-price.ts";
+import { priceText, typedPrice, unreadableFigure } from "../base/typed-price.ts";
 import { Field } from "../base/widgets/field.tsx";
 import { type LevelChanges, type LevelName, type Levels, levelChanges, type TypedLevels } from "./typed-levels.ts";
 
@@ -56,7 +56,8 @@ export function LevelFields({ typing, focus, placeholder }: LevelFieldsProps) {
       event.preventDefault();
       typing.type(name, priceText(Math.max(0, price + steps * 10 ** -digits), digits));
     };
-    const problem = name === "price" ? t("Isi harga order.") : t("Isi SL dan TP dengan harga.");
+    const isRead = typedPrice(text, digits) !== undefined;
+    const problem = name === "price" && isRead ? t("Isi harga order.") : unreadableFigure();
     return (
       <Field key={name} label={LABELS[name]()} error={typing.isWrong(name) && problem}>
         {(control) => (

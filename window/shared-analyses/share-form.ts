@@ -1,6 +1,6 @@
 import type { SharedAnalysis, ShareRequest } from "../../shared/analyses.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { typedPrice } from "../base/typed-price.ts";
+import { typedPrice, unreadableFigure } from "../base/typed-price.ts";
 import { rewardToRisk } from "./outcome.ts";
 
 const CURRENCY =
@@ -64,9 +64,7 @@ export function readShareForm(fields: ShareFields, { symbol, timeframe, digits, 
   const title = fields.title.trim();
   const typed = [fields.entry, fields.sl, fields.tp].map((text) => typedPrice(text, digits));
   const [entry, sl, tp] = typed.map((level) => level || undefined);
-  const levelProblem = typed.includes(undefined)
-    ? t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.")
-    : checkAnalysisLevels(direction, entry, sl, tp);
+  const levelProblem = typed.includes(undefined) ? unreadableFigure() : checkAnalysisLevels(direction, entry, sl, tp);
   const note = fields.note.trim() || undefined;
   const request: ShareRequest = { title, symbol, timeframe, direction, entry, sl, tp, price, note, visibility };
   return {

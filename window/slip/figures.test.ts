@@ -71,6 +71,15 @@ test("a close shows its result so far, and no margin", () => {
   ]);
 });
 
+test("a moved stop shows what it would bring, and not the whole account's margin", () => {
+  const sl = { from: 2341.5, to: 2345 };
+  const change = preview({ sl, result_at_sl: -50, broker_check: { margin: 531.24 } });
+  expect(text(orderFigures(change, units))).toEqual([
+    "Stop loss: 2.341,50 menjadi 2.345,00",
+    "Hasil jika kena SL: −50,00 USD: down",
+  ]);
+});
+
 test("a grid with an order without a stop loss says that its loss has no limit", () => {
   const grid = preview({ total_volume: 0.4, loss_if_all_sl: null, basket_profit: 50, profit_if_all_tp: 90 });
   expect(text(gridFigures(grid, units))).toEqual([

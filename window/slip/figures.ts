@@ -75,8 +75,9 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   if (isNumber(preview.value_per_1_price_move)) {
     rows.push(amount(t("Nilai per 1,00 gerak harga"), preview.value_per_1_price_move, units));
   }
+  // Of a change the broker tells what the whole account uses.
   const margin = typeof broker_check === "object" ? broker_check?.margin : undefined;
-  if (isNumber(margin) && estimated_result === undefined) {
+  if (isNumber(margin) && entry_price !== undefined) {
     const free = margin === 0 && unlimitedLeverage;
     const value = free ? t("0 (leverage tak terbatas)") : withCurrency(formatAmount(margin), currency);
     rows.push({ term: t("Margin dipakai"), value });

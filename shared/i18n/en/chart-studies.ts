@@ -2,7 +2,6 @@ import { HOW_TO_READ, SCRIPT_EXAMPLE, SCRIPT_HELP_TEXT } from "../passages.ts";
 
 export const chartStudies = {
   // Level editor for stop loss, take profit and order price
-  "Isi SL dan TP dengan harga.": "Enter SL and TP as prices.",
   "Belum ada yang diubah.": "Nothing has been changed yet.",
   "belum dipasang": "not set",
   dan: "and",

@@ -37,7 +37,7 @@ beforeEach(() => {
 test.each<[Partial<ConditionRowForm>, object | RegExp]>([
   [{ price: "1,5" }, { op: "cross", price: 1.5 }],
   [{ price: "2.350,50" }, { op: "cross", price: 2350.5 }],
-  [{ price: "2.350" }, /^Isi harga/],
+  [{ price: "2.350" }, /^Angka ini tidak terbaca/],
   [{ price: "0,0001" }, /^Isi harga/],
   [
     { line: 7, price: "" },
@@ -65,7 +65,8 @@ test("a study's value may be below zero, and keeps the study's digits", () => {
   expect(readConditionRow(row, euro)).toEqual({ op: "cross", price: -0.00042, source: MACD });
   expect(readConditionRow({ ...row, price: " " }, euro)).toMatch(/^Isi nilai/);
   const obv = choicesOf({ ...GOLD, sources: [studySource("obv", "obv")] });
-  expect(readConditionRow({ ...row, price: "12.500" }, obv)).toMatch(/^Isi nilai/);
+  expect(readConditionRow({ ...row, price: "12.500" }, obv)).toMatch(/^Angka ini tidak terbaca/);
+  expect(readConditionRow({ ...row, price: "-12.500,00" }, obv)).toMatchObject({ price: -12_500 });
 });
 
 test("the fields follow the kind: a move forgets the level, a channel proposes its lower edge", () => {

@@ -1,6 +1,6 @@
 import { round } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { priceText, typedPrice } from "../../base/typed-price.ts";
+import { priceText, typedPrice, unreadableFigure } from "../../base/typed-price.ts";
 import { type AlertCondition, channelEdges, isChannelOp, isMoveOp, LINE_ALERT_OPS } from "../records.ts";
 import { conditionDigits } from "../texts.ts";
 import { typedFigure } from "../typed-figure.ts";
@@ -97,6 +97,7 @@ export function readConditionRow(row: ConditionRowForm, choices: AlertChoices): 
   if (line) return { op, price: 0, line: { drawing: line.drawing, name: line.name } };
 
   const price = typedLevel(row.price, row, choices);
+  if (Number.isNaN(price) && row.price.trim()) return unreadableFigure();
   const condition = { op, price, ...(row.src !== PRICE && { source: choices.sources[row.src] }) };
   if (isMoveOp(op)) {
     if (!(price > 0)) return t("Isi jarak gerakan alert dengan angka di atas nol.");

@@ -4,6 +4,7 @@ import { failed } from "../../../shared/result.ts";
 import { useApp } from "../../base/app-context.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { useTool } from "../../base/data/use-tool.ts";
+import { unreadableFigure } from "../../base/typed-price.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
@@ -39,7 +40,7 @@ export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
     const info = priced && (await callTool("get_symbol_info", { ...priced, account }));
     if (info && !info.ok) return info;
     const value = typedFigure(text, info?.data.digits ?? 2);
-    if (Number.isNaN(value)) return failed(t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15."));
+    if (Number.isNaN(value)) return failed(unreadableFigure());
     return callTool("set_alert", { kind, value, account, ...priced });
   }
 

@@ -9,12 +9,7 @@ import { GridOverlay } from "../../grids/grid-overlay.tsx";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useMarket } from "../context.tsx";
 import { dropGridPlan, gridPlan, useHasGridPlan, usePlannedGrid } from "./plan.ts";
-import { useGrids } from "./use-grids.ts";
-
-function useChartGrids() {
-  const { brokerSymbol } = useMarket();
-  return useGrids().filter(({ symbol }) => symbol === brokerSymbol);
-}
+import { useChartGrids } from "./use-grids.ts";
 
 function Overlay({ geo, axisW }: { geo: ChartGeometry; axisW: number }) {
   return <GridOverlay {...{ geo, axisW }} {...usePlannedGrid()} groups={useChartGrids()} onPlan={gridPlan.set} />;

@@ -15,4 +15,11 @@ export function useGrids(): RunningGrid[] {
   }, [positions, orders, magic]);
 }
 
+/** Those of the chart's symbol. */
+export function useChartGrids(): RunningGrid[] {
+  const { brokerSymbol } = useMarket();
+  const grids = useGrids();
+  return useMemo(() => grids.filter(({ symbol }) => symbol === brokerSymbol), [grids, brokerSymbol]);
+}
+
 export const useGridCount = (): number => useGrids().length;

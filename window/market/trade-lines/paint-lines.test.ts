@@ -53,6 +53,19 @@ test.each<[string, TradeLine[], string[], TradeLook["labelSide"]?]>([
   expect(placed.map((label) => `${label.side} ${label.x} ${label.y}`)).toEqual(expected);
 });
 
+test("a stop's label at the left edge stands behind a grid's text and a crowd's badge", () => {
+  const taken = [
+    { x: 14, y: 185, width: 180, height: 14 },
+    { x: 110, y: 291, width: 34, height: 18 },
+  ];
+  const shown = [line("sl", 200), line("tp", 205), line("tp", 100), line("sl", 50)].map((one) => ({
+    line: one,
+    y: 400 - one.price,
+  }));
+  const placed = placeLabels(shown, { plotW: 1000, top: 0 }, "split", (text) => text.length, taken);
+  expect(placed.map(({ x }) => x)).toEqual([206, 318, 156, 96]);
+});
+
 test.each([
   [line("entry", 1, { type: "BUY" }), { color: "blue", width: 3, alpha: 0.2, dash: [1, 3] }],
   [line("entry", 1, { type: "SELL" }), { color: "var(--ink)" }],

@@ -1,4 +1,5 @@
-import type { Easel, LayerPainting } from "../../base/chart/layer.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import type { Area, Easel, LayerPainting } from "../../base/chart/layer.ts";
 import { textWidth } from "../../base/chart/lines/label-width.ts";
 import { strokeAcross } from "../../base/chart/lines/price-lines.ts";
 import { clipped, fillHaloText, snap } from "../../base/chart/paint/pixels.ts";
@@ -57,8 +58,16 @@ function keepClear(easel: Easel, { line, side, x, y }: PlacedLabel): void {
 
 type LinesAt = (scale: PriceScale) => readonly TradeLine[];
 
-/** `arranged` answers the lines as they are to be painted on a scale, `labelled` those that are named. */
-export function tradePainting(arranged: LinesAt, labelled: LinesAt, look: TradeLook): LayerPainting {
+/**
+ * `arranged` answers the lines as they are to be painted on a scale, `labelled` those that are named, and `taken` where no
+ * label may stand.
+ */
+export function tradePainting(
+  arranged: LinesAt,
+  labelled: LinesAt,
+  look: TradeLook,
+  taken: (scale: PriceScale, geo: ChartGeometry) => readonly Area[],
+): LayerPainting {
   const shown = (lines: LinesAt, scale: PriceScale): ShownLine[] =>
     lines(scale)
       .filter(({ price }) => price >= scale.lo && price <= scale.hi)
@@ -77,7 +86,7 @@ export function tradePainting(arranged: LinesAt, labelled: LinesAt, look: TradeL
       const { ctx, ratio, font } = easel;
       ctx.font = `600 11px ${font}`;
       const measure = (text: string) => ctx.measureText(text).width;
-      const labels = placeLabels(shown(labelled, scale), geo, look.labelSide, measure);
+      const labels = placeLabels(shown(labelled, scale), geo, look.labelSide, measure, taken(scale, geo));
       clipped(ctx, { plotW: layout.plotW, ratio }, 0, layout.plotBottom, () => {
         for (const label of labels) paintLabel(easel, label, measure);
       });

@@ -1,3 +1,4 @@
+import type { Area } from "../../base/chart/layer.ts";
 import type { TradeLook } from "./line-style.ts";
 import type { TradeLine } from "./trade-line.ts";
 
@@ -6,6 +7,7 @@ const LABEL_ROOM = 13;
 export const LABEL_ABOVE = -9;
 const LABEL_BELOW = 14;
 const LABEL_GAP = 12;
+const LABEL_H = 12;
 
 /** A line that lies within the visible prices. */
 export interface ShownLine {
@@ -33,13 +35,15 @@ const isStop = (line: TradeLine): boolean => isLevel(line) && !line.short;
 /**
  * Where labels stand so that none covers another: earlier lines win over later ones. Those of stops that meet stand side
  * by side; any other that meets one is left out. Only what several trades come to stands on the other side of its line
- * instead: of a hedge, one half must not go unnamed.
+ * instead: of a hedge, one half must not go unnamed. What else is written at the left edge is `taken`: labels there stand
+ * behind it.
  */
 export function placeLabels(
   lines: readonly ShownLine[],
   { plotW, top }: { plotW: number; top: number },
   labelSide: TradeLook["labelSide"],
   measure: (text: string) => number,
+  taken: readonly Area[] = [],
 ): PlacedLabel[] {
   const placed: PlacedLabel[] = [];
   const widths = new Map<TradeLine, number>();
@@ -60,6 +64,10 @@ export function placeLabels(
     if (isStop(line) ? near.some((other) => !isStop(other.line)) : near.length > 0) continue;
 
     let x = onLeft ? Math.min(96, plotW / 4) : plotW - 8;
+    for (const area of onLeft ? taken : []) {
+      const apart = Math.abs(area.y + area.height / 2 - y);
+      if (apart < (area.height + LABEL_H) / 2) x = Math.max(x, area.x + area.width + LABEL_GAP);
+    }
     if (isStop(line)) {
       for (const other of near) {
         const past = (widths.get(other.line) ?? 0) + LABEL_GAP;

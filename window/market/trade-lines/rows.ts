@@ -1,3 +1,4 @@
+import type { Area } from "../../base/chart/layer.ts";
 import type { Crowd } from "./crowds.ts";
 import { isEntry } from "./group-lines.ts";
 import type { HandState } from "./trade-hand.ts";
@@ -11,6 +12,9 @@ const BUTTON_GAP = 4;
 const EDGE = 8;
 /** The room of a close button and two handles, which a badge keeps clear of. */
 const BUTTONS_W = CLOSE_W + 2 * HANDLE_W + 3 * BUTTON_GAP;
+const BADGE_LEFT = EDGE + BUTTONS_W + 6;
+export const BADGE_W = 34;
+const BADGE_H = 18;
 
 export interface RowPlot {
   plotW: number;
@@ -120,11 +124,19 @@ export function rowCrowds(
     return {
       id: run[0].line.id,
       rows: run,
-      x: Math.max(EDGE + BUTTONS_W + 6, labels === "right" ? 0 : end - BUTTONS_W - 40),
+      x: Math.max(BADGE_LEFT, labels === "right" ? 0 : end - BUTTONS_W - 40),
       y: (run[0].y + run[run.length - 1].y) / 2,
     };
   });
 }
+
+/** Where the badge stands at the left edge for a crowd whose lines are at these heights, from top to bottom. */
+export const leftBadge = (ys: readonly number[]): Area => ({
+  x: BADGE_LEFT,
+  y: (ys[0] + ys[ys.length - 1] - BADGE_H) / 2,
+  width: BADGE_W,
+  height: BADGE_H,
+});
 
 /**
  * Whether a row shows its buttons. In a crowd the selected one alone does: where the pointer is there tells nothing, and

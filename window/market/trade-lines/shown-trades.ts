@@ -1,4 +1,6 @@
 import { useLayoutEffect, useMemo, useState } from "react";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import type { Area } from "../../base/chart/layer.ts";
 import { inPlot } from "../../base/chart/lines/price-lines.ts";
 import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
 import { remembered } from "../../base/chart/view/remembered.ts";
@@ -6,6 +8,7 @@ import { arrangeLines } from "./arrange.ts";
 import { crowdsAmong, labelledLines } from "./crowds.ts";
 import type { ArrangedLines, TradeLineMode } from "./group-lines.ts";
 import type { TradeLook } from "./line-style.ts";
+import { leftBadge } from "./rows.ts";
 import { type TouchableParts, touchableParts } from "./touchable.ts";
 import { findLine, type HandState, TradeHand } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
@@ -15,6 +18,8 @@ export interface TradesInput {
   lines: readonly TradeLine[];
   mode: TradeLineMode;
   look: TradeLook;
+  /** Where another layer writes at the left edge. */
+  taken?: (geo: ChartGeometry) => readonly Area[];
 }
 
 /** A chart's trades with the hand on them. A new record comes only when something else is to be shown. */
@@ -24,6 +29,8 @@ export interface ShownTrades {
   arranged(scale: PriceScale, state: HandState): ArrangedLines;
   /** Those of the painted lines that have a label, the most important first. */
   labelled(scale: PriceScale, state: HandState): readonly TradeLine[];
+  /** The badges of crowds that stand among the labels at the left edge. */
+  badges(scale: PriceScale, state: HandState): readonly Area[];
   touchable(scale: PriceScale, plotW: number, state: HandState): TouchableParts;
 }
 
@@ -49,11 +56,15 @@ export function useShownTrades(input: TradesInput, movable: boolean, closable: b
       movable ? crowdsAmong(arranged(scale, state).draw, { y: scale.y, holds: (y) => inPlot(scale, y) }) : [];
     const labelled = (scale: PriceScale, state: HandState) =>
       labelledLines(arranged(scale, state).draw, crowds(scale, state), state);
+    const badges = (scale: PriceScale, state: HandState) =>
+      labels === "right"
+        ? crowds(scale, state).map(({ members }) => leftBadge(members.map(({ price }) => scale.y(price))))
+        : [];
     const touchable = remembered((scale: PriceScale, plotW: number, state: HandState) =>
       touchableParts(lines, arranged(scale, state), labelled(scale, state), crowds(scale, state), {
         ...{ scale, plotW, state, labels, movable, closable },
       }),
     );
-    return { lines, hand, arranged, labelled, touchable };
+    return { lines, hand, arranged, labelled, badges, touchable };
   }, [lines, mode, hand, labels, movable, closable]);
 }

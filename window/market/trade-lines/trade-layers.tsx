@@ -124,7 +124,7 @@ export function useTradeLayers(
   input: TradesInput,
   actions: TradeLineActions,
 ): [lines: ChartLayer, buttons: ChartLayer] {
-  const { lines, look } = input;
+  const { lines, look, taken } = input;
   const { onMove, onClose } = actions;
   const trades = useShownTrades(input, onMove !== undefined, onClose !== undefined);
   const painting = useMemo(
@@ -133,8 +133,9 @@ export function useTradeLayers(
         (scale) => trades.arranged(scale, trades.hand.state.get()).draw,
         (scale) => trades.labelled(scale, trades.hand.state.get()),
         look,
+        (scale, geo) => [...trades.badges(scale, trades.hand.state.get()), ...(taken?.(geo) ?? [])],
       ),
-    [trades, look],
+    [trades, look, taken],
   );
   const any = lines.length > 0;
   return [

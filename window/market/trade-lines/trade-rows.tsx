@@ -3,7 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { HitLine, LineSlider, type LineStage } from "../../base/chart/lines/line-slider.tsx";
 import { PlotBox, PlotButton, PlotIcon } from "../../base/chart/lines/plot-button.tsx";
 import type { TradeLineActions } from "./actions.ts";
-import { CLOSE_W, HANDLE_W, type LineRow, type RowButtons, type RowCrowd } from "./rows.ts";
+import { BADGE_W, CLOSE_W, HANDLE_W, type LineRow, type RowButtons, type RowCrowd } from "./rows.ts";
 import type { TradeHand } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
 
@@ -13,7 +13,6 @@ export interface TradeStage extends LineStage, TradeLineActions {
 }
 
 const PLATE_MARGIN = 5;
-const BADGE_W = 34;
 
 /** The row that a press on this one means: in a crowd the chosen one, wherever it is pressed. */
 const meantBy = (row: LineRow, crowd: RowCrowd | undefined, { trades }: TradeStage): LineRow | undefined =>

@@ -2,14 +2,16 @@ import { useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { isUnaccepted } from "../../account/choice.ts";
 import { useAccount, useApp } from "../../base/app-context.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { isPressHeld } from "../../base/state/held-presses.ts";
 import { closeWithReceipt } from "../../closing/close-one.ts";
 import { useHeldLines } from "../../closing/moved-rows.ts";
+import { runningGridTexts } from "../../grids/overlay-layout.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
 import { useMarket, useMarketCandles, useOrders, usePositions } from "../context.tsx";
-import { useGrids } from "../grids/use-grids.ts";
+import { useChartGrids, useGrids } from "../grids/use-grids.ts";
 import { copyPriceItem } from "../menus/copy-price.ts";
 import { showMenu } from "../menus/open-menu.tsx";
 import { screenStore } from "../screen-store.ts";
@@ -84,6 +86,8 @@ export function useTradeLineActions(): TradeLineActions {
 /** The lines of the symbol's trades, and their buttons. */
 export function useMarketTradeLayers(): ReturnType<typeof useTradeLayers> {
   useHeldLines(usePositions(), useMarket().brokerSymbol);
-  const shown = { lines: useTradeLines(), mode: useShownTradeMode(), look: useTradeLook() };
+  const grids = useChartGrids();
+  const taken = useMemo(() => (geo: ChartGeometry) => runningGridTexts(grids, geo), [grids]);
+  const shown = { lines: useTradeLines(), mode: useShownTradeMode(), look: useTradeLook(), taken };
   return useTradeLayers(shown, useTradeLineActions());
 }

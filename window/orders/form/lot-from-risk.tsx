@@ -5,7 +5,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import type { ToolArgs } from "../../base/data/tools.ts";
 import { remarkTexts } from "../../base/errors.ts";
 import { formatAmount, lotText } from "../../base/format.ts";
-import { typedPrice } from "../../base/typed-price.ts";
+import { typedPrice, unreadableFigure } from "../../base/typed-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { FigureInput } from "./figure-input.tsx";
@@ -24,7 +24,7 @@ export function sizingGap(
   isPending: boolean,
 ): string | undefined {
   if (risk === undefined || unreadable.includes("sl") || (isPending && unreadable.includes("price")))
-    return t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.");
+    return unreadableFigure();
   if (!risk || !sl) return t("Isi stop loss dan besar risiko dulu.");
   // Sized from the market's price, a pending order would risk another amount.
   return isPending && !price ? t("Isi harga order.") : undefined;

@@ -4,6 +4,7 @@ import { useApp } from "../../base/app-context.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
 import { formatNumber, formatWithUnit, lotText } from "../../base/format.ts";
 import { Unsent } from "../../base/state/unsent.ts";
+import { unreadableFigure } from "../../base/typed-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
@@ -113,8 +114,7 @@ export function SingleOrderForm(props: SingleOrderProps) {
 
   const problemOf = (name: OrderField) => {
     if (!order.touched) return undefined;
-    if (figures.unreadable.includes(name))
-      return t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.");
+    if (figures.unreadable.includes(name)) return unreadableFigure();
     return name === "price" ? priceProblem : undefined;
   };
   const typed = (name: OrderField) => ({
