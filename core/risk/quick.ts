@@ -89,20 +89,25 @@ function goesOn(
 }
 
 type CloseAllResult =
-  | (ConfirmResult & { order: string; positions: number; estimated_result: number })
+  | (ConfirmResult & { order: string; positions: number; left_out: number; estimated_result: number })
   | { mode: ExecutionMode; executed: false; positions: 0; note: string };
 
 /** Closes everything that may be managed, in one call. */
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   const { era, mode } = guard;
   await guard.broker.prime({});
-  const manageable = (await guard.broker.getPositions()).filter((position) => mayManage(guard, position));
+  const open = await guard.broker.getPositions();
+  const manageable = open.filter((position) => mayManage(guard, position));
+  const left_out = open.length - manageable.length;
   if (manageable.length === 0) {
     await assertGone(guard.broker);
-    return { mode, executed: false, positions: 0, note: "there is no open position to close" };
+    const note = left_out
+      ? `nothing was closed: the ${left_out} open position(s) were not opened by the assistant, and managing other entries is switched off`
+      : "there is no open position to close";
+    return { mode, executed: false, positions: 0, note };
   }
   const tickets = manageable.map((position) => position.ticket);
   const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit);
   guard.assertEra(era);
-  return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result };
+  return { ...(await guard.confirm(confirm_token)), order, positions, left_out, estimated_result };
 }
