@@ -41,7 +41,10 @@ function lostOn({ key, guard }: TradingAccount, thread: Thread): LostOrder[] {
 /** A list of another symbol, or of winners alone, doesn't show whether the order is there. */
 function shows({ symbol, min_profit }: Args, order: LostOrder): boolean {
   if (min_profit !== undefined) return false;
-  return !symbol || order.symbol.toUpperCase().startsWith(String(symbol).trim().toUpperCase());
+  if (!symbol) return true;
+  // One of the two may lack what the broker appends to its names.
+  const [asked, lost] = [String(symbol).trim().toUpperCase(), order.symbol.toUpperCase()];
+  return lost !== "" && (lost.startsWith(asked) || asked.startsWith(lost));
 }
 
 /**
@@ -58,7 +61,8 @@ export async function lookingFirst(
 ): Promise<unknown> {
   const { thread, by } = theCall();
   if (!thread || by.kind !== "ai") return run();
-  const lost = lostOn(account, thread);
+  // An order that is lost while a list is being read isn't in that list.
+  const lost = [...lostOn(account, thread)];
   if (lost.length > 0 && addsUp(tool, args)) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
     throw refuse("order_unread", { account: account.key, tools: tools.join(" and ") });
