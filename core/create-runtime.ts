@@ -44,6 +44,8 @@ import { WatchStore } from "./watch/store/store.ts";
 
 /** How long a terminal needs to have its account's figures and deals together. */
 const SETTLED_MS = 3000;
+/** The deals of one run of closes come within this time. */
+const TRADED_MS = 500;
 
 /** Opens the stores and makes the known accounts. Nothing listens before `start`. */
 export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
@@ -199,7 +201,9 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     },
     setActive(account) {
       active.choose(account === undefined ? undefined : known(account).key);
+      rt.allShown = false;
     },
+    allShown: false,
     online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),
     resolve,
     withAccount: (account, fn) => onAccount(known(account), fn),
@@ -273,24 +277,40 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("disconnected", (account) => book.left(account));
   bridge.on("connected", (_, account) => claimOldRows(rt, account));
   bridge.on("connected", (_, account) => active.connected(account));
-  bridge.on("connected", (_, account) => void recoverDeals(rt, account));
+  bridge.on("connected", (_, account) => void recoverDeals(rt, account, bridge.brokerTime(account)));
   bridge.on("connected", (_, account) => void recoverAlerts(rt, account, bridge.brokerTime(account)));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
   const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges];
-  const settled = [recoverDeals, recordEquity, ...cut, settleLostAnswers];
-  const onceSettled = (account: string) =>
-    void setTimeout(() => Promise.all(settled.map((step) => step(rt, account))), SETTLED_MS).unref();
-  bridge.on("connected", (_, account) => onceSettled(account));
-  const cutOff = new Set<string>();
-  bridge.on("heartbeat", (_, account) => {
-    if (bridge.brokerUp(account) === false) cutOff.add(account);
-    else if (cutOff.delete(account)) onceSettled(account);
+  const settled = [recordEquity, ...cut, settleLostAnswers];
+  const onceSettled = (account: string, heard: number | null) => {
+    const steps = () => [recoverDeals(rt, account, heard), ...settled.map((step) => step(rt, account))];
+    setTimeout(() => Promise.all(steps()), SETTLED_MS).unref();
+  };
+  bridge.on("connected", (_, account) => onceSettled(account, bridge.brokerTime(account)));
+  /** The broker's time when each terminal lost it. */
+  const cutOff = new Map<string, number | null>();
+  bridge.on("heartbeat", (time, account) => {
+    const since = cutOff.get(account);
+    if (bridge.brokerUp(account) === false) cutOff.set(account, since ?? time);
+    else if (cutOff.delete(account)) onceSettled(account, since ?? null);
   });
+  // The terminal may be closed before the next round, and until it is back its last figures tell what it holds.
+  const traded = new Set<string>();
+  const afterDeals = (account: string) => {
+    if (traded.has(account)) return;
+    traded.add(account);
+    setTimeout(() => {
+      traded.delete(account);
+      void recordEquity(rt, account);
+    }, TRADED_MS).unref();
+  };
   bridge.on("event", (event, account) => {
     if (event.event === "cond") return eaCondsDirty(account);
+    if (event.event === "deal") afterDeals(account);
     try {
-      events.addPushed(event, account);
+      const guard = accounts.get(account)?.guard;
+      events.addPushed(guard?.closes.marked(event, guard.now()) ?? event, account);
     } catch (error) {
       log("could not store event:", errorText(error));
     }

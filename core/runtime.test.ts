@@ -38,10 +38,13 @@ test("an account's last figures stand in while its terminal is away, until it is
   expect(core.rt.equityLog.list(0, DEMO)).toMatchObject([{ balance: 10_000, positions: 0, margin_level: null }]);
   expect(() => core.rt.forget(DEMO)).toThrow(`account ${DEMO} is connected; detach its EA first`);
 
+  // What it has opened since counts, too.
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  await expect.poll(() => core.rt.book.get(DEMO)?.last?.positions).toBe(1);
   terminal.offline();
   await expect.poll(() => core.rt.bridge.isConnected(DEMO)).toBe(false);
   const { accounts } = await core.call("list_accounts");
-  expect(accounts).toMatchObject([{ online: false, balance: 10_000, as_of: expect.any(String) }]);
+  expect(accounts).toMatchObject([{ online: false, balance: 10_000, open_positions: 1, as_of: expect.any(String) }]);
   await expect(core.call("get_positions")).rejects.toThrow(`MT5 bridge is not connected for account ${DEMO}.`);
   expect([core.rt.forget(DEMO), core.rt.forget(DEMO), core.rt.active]).toEqual([true, false, undefined]);
   expect((await core.call("list_accounts")).accounts).toEqual([]);

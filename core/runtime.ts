@@ -132,6 +132,8 @@ export interface Runtime {
   /** The account that the user chose. The active one is another while the program has switched by itself. */
   readonly chosen: string | undefined;
   setActive(account: string | undefined): void;
+  /** Whether the window shows all accounts together, and the user has chosen none since. */
+  allShown: boolean;
   /** The known accounts whose terminals are connected, in the order in which those came. */
   online(): TradingAccount[];
   /** The account of this key, alias or login; without one, the active or only one. Throws when it can't be told. */

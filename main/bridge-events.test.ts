@@ -63,6 +63,18 @@ test("an alert is told with its account's name; behind a locked window only that
   });
 });
 
+test("accounts of two brokers that gave one number are told apart", async () => {
+  maxAccounts = 2;
+  const terminal = await core.terminal({ login: 7 });
+  await core.terminal({ login: 7, server: "Other" });
+  terminal.setPrice("EURUSD", 1.1);
+  terminal.expert.addAlert("price_above", "EURUSD", 1.2);
+  terminal.setPrice("EURUSD", 1.25);
+  await expect
+    .poll(() => notes.map(({ title }) => title))
+    .toContain(`Alert terpicu, akun 7 @ ${terminal.options.server}`);
+});
+
 test("a position that was closed by its target is told with what it brought", async () => {
   const terminal = await core.terminal({ login: 7, commission: 7 });
   terminal.setPrice("XAUUSD", 2000);
@@ -71,6 +83,34 @@ test("a position that was closed by its target is told with what it brought", as
   terminal.setPrice("XAUUSD", 2003);
   const { body } = await vi.waitUntil(() => notes.pop(), 3000);
   expect(body).toContain("Hasil −11,40");
+});
+
+test("positions that one stop closes together are told in one note", async () => {
+  const terminal = await core.terminal({ login: 7 });
+  terminal.setPrice("XAUUSD", 2000);
+  for (const volume of [0.1, 0.2, 0.3]) {
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume, price: 2000, sl: 1990 });
+  }
+  terminal.setPrice("XAUUSD", 1990);
+  const { title, body } = await vi.waitUntil(() => notes.pop(), 3000);
+  expect(title).toBe("XAUUSD kena stop loss, akun 7");
+  expect(body).toMatch(/^3 posisi Buy ditutup, 0,60 lot\. Hasil −600,00/);
+  expect(notes).toEqual([]);
+});
+
+test("a stop that was hit while the line was cut is told once it is back, and only once", async () => {
+  const terminal = await core.terminal({ login: 7, reconnectEvery: 20 });
+  terminal.setPrice("XAUUSD", 2000);
+  for (const sl of [1990, 1980]) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, price: 2000, sl });
+  await vi.waitUntil(() => core.rt.events.count(core.rt.active) === 2);
+  for (const price of [1990, 1980]) {
+    await terminal.offline();
+    await vi.waitUntil(() => !core.rt.bridge.isConnected(core.rt.active!));
+    terminal.setPrice("XAUUSD", price);
+    await terminal.online();
+    await vi.waitUntil(() => notes.some(({ body }) => body.includes(price === 1990 ? "1.990" : "1.980")), 4000);
+  }
+  expect(notes.map(({ title }) => title)).toEqual(Array(2).fill("XAUUSD kena stop loss, akun 7"));
 });
 
 test("two charts whose experts push each other out are told", async () => {

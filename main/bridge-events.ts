@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { spokenName } from "../core/accounts/book.ts";
 import { closedTradeSteps } from "../core/analysis/performance/closed-trades.ts";
 import type { EaEvent } from "../core/bridge/records.ts";
 import { HISTORY_DAYS } from "../core/broker/deal-history.ts";
@@ -12,7 +13,7 @@ import type { Push } from "./page/push.ts";
 import type { Quotes } from "./quotes.ts";
 
 interface BridgeEventsHooks {
-  notifier: Pick<Notifier, "event" | "connected" | "disconnected">;
+  notifier: Pick<Notifier, "event" | "closed" | "connected" | "disconnected">;
   unseen: Unseen;
   quotes: Pick<Quotes, "connected">;
   push: Push;
@@ -22,6 +23,7 @@ interface BridgeEventsHooks {
   log: (...parts: unknown[]) => void;
 }
 
+const STROKE_MS = 300;
 /** The broker's history has a closed trade a little later than the expert tells of it. */
 const HISTORY_AFTER_MS = [200, 1500];
 
@@ -44,7 +46,7 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
 
   const who = (key: string): NoteAccount => {
     const known = book.get(key);
-    const label = known?.alias || known?.login || key.slice(key.lastIndexOf(":") + 1) || key;
+    const label = known ? spokenName(known, book.list()) : key.slice(key.lastIndexOf(":") + 1) || key;
     return { key, label, currency: known?.last?.currency ?? currencies.get(key) ?? "" };
   };
   const learnCurrency = async (account: string) => {
@@ -52,15 +54,31 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     if (info) currencies.set(account, info.currency);
   };
 
+  /** What the broker closes at one stroke, by account, symbol, side and reason. */
+  const closings = new Map<string, EaEvent[]>();
+  const tellClosed = (event: EaEvent, whose: NoteAccount) => {
+    const stroke = [whose.key, event.symbol, event.type, event.reason].join(" ");
+    const known = closings.get(stroke);
+    if (known) {
+      known.push(event);
+      return;
+    }
+    const deals = [event];
+    closings.set(stroke, deals);
+    const tell = async () => {
+      await sleep(STROKE_MS, undefined, { ref: false });
+      closings.delete(stroke);
+      // Without the history, the expert's own figure is told.
+      const settled = deals.map((deal) => withCosts(rt, deal, whose.key).catch(() => deal));
+      notifier.closed(await Promise.all(settled), whose);
+    };
+    void tell();
+  };
+
   bridge.on("event", (event, account) => {
     const whose = who(account);
-    if (closedBy(event)) {
-      // Without the history, the expert's own figure is told.
-      withCosts(rt, event, account).then(
-        (settled) => notifier.event(settled, whose),
-        () => notifier.event(event, whose),
-      );
-    } else notifier.event(event, whose);
+    if (closedBy(event)) tellClosed(event, whose);
+    else notifier.event(event, whose);
     if (event.event !== "alert") return;
     unseen.add(t("{text} Akun {label}.", { text: alertText(event), label: whose.label }));
   });
@@ -88,5 +106,9 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     unseen.conflicting({ code: "taking_turns", login, server, at: Date.now() });
     pushStatus();
   });
-  bridge.on("heartbeat", pushHeartbeat);
+  bridge.on("heartbeat", (_, account) => {
+    if (bridge.brokerUp(account) === false) notifier.disconnected(who(account), "broker");
+    else notifier.connected(who(account), "broker");
+    pushHeartbeat();
+  });
 }

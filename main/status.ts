@@ -1,4 +1,4 @@
-import type { KnownAccount } from "../core/accounts/book.ts";
+import { type KnownAccount, spokenName } from "../core/accounts/book.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { FIRST_SETTINGS } from "../shared/defaults.ts";
 import type { AccountConflict, AccountSummary, AccountView, AppStatus } from "../shared/status.ts";
@@ -25,7 +25,7 @@ interface StatusHooks {
 
 type Bridge = Runtime["bridge"];
 
-function accountView(known: KnownAccount, bridge: Bridge): AccountView {
+function accountView(known: KnownAccount, label: string, bridge: Bridge): AccountView {
   const { key, login, server, alias, color, kind, demo, last, last_seen: lastSeen } = known;
   const { build, ea } = bridge.infoOf(key);
   return {
@@ -33,12 +33,13 @@ function accountView(known: KnownAccount, bridge: Bridge): AccountView {
     login,
     server,
     alias,
-    label: alias || login,
+    label,
     color,
     kind,
     demo,
     online: bridge.isConnected(key),
     healthy: bridge.isHealthy(key),
+    brokerUp: bridge.brokerUp(key),
     heartbeatAgeSec: bridge.heartbeatAgeSec(key),
     build: build || null,
     ea: ea || null,
@@ -90,7 +91,8 @@ export class StatusDesk {
   /** Connected ones first, each group in the order in which they became known. */
   accounts(rt: Runtime): AccountView[] {
     this.#known ??= rt.book.list();
-    const views = this.#known.map((known) => accountView(known, rt.bridge));
+    const all = this.#known;
+    const views = all.map((known) => accountView(known, spokenName(known, all), rt.bridge));
     return [...views.filter(({ online }) => online), ...views.filter(({ online }) => !online)];
   }
 

@@ -8,7 +8,7 @@ export interface AiRunStep {
   ok: boolean;
   what: string;
   more: string;
-  /** For a sending tool that succeeded: sent to the broker, or only checked in DRY_RUN. */
+  /** For a sending tool that succeeded, maybe in part: sent to the broker, or only checked in DRY_RUN. */
   sent?: "live" | "dry";
   /** An order of this step left, and nobody knows what became of it. */
   unsure?: true;

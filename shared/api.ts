@@ -197,6 +197,8 @@ export interface WindowApi {
   onUpdate: Push<[UpdateState]>;
 
   accountSetActive(key: string): Answer<true>;
+  /** Tells whether the window shows all accounts together. */
+  accountsAllShown(shown: boolean): Answer<true>;
   accountUpdate(key: string, patch: AccountPatch): Answer<true>;
   accountForget(key: string): Answer<true>;
   riskGet(): Answer<RiskLimits>;
@@ -333,6 +335,7 @@ export const API_TABLE = {
   updateOpen: ["request", "updateOpen"],
   onUpdate: ["push", "updateChanged"],
   accountSetActive: ["request", "accountActive"],
+  accountsAllShown: ["request", "accountsAllShown"],
   accountUpdate: ["request", "accountUpdate"],
   accountForget: ["request", "accountForget"],
   riskGet: ["request", "riskGet"],

@@ -122,6 +122,7 @@ export const CH = {
   updateOpen: "update:open",
   updateChanged: "update:changed",
   accountActive: "account:active",
+  accountsAllShown: "account:all-shown",
   accountUpdate: "account:update",
   accountForget: "account:forget",
   riskGet: "risk:get",

@@ -33,13 +33,15 @@ export interface AccountView {
   login: string;
   server: string;
   alias: string | null;
-  /** The alias, else the login. */
+  /** The alias, else the login; with its server where two brokers gave the same one. */
   label: string;
   color: number;
   kind: AccountKind | null;
   demo: boolean;
   online: boolean;
   healthy: boolean;
+  /** Whether the terminal has its broker's server; null while nobody knows. */
+  brokerUp: boolean | null;
   heartbeatAgeSec: number | null;
   build: string | null;
   ea: string | null;

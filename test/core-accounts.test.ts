@@ -63,10 +63,30 @@ test("an order of a client that names no account is refused while its user has c
   expect(await call("get_positions")).toMatchObject({ account: REAL });
   expect(sent()).toEqual([1, 1]);
 
-  // The team would trade there by itself.
+  // Whoever reads a plan there takes it for one of that account.
   core.rt.setActive(DEMO);
+  const plan = { symbol: "XAUUSD", side: "BUY", entry_from: 3990, sl: 3900 };
+  await expect(call("save_trade_plan", plan)).rejects.toThrow('"Real:2"');
+  await expect(call("add_journal_note", { note: "Bought" })).rejects.toThrow('"Real:2"');
+  expect(await core.call("get_journal", { account: DEMO })).toEqual([]);
+
+  // The team would trade there by itself.
   await expect(call("open_team_case", { symbol: "XAUUSD", request: "buy" })).rejects.toThrow('"Practice"');
   expect(core.rt.team.running()).toEqual([]);
+});
+
+test("while the window shows all accounts, an order needs its account's name", async () => {
+  const call = client({});
+  core.rt.allShown = true;
+  // What it reads is about the account that was open before; that doesn't make it the one that is meant.
+  expect(await call("get_positions")).toMatchObject({ account: DEMO });
+  for (const tool of ["close_all_now", "close_all_now"]) {
+    await expect(call(tool)).rejects.toThrow('shows all accounts together: this would go to "Practice"');
+  }
+  expect(await call("quick_order", { symbol: "XAUUSD", side: "BUY", account: REAL })).toMatchObject({ account: REAL });
+  core.rt.allShown = false;
+  await expect(call("close_all_now")).rejects.toThrow('you were working on "Real:2"');
+  expect(sent()).toEqual([0, 1]);
 });
 
 test("at work for a scheduled task a client names its account while another one is active, also to read", async () => {
@@ -92,6 +112,8 @@ test("what the window would do for an account that it doesn't show is refused be
   const refusal = 'for account "Practice", while the app window shows "Real:2"';
   await expect(core.call("run_routine", { name: "Chart", account })).rejects.toThrow(refusal);
   expect(asked).toEqual([]);
+  const mark = { symbol: "XAUUSD", price: 4000, account };
+  await expect(core.call("highlight_on_chart", mark)).rejects.toThrow(refusal);
 
   expect(await core.call("run_routine", { name: "Ask", account })).toMatchObject({ completed: true });
   expect(core.rt.automations.list("task")).toMatchObject([{ account: DEMO, data: { prompt: "look at gold" } }]);

@@ -110,6 +110,9 @@ test("a grid with its break-even, and the risk that it carries", async () => {
   expect(grid.text).toContain("go up 17.00 to 4,017.00");
   expect(grid.text).toContain("Positions without a stop loss: 3 of 3.");
   expect(grid.text).toContain("too far away to draw");
+  const { stop_out_price: stopOut } = await core.call("get_stress_test", { symbol: "XAUUSD" });
+  expect(stopOut).toBeGreaterThan(grid.stop_out_estimate.approx_price);
+  expect(grid.text).toContain(`Rough stop-out estimate at ${money(stopOut * 100)}`);
   expect(grid.text).toContain(
     "4,030 – 4,035 1 0.10 −300.00 0 0.00 4,010 – 4,015 2 0.20 −210.00 0 0.00 3,980 – 3,985 0",
   );

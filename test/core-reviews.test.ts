@@ -43,9 +43,9 @@ test("the day's report tells what AIs did, and not what the user did", async () 
   await core.call("save_trade_plan", {
     symbol: "XAUUSD",
     side: "BUY",
-    entry_from: 2,
-    entry_to: 3,
-    sl: 1,
+    entry_from: 3900,
+    entry_to: 3950,
+    sl: 3800,
     reasoning: "r",
   });
   await core.call("set_conditional_order", { ...BUY, condition: "close_above", level: 4100, sl: 4000 });
@@ -62,7 +62,7 @@ test("the day's report tells what AIs did, and not what the user did", async () 
       { source: "mcp", outcome: "executed", detail: `#${result.order} @ 4000,2` },
       { action: "tutup #7", outcome: "unknown" },
     ],
-    plans: [{ entry: "2 – 3", status: "planned" }],
+    plans: [{ entry: "3900 – 3950", status: "planned" }],
     automations: [{ what: "BUY 0,1 XAUUSD bila candle H1 menutup di atas 4100" }, { what: "briefing" }],
   });
   expect(dailyFigures(data)).toMatchObject({ orders: { sent: 1, refused: 1, prepared: 1, unknown: 1 }, decisions: 1 });

@@ -43,6 +43,22 @@ test("LIVE sends what was previewed, once, and only in time", async () => {
   expect(terminal.sent).toBe(1);
 });
 
+test("the events tell which positions were closed from here, whoever had opened them", async () => {
+  const terminal = await start();
+  const [ours, theirs, copied] = [true, true, false].map((own) => terminal.open({ ...buy, side: "BUY", own }).ticket);
+  terminal.close(theirs, undefined, "EXPERT");
+  await confirm((await core.call("preview_close_positions", { tickets: [ours, copied] })).confirm_token);
+  const closes = async () =>
+    (await core.call("get_events")).events.flatMap(({ data }: { data: Record<string, unknown> }) =>
+      data.entry === "OUT" ? [[data.position_id, data.closed_here]] : [],
+    );
+  await expect.poll(closes).toEqual([
+    [copied, true],
+    [ours, true],
+    [theirs, undefined],
+  ]);
+});
+
 test("an order that was filled in part says how much, and so does a close", async () => {
   const terminal = await start();
   terminal.account.filledPart = 0.5;

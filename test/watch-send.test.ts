@@ -221,7 +221,7 @@ test("after a kill the broker says what became of what was being sent", async ()
     watches.findings.claimFinding(id, "new", "sending");
     watches.findings.setFindingSize(id, { lot: 0.01, size: null, serverTime });
   }
-  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true } as const;
   const { ticket } = terminal.open({ ...order, comment: "pantau#1:1" });
   terminal.open({ ...order, comment: "pantau#1:2", time: serverTime - 3600 });
   await desk.tick();

@@ -51,6 +51,12 @@ export function accountLabel({ alias, login, server }: Pick<KnownAccount, "alias
   return alias ?? `${login} @ ${server}`;
 }
 
+/** What its user calls the account among those that are known: two brokers may give the same number. */
+export function spokenName(account: KnownAccount, known: readonly KnownAccount[]): string {
+  const isShared = known.some(({ key, login }) => key !== account.key && login === account.login);
+  return isShared ? accountLabel(account) : (account.alias ?? account.login);
+}
+
 /** Every account whose terminal ever connected. */
 export class AccountBook {
   readonly #db: Db;
@@ -87,10 +93,7 @@ export class AccountBook {
   noteName(key: string | null | undefined): string | undefined {
     const known = this.list();
     const account = known.length > 1 ? known.find((one) => one.key === key) : undefined;
-    if (!account || account.alias) return account?.alias ?? undefined;
-    // Two brokers may give the same number.
-    const isShared = known.some(({ key: other, login }) => other !== key && login === account.login);
-    return isShared ? accountLabel(account) : account.login;
+    return account && spokenName(account, known);
   }
 
   /** Notes that the account's terminal has connected; adds the account the first time. */

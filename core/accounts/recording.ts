@@ -1,4 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
+import type { Deal } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { toUsd } from "../broker/usd-rates.ts";
@@ -19,14 +20,35 @@ export function claimOldRows(rt: Runtime, account: string): void {
   }
 }
 
-/** Stores the deals that were made while the terminal or this program was away. */
-export async function recoverDeals(rt: Runtime, account: string): Promise<void> {
+/**
+ * A history has no reasons: that the broker has closed a position stands in the deal's comment alone, as "[sl 1.0852]".
+ * Another expert may call its own closing "TP1".
+ */
+function closedByBroker({ entry, comment }: Deal): string | undefined {
+  const [, hit, stopOut] = (entry === "OUT" && /^\[(sl|tp|so)\b|^(so)(?![\w-])/i.exec(comment ?? "")) || [];
+  return (hit ?? stopOut)?.toUpperCase();
+}
+
+/**
+ * Stores the deals that were made while the terminal or this program was away, and tells of the stops and targets that
+ * were hit since `heard`: see `recoverAlerts`.
+ */
+export async function recoverDeals(rt: Runtime, account: string, heard: number | null): Promise<void> {
   const broker = rt.accounts.get(account)?.broker;
   if (!broker?.ready) return;
   try {
     const deals = await broker.getHistory(HISTORY_DAYS);
+    const since = heard === null ? Number.POSITIVE_INFINITY : heard - CLOCK_CHANGE_S;
+    const missed = deals.filter(
+      (deal) => deal.time >= since && closedByBroker(deal) && rt.events.dealTime(deal.ticket, account) === undefined,
+    );
     const stored = rt.events.addDealsFromHistory(deals, account);
     if (stored > 0) rt.log(`recovered ${stored} deal(s) from history (${account})`);
+    for (const deal of missed) {
+      const { ticket, position_id, symbol, type, entry, volume, price, profit, time } = deal;
+      const fields = { deal: ticket, position_id, symbol, type, entry, volume, price, profit, time };
+      rt.bridge.tellEvent(account, { event: "deal", ...fields, reason: closedByBroker(deal) });
+    }
   } catch (error) {
     rt.log(`could not reconcile history (${account}):`, errorText(error));
   }

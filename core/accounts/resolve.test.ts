@@ -13,6 +13,7 @@ test.each([
   ["broker-live:123", "Broker-Live:123"],
   ["MAIN", "Broker-Live:123"],
   ["7", "Other:7"],
+  ["123 @ broker-demo", "Broker-Demo:123"],
 ])("%s names one account", (reference, key) => expect(resolve(reference)).toBe(key));
 
 test("without a reference it is the only connected one, else the only known one", () => {

@@ -1,9 +1,9 @@
 import { refuse } from "../../shared/refusals/refusals.ts";
-import type { KnownAccount } from "./book.ts";
+import { accountLabel, type KnownAccount } from "./book.ts";
 
 /**
- * The account that callers mean: the one that `reference` names (key, alias or login), or without one the only account
- * that can be meant. Nothing while no account is known at all.
+ * The account that callers mean: the one that `reference` names (key, alias, label or login), or without one the only
+ * account that can be meant. Nothing while no account is known at all.
  */
 export function resolveAccount(
   reference: string | undefined,
@@ -23,7 +23,7 @@ export function resolveAccount(
 function named(reference: string, known: readonly KnownAccount[]): KnownAccount {
   const wanted = reference.toLowerCase();
   const matches = known.filter(
-    ({ key, alias, login }) => key.toLowerCase() === wanted || alias?.toLowerCase() === wanted || login === reference,
+    (one) => one.key.toLowerCase() === wanted || accountLabel(one).toLowerCase() === wanted || one.login === reference,
   );
   if (matches.length === 1) return matches[0];
   if (matches.length > 1) {

@@ -64,7 +64,7 @@ export function analyzeGrid(
         ),
       },
     }),
-    stop_out_estimate: stopOutEstimate(account, price, perMove, info),
+    stop_out_estimate: stopOutEstimate(account, price, perMove, info, pending.length > 0),
     largest_positions: largest(mine),
     by_magic: byMagic(mine),
     pending_orders: { count: pending.length, lots: lotsOf(pending), lowest_price, highest_price },
@@ -93,7 +93,7 @@ function priceRange(entries: readonly { price_open: number }[], digits: number):
   return [Math.min(...prices), Math.max(...prices)].map((price) => roundOrNull(price, digits));
 }
 
-function stopOutEstimate(account: AccountInfo, price: number, perMove: number, info: SymbolInfo) {
+function stopOutEstimate(account: AccountInfo, price: number, perMove: number, info: SymbolInfo, waits: boolean) {
   const level = account.stop_out_level;
   if (!perMove || level === undefined) return null;
   const inMoney = account.stop_out_mode === "money";
@@ -101,6 +101,7 @@ function stopOutEstimate(account: AccountInfo, price: number, perMove: number, i
   const straight = cushion / perMove;
   const stopOut = price - (pricesOwnCurrency(info, account) ? (straight * price) / (price + straight) : straight);
   const { digits } = info;
+  const survives = `The account survives ${perMove > 0 ? "a move to zero" : "any rise"} on this symbol at the current margin`;
   return {
     stop_out_level: inMoney ? `${level} ${account.currency}` : `${level}%`,
     equity_cushion: round(cushion),
@@ -109,7 +110,9 @@ function stopOutEstimate(account: AccountInfo, price: number, perMove: number, i
     note:
       stopOut > 0
         ? "Rough estimate: assumes margin does not change, no new positions, and other symbols stand still. get_stress_test counts the pending orders that fill on the way."
-        : `The account survives ${perMove > 0 ? "a move to zero" : "any rise"} on this symbol at the current margin.`,
+        : waits
+          ? `${survives}, if no pending order fills. get_stress_test counts those that fill on the way.`
+          : `${survives}.`,
   };
 }
 

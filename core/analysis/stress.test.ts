@@ -54,6 +54,24 @@ test("a take profit closes one side of a hedge, and the other runs alone", () =>
   expect(result.notes).toContainEqual(expect.stringContaining("1 position(s) on XAUUSD are closed"));
 });
 
+test("an order that fills closes at its take profit, too, and hedges nothing from there on", () => {
+  const orders = [{ ...order("SELL_STOP", 0.5, 1990), tp: 1980 }];
+  const result = stressTest({ ...LONG, orders, moves: [-15, -100] });
+  expect(result.rows).toMatchObject([
+    { net_lots: 0, equity: 9500, floating: -510 },
+    // 500 won between 1990 and 1980; the BUY has lost 5000.
+    { net_lots: 0.5, equity: 5500, floating: -5010 },
+  ]);
+  expect(result.notes).toContainEqual(expect.stringContaining("1 pending order(s) on XAUUSD are filled"));
+});
+
+test("orders that wait on the other side can stop the account out there", () => {
+  const orders = [order("SELL_LIMIT", 5, 2010)];
+  const stopOut = (positions: StressInput["positions"]) => stressTest({ ...LONG, positions, orders }).stop_out_price;
+  // 5 lots take 10,000 of margin: half of that is left when they are about 10 against them.
+  expect([stopOut(LONG.positions), stopOut([])]).toEqual([2022, 2020]);
+});
+
 test.each<[string, Partial<StressInput>, number | null, string]>([
   ["a long", {}, 1810, "Other symbols"],
   ["a short, from the ask", { positions: [position("SELL", 0.5, 2000)] }, 2190.55, "Other symbols"],

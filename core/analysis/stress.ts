@@ -79,8 +79,8 @@ const targetedOf = (positions: readonly Position[], now: number) =>
   positions.filter(({ type, tp }) => tp > 0 && (tp - now) * directionOf(type) > 0);
 
 /**
- * What moves of one symbol would do to the account, with the orders that they would fill on their way, and the positions
- * that they would close at their take profit: the other side of a hedge then runs alone.
+ * What moves of one symbol would do to the account, with the orders that they would fill on their way, and all that they
+ * would close at its take profit: the other side of a hedge, or of two grids, then runs alone.
  */
 export function stressTest(input: StressInput): StressTestResult {
   const { symbol, account, info, valuePerPoint, marginPerLot } = input;
@@ -100,16 +100,20 @@ export function stressTest(input: StressInput): StressTestResult {
     let filled_lots = 0;
     let net_lots = netLots;
     let moved = netLots * move * valuePerPoint;
-    for (const order of waiting) {
-      if (!fills(order, price)) continue;
-      const lots = order.type.startsWith("BUY") ? order.volume : -order.volume;
-      moved += lots * (price - order.price_open) * valuePerPoint;
-      filled_orders += 1;
-      filled_lots += order.volume;
-      net_lots += lots;
-    }
     // The margin stays as it is: that of a hedge needn't fall with one of its sides.
     let taken = 0;
+    for (const order of waiting) {
+      if (!fills(order, price)) continue;
+      const { tp, price_open, volume } = order;
+      const lots = order.type.startsWith("BUY") ? volume : -volume;
+      const closed = tp > 0 && (price - tp) * lots >= 0;
+      const result = lots * ((closed ? tp : price) - price_open) * valuePerPoint;
+      moved += result;
+      filled_orders += 1;
+      filled_lots += volume;
+      if (closed) taken += result;
+      else net_lots += lots;
+    }
     for (const { type, volume, tp, profit } of targeted) {
       const lots = directionOf(type) * volume;
       if ((price - tp) * lots < 0) continue;
@@ -150,9 +154,10 @@ export function stressTest(input: StressInput): StressTestResult {
   }
 
   const adverse = adverseTo(netLots);
-  const canOpenUp = targeted.length > 0 && new Set(mine.map(({ type }) => type)).size > 1;
+  // What runs against the positions may fill orders, or leave one side of a hedge alone, in either direction.
+  const canOpenUp = waiting.length > 0 || (targeted.length > 0 && new Set(mine.map(({ type }) => type)).size > 1);
   const found = [
-    (netLots !== 0 || pending.length > 0 || canOpenUp) && firstStopOut(adverse),
+    (netLots !== 0 || canOpenUp) && firstStopOut(adverse),
     canOpenUp && firstStopOut(adverse === 1 ? -1 : 1),
   ];
   const [stopOut] = found.filter((row) => !!row).sort((a, b) => Math.abs(a.move) - Math.abs(b.move));

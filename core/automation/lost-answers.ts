@@ -14,7 +14,11 @@ export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<bool
   const { left_after, error: _, why: __, fate: ___, ...data } = row.data;
   if (left_after === undefined) return false;
   const { broker, guard } = rt.account();
-  const found = await findOrder(broker, { ...searchFor(rt, row, left_after), pauseMs: guard.opts.lostMs });
+  const found = await findOrder(broker, {
+    ...searchFor(rt, row, left_after),
+    magic: guard.opts.magic,
+    pauseMs: guard.opts.lostMs,
+  });
   if (!found) return false;
   const now = rt.automations.get(row.id);
   if (now?.kind !== "conditional" || now.data.left_after === undefined) return true;

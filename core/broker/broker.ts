@@ -90,6 +90,7 @@ export interface Broker {
   listAlerts(): Promise<EaAlert[]>;
   setAlert(kind: AlertKind, value: number, symbol?: string): Promise<EaAlert>;
   deleteAlerts(which: number | "fired" | "all"): Promise<{ removed: number }>;
+  closesTogether(): boolean;
   condSupported(): boolean;
   basketSupported(): boolean;
   listBaskets(): Promise<EaBasket[]>;

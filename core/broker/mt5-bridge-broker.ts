@@ -258,6 +258,10 @@ export class Mt5BridgeBroker implements Broker {
     return this.#ask("alert_del", { id: which });
   }
 
+  closesTogether(): boolean {
+    return this.#isAtLeast("1.21");
+  }
+
   condSupported(): boolean {
     return this.#isAtLeast("1.24");
   }

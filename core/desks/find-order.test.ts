@@ -3,12 +3,15 @@ import type { Broker } from "../broker/broker.ts";
 import { findOrder, foundTickets } from "./find-order.ts";
 
 const position = (ticket: number, time = 5000) => ({ ticket, symbol: "XAUUSD", comment: "tim#4", time });
+const others = (ticket: number, magic: number) => ({ ...position(ticket), own: false, magic });
 const DOWN = null;
 
 test.each([
   ["shows at the sixth look", [[], [], [], [], [], [position(1)]], [1]],
   ["is absent at all six", [[], [], [], [], [], [], [position(1)]], []],
   ["has an older namesake", Array(6).fill([position(1, 1000)]), []],
+  ["a copier has copied, comment and all", Array(6).fill([others(1, 777)]), []],
+  ["the expert has forgotten", [[others(1, 999_001)]], [1]],
   ["was not there yet when the line went", [[], DOWN, DOWN, DOWN, DOWN, DOWN], undefined],
   ["lacked its second leg when the line went", [[position(1)], DOWN, DOWN, DOWN, DOWN, DOWN], undefined, 2],
   ["lacks its second leg at all six", Array(6).fill([position(1)]), [1], 2],
@@ -20,7 +23,7 @@ test.each([
     getHistory: async () => [],
     getPositions: async () => left.shift() ?? Promise.reject(new Error("not connected")),
   } as unknown as Broker;
-  const search = { symbol: "XAUUSD", comment: "tim#4", days: 1, since: 5000, expected, pauseMs: 0 };
+  const search = { symbol: "XAUUSD", comment: "tim#4", magic: 999_001, days: 1, since: 5000, expected, pauseMs: 0 };
   const found = await findOrder(broker, search);
   expect(found && foundTickets(found)).toEqual(tickets);
 });

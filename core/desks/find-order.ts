@@ -17,6 +17,8 @@ export interface FoundOrder {
 export interface Search {
   symbol: string;
   comment: string;
+  /** The program's own number: given, a copier's order with the same comment isn't taken for it. */
+  magic?: number;
   /** Needed where other orders may have the same comment. */
   side?: Side;
   /** How far back its deals may lie. */
@@ -47,12 +49,13 @@ export async function findOrder(broker: AccountReads, search: Search): Promise<F
 
 /** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
 export async function lookOnce(broker: AccountReads, search: Search): Promise<FoundOrder> {
-  const { symbol, comment, side, days, since = 0, others = [] } = search;
+  const { symbol, comment, magic, side, days, since = 0, others = [] } = search;
   const marked = (entry: PendingOrder | Position | Deal) => {
     const time = "time_setup" in entry ? entry.time_setup : entry.time;
     const ticket = "position_id" in entry ? entry.position_id : entry.ticket;
     const isAlike = entry.symbol === symbol && entry.comment === comment && (!side || entry.type.startsWith(side));
-    return isAlike && !(time < since - CLOCK_SLACK_SEC) && !others.includes(ticket);
+    const isCopy = magic !== undefined && entry.own === false && entry.magic !== magic;
+    return isAlike && !isCopy && !(time < since - CLOCK_SLACK_SEC) && !others.includes(ticket);
   };
   const waiting = (await broker.getPendingOrders()).filter(marked);
   const positions = (await broker.getPositions()).filter(marked);

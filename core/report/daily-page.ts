@@ -60,7 +60,8 @@ export function renderDailyHtml(data: DailyReportData): string {
     headline: title,
     lede: sentences(
       `${longDate(day)} (WIB). ${ct("Mode")} ${mode}.`,
-      closed > 0 && `${ct("Posisi tertutup:")} ${closed}, ${ct("hasil bersih")} ${joined(" ", signed(net), currency)}.`,
+      closed > 0 &&
+        `${ct("Posisi tertutup di akun ini, oleh siapa pun:")} ${closed}, ${ct("hasil bersih")} ${joined(" ", signed(net), currency)}.`,
       paused !== null && `${ct("AI sedang dijeda:")} ${paused}`,
     ),
     warnings: n ? [ct("{n} order mungkin sudah terkirim. Periksa di MetaTrader.", { n })] : [],

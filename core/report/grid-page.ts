@@ -1,5 +1,5 @@
 import { ct } from "../text/ct.ts";
-import { type Ladder, ladderOf } from "./ladder.ts";
+import { type Ladder, ladderOf, stopOutOf } from "./ladder.ts";
 import { bandLabel, ladderChart } from "./ladder-chart.ts";
 import { moneyFigures } from "./money-figures.ts";
 import { figs, folded, result, section, table } from "./page/blocks.ts";
@@ -46,12 +46,13 @@ function breakevenSentence({ analysis, digits }: GridReportData): string | false
   return ct("Harga perlu {dir}{move} ke {price} agar semua posisi impas.", { dir, move, price: fmt(price, digits) });
 }
 
-function stopOutSentence({ analysis: { stop_out_estimate: estimate }, digits }: GridReportData): string | false {
-  if (!estimate) return false;
-  if (!estimate.approx_price) return ct("Pada margin sekarang, akun tidak terkena stop-out oleh simbol ini.");
+function stopOutSentence(data: GridReportData): string | false {
+  const stopOut = stopOutOf(data);
+  if (!stopOut) return false;
+  if (!stopOut.price) return ct("Pada margin sekarang, akun tidak terkena stop-out oleh simbol ini.");
   return ct("Perkiraan kasar stop-out di {price}, {move} dari harga sekarang.", {
-    price: fmt(estimate.approx_price, digits),
-    move: fmt(estimate.adverse_move, digits),
+    price: fmt(stopOut.price, data.digits),
+    move: fmt(stopOut.move, data.digits),
   });
 }
 
@@ -79,7 +80,7 @@ function keyFigures({ now, stopOut }: Ladder, data: GridReportData): Html {
   const { analysis, digits, currency } = data;
   const { buy, sell, stop_out_estimate: estimate, pending_orders: pending } = analysis;
   const { amount, change } = moneyFigures(data);
-  const noStopOut = estimate ? ct("tidak tercapai") : NONE;
+  const noStopOut = stopOutOf(data) ? ct("tidak tercapai") : NONE;
   const list = [
     { label: ct("Harga sekarang"), value: fmt(now, digits) },
     { label: ct("Titik impas"), value: fmt(analysis.breakeven_price_all, digits) },
@@ -92,7 +93,9 @@ function keyFigures({ now, stopOut }: Ladder, data: GridReportData): Html {
     amount(ct("Bantalan equity"), estimate?.equity_cushion ?? null),
     { label: ct("Pending order"), value: fmt(pending.count, 0), unit: `${lots(pending.lots)} lot` },
   ];
-  const note = ct("Perkiraan stop-out kasar: margin dianggap tetap, tidak ada posisi baru, simbol lain diam.");
+  const note = data.stress
+    ? ct("Perkiraan stop-out kasar: pending order yang tersentuh ikut dihitung terisi, simbol lain diam.")
+    : ct("Perkiraan stop-out kasar: margin dianggap tetap, tidak ada posisi baru, simbol lain diam.");
   return section("key", ct("Angka penting"), note, figs(list, "summary"));
 }
 

@@ -22,10 +22,18 @@ export interface LadderBin {
 
 export type Ladder = ReturnType<typeof ladderOf>;
 
-export function ladderOf({ analysis, positions, pending, digits }: GridReportData) {
+/** Where the account would be stopped out, and how far that is; none where nothing is open. */
+export function stopOutOf({ analysis, stress }: GridReportData): { price: number | null; move: number } | undefined {
+  if (stress) return { price: stress.stop_out_price, move: Math.abs(stress.stop_out_move ?? 0) };
+  const estimate = analysis.stop_out_estimate;
+  return estimate ? { price: estimate.approx_price, move: estimate.adverse_move } : undefined;
+}
+
+export function ladderOf(data: GridReportData) {
+  const { analysis, positions, pending, digits } = data;
   const now = referencePrice(analysis.price_now, analysis.net_lots);
   const breakeven = Math.max(0, analysis.breakeven_price_all ?? 0) || null;
-  const stopOut = analysis.stop_out_estimate?.approx_price || null;
+  const stopOut = stopOutOf(data)?.price || null;
   const [low, high] = extent([...[...positions, ...pending].map((entry) => entry.price_open), now, breakeven ?? now]);
   const span = Math.max(high - low, 0.002 * now);
   const drawn = stopOut !== null && stopOut > low - STOP_OUT_REACH * span && stopOut < high + STOP_OUT_REACH * span;

@@ -41,6 +41,8 @@ export interface GridReportData extends OfAccount {
   digits: number;
   positions: (Pick<Position, Entry> & { floating: number })[];
   pending: Pick<PendingOrder, Entry>[];
+  /** With the orders that fill on the way; none where none waits. */
+  stress: Pick<StressTestResult, "stop_out_price" | "stop_out_move"> | undefined;
   warnings: string[];
 }
 

@@ -40,12 +40,17 @@ test.each([
   ["no stop, whichever there is", 1950, 1985, 0, true],
 ])("%s is sent late: stop %d, meanwhile %d, then %d: %s", async (_, then, now, to, passes) => {
   const { guard, paper } = paperGuard();
-  const position = paper.hold({ sl: then });
-  const { confirm_token } = await guard.previewModify(position.ticket, to);
-  position.sl = now;
-  const sent = guard.confirm(confirm_token);
-  await (passes ? sent : expect(sent).rejects.toThrow("the stop loss has moved to 1985 since the preview"));
-  expect(position.sl).toBe(passes ? to : now);
+  const [position, order] = [paper.hold({ sl: then }), paper.wait({ price_open: 1995, sl: then })];
+  const previews = [
+    await guard.previewModify(position.ticket, to),
+    await guard.previewModifyOrder(order.ticket, { sl: to }),
+  ];
+  position.sl = order.sl = now;
+  for (const { confirm_token } of previews) {
+    const sent = guard.confirm(confirm_token);
+    await (passes ? sent : expect(sent).rejects.toThrow("the stop loss has moved to 1985 since the preview"));
+  }
+  expect([position.sl, order.sl]).toEqual(Array(2).fill(passes ? to : now));
 });
 
 test.each([

@@ -14,8 +14,12 @@ import type { StoredPreview } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
 import { recheckAgreed, recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
 
+const INVALID_VOLUME = 10014;
 /** The broker's codes for a volume, a price and a stop that are not valid. */
-const OVERTAKEN = [10014, 10015, 10016];
+const OVERTAKEN = [INVALID_VOLUME, 10015, 10016];
+
+const isRefusedFor = (error: unknown, retcodes: readonly number[]): boolean =>
+  reasonsOf(error).some(({ facts }) => "retcode" in facts && retcodes.includes(Number(facts.retcode)));
 
 export type ConfirmResult = Confirmed<TradeReply>;
 
@@ -68,7 +72,24 @@ export async function confirmNow(
   // The checks took time: the mode, the limits or the pause may have changed meanwhile. From here on nothing waits.
   refuseStopped();
   if (opens && guard.mode === "LIVE") refuseFor(announce(guard, preview));
-  return send(guard, preview);
+  try {
+    return await send(guard, preview);
+  } catch (error) {
+    if (!(await hasShrunk(guard, preview, error))) throw error;
+    refuseStopped();
+    return send(guard, preview);
+  }
+}
+
+/**
+ * Whether a whole position was refused for its volume because others have closed a part of it in this very second. The
+ * request then has what is left.
+ */
+async function hasShrunk(guard: TradeGuard, { request, held }: StoredPreview, error: unknown): Promise<boolean> {
+  if (request.action !== "close" || !held || !isRefusedFor(error, [INVALID_VOLUME])) return false;
+  const { volume } = request;
+  const problems = await recheckClose(guard, request, { ...held, at: Number.NEGATIVE_INFINITY });
+  return problems.length === 0 && request.volume !== volume;
 }
 
 function accountProblems(guard: TradeGuard, previewed: string | undefined): Reason[] {
@@ -122,9 +143,7 @@ function withoutLog(cause: string): Pick<ConfirmResult, "audit_error" | "why"> {
 function outdated(error: unknown): unknown {
   const { by, arranged } = theCall();
   if (by.kind !== "ai" || arranged) return error;
-  const why = reasonsOf(error);
-  const isOvertaken = why.some(({ facts }) => "retcode" in facts && OVERTAKEN.includes(Number(facts.retcode)));
-  return isOvertaken ? new Refusal([...why, because("preview_overtaken")]) : error;
+  return isRefusedFor(error, OVERTAKEN) ? new Refusal([...reasonsOf(error), because("preview_overtaken")]) : error;
 }
 
 /** The expert takes a request to close many even where it then closes none, such as only those in profit. */
@@ -138,6 +157,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const out = preview.request.action === "open" && !dryRun ? guard.unsure.leave(preview.request) : undefined;
   let result: TradeReply;
   preview.left = mode;
+  if (!dryRun) guard.closes.note(preview.request, guard.now());
   try {
     result = await guard.broker.trade(preview.request, dryRun);
   } catch (error) {

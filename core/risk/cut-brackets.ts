@@ -35,7 +35,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     );
     const answered = [...sent.values()].filter((ticket) => ticket !== null);
     const found = await findOrder(known.broker, {
-      ...{ symbol, side, comment: sanitize(comment), since },
+      ...{ symbol, side, comment: sanitize(comment), magic: known.guard.opts.magic, since },
       others: rt.audit.tickets(account).filter((ticket) => !answered.includes(ticket)),
       days: daysSince(at, Date.now()),
       expected: sent.size,

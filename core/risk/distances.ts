@@ -28,16 +28,16 @@ export function distanceProblems(info: SymbolInfo, distances: Given): Reason[] {
 
 /**
  * The levels of an AI that can't be meant as prices. A SELL of EURUSD with its stop "at 20 pips" would have none in truth,
- * since the price never comes to 20. What the user types stands before their eyes with its loss.
+ * since the price never comes to 20. What the user types stands before their eyes with its loss; but gold's "4,750" was
+ * read as 4.75 where prices have three decimals, and that is refused to everybody.
  *
  * `entry`: to whose stop and target the levels belong. It may lie far from the market, and they with it.
  */
 export function levelProblems(info: SymbolInfo, levels: Given, entry = 0): Reason[] {
-  if (!byAi()) return [];
   return problemsOf("level_not_a_price", info, levels, (given, price, field) => {
     const times = field.startsWith("sl") ? FARTHEST_STOP : FARTHEST;
-    const strays = (from: number) => given > times * from || given * times < from;
-    return strays(price) && !(entry > 0 && !strays(entry));
+    const isNear = (level: number, from: number) => level <= times * from && level * times >= from;
+    return byAi() ? !isNear(given, price) && !isNear(given, entry) : isNear(given * 1000, price);
   });
 }
 

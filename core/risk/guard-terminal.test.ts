@@ -170,6 +170,17 @@ test("a position whose swap is more than its profit isn't closed as one in profi
   expect([...terminal.account.positions.keys()]).toEqual([eaten]);
 });
 
+test("a position closes at one click, also when others have closed a part of it in that very second", async () => {
+  const { guard, terminal, audit } = await start({});
+  const { ticket } = terminal.open({ ...buy, volume: 0.04, own: true });
+  const [whole, part] = [await guard.previewClose(ticket), await guard.previewClose(ticket, 0.03)];
+  terminal.close(ticket, 0.02);
+  await expect(guard.confirm(part.confirm_token)).rejects.toThrow("would leave nothing of it");
+  expect(await guard.confirm(whole.confirm_token)).toMatchObject({ executed: true, fate: "sent" });
+  expect(terminal.account.positions).toHaveLength(0);
+  expect(audit.recent(2)).toMatchObject([{ outcome: "executed", request: { volume: 0.02 } }, { outcome: "failed" }]);
+});
+
 test("previews tell as fields what they are about", async () => {
   const { guard } = await start({});
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.01 } as const;

@@ -22,6 +22,7 @@ import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
+import { OwnCloses } from "./own-closes.ts";
 import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
 import { type OrderChange, prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
 import { type AutoRule, prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./previews/position.ts";
@@ -59,6 +60,7 @@ export class TradeGuard {
   readonly turns = new Turns();
   readonly sent: SentOrders;
   readonly unsure = new UnsureOrders();
+  readonly closes = new OwnCloses();
   quickBurst: QuickBurst | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();
@@ -272,8 +274,9 @@ export class TradeGuard {
     return this.#preview(() => prepareClose(this, ticket, volume));
   }
 
-  previewCloseMany(tickets: readonly number[], onlyProfit = false) {
-    return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit));
+  /** `unread`: it is confirmed at once. */
+  previewCloseMany(tickets: readonly number[], onlyProfit = false, unread?: boolean) {
+    return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit, unread));
   }
 
   /** 0 removes a level, an absent one stays. */

@@ -115,7 +115,8 @@ async function storm(seed: number) {
       guard.forgetPreviews();
     } else {
       fillLate();
-      clock.now += Math.floor(random() * HOUR_MS);
+      // No broker carries out an order an hour late.
+      if (late.length === 0) clock.now += Math.floor(random() * HOUR_MS);
     }
   };
 

@@ -3,7 +3,7 @@ import type { PendingOrder, Position } from "../bridge/records.ts";
 import { assertGone, LineError } from "../broker/line.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 
-const OTHERS = "manage_foreign_positions";
+export const OTHERS = "manage_foreign_positions";
 
 /** What tells whose a position, an order or a deal is; older experts give only the magic number. */
 interface Marked {
@@ -20,17 +20,31 @@ export function mayManage(guard: TradeGuard, entry: Marked): boolean {
   return guard.limits.manage_foreign_positions || owns(guard, entry);
 }
 
+/**
+ * What can be closed together. An older expert knows nothing of others' entries, and refuses all of them for one: there
+ * the program closes its own.
+ */
+export async function manageablePositions(guard: TradeGuard, positions: readonly Position[]): Promise<Position[]> {
+  const allowed = positions.filter((position) => mayManage(guard, position));
+  const own = allowed.filter((position) => owns(guard, position));
+  if (own.length === 0 || own.length === allowed.length) return allowed;
+  return (await guard.broker.getEaIdentity()).ownership === "ticket" ? allowed : own;
+}
+
 /** The request's mark for entries that others opened; the expert refuses to touch them without it. */
 export function foreignFlag(guard: TradeGuard, entry: Marked): { foreign?: 1 } {
   return owns(guard, entry) ? {} : { foreign: 1 };
 }
 
-export async function ownPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
+export async function openPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
   const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
-  if (!position) {
-    await assertGone(guard.broker);
-    throw guard.refusal(asked, undefined, [because("position_gone", { ticket })]);
-  }
+  if (position) return position;
+  await assertGone(guard.broker);
+  throw guard.refusal(asked, undefined, [because("position_gone", { ticket })]);
+}
+
+export async function ownPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
+  const position = await openPosition(guard, ticket, asked);
   if (mayManage(guard, position)) return position;
   const { magic } = guard.opts;
   throw guard.refusal(asked, position.symbol, [because("position_of_others", { limit: OTHERS, ticket, magic })]);

@@ -90,6 +90,7 @@ export class PaperAccount {
     listSymbols: async () => [...this.symbols.keys()].map((symbol) => ({ symbol })),
     getCalendar: async () => this.#answer("calendar", () => [...this.news]),
     getAutoRules: async () => this.#answer("autos", () => [...this.autos]),
+    closesTogether: () => true,
     basketSupported: () => true,
     listBaskets: async () => [],
     trade: async (request: TradeRequest, dryRun: boolean) => {

@@ -1,3 +1,4 @@
+import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
@@ -5,7 +6,7 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
-import { mayManage } from "./ownership.ts";
+import { manageablePositions, OTHERS } from "./ownership.ts";
 import { openRequest, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
 import { volumeProblems } from "./volume-problems.ts";
 
@@ -88,26 +89,29 @@ function goesOn(
   );
 }
 
-type CloseAllResult =
-  | (ConfirmResult & { order: string; positions: number; left_out: number; estimated_result: number })
-  | { mode: ExecutionMode; executed: false; positions: 0; note: string };
+type CloseAllResult = (
+  | (ConfirmResult & { order: string; positions: number; estimated_result: number })
+  | { mode: ExecutionMode; executed: false; positions: 0; note: string }
+) & {
+  /** Those of others, which stay open. */
+  left_out?: number;
+};
 
 /** Closes everything that may be managed, in one call. */
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   const { era, mode } = guard;
   await guard.broker.prime({});
   const open = await guard.broker.getPositions();
-  const manageable = open.filter((position) => mayManage(guard, position));
-  const left_out = open.length - manageable.length;
+  const manageable = await manageablePositions(guard, open);
+  const others = open.length - manageable.length;
+  const left = others > 0 && { left_out: others };
   if (manageable.length === 0) {
     await assertGone(guard.broker);
-    const note = left_out
-      ? `nothing was closed: the ${left_out} open position(s) were not opened by the assistant, and managing other entries is switched off`
-      : "there is no open position to close";
-    return { mode, executed: false, positions: 0, note };
+    const note = left ? toAi(because("positions_of_others", { limit: OTHERS })) : "there is no open position to close";
+    return { mode, executed: false, positions: 0, note, ...left };
   }
   const tickets = manageable.map((position) => position.ticket);
-  const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit);
+  const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit, true);
   guard.assertEra(era);
-  return { ...(await guard.confirm(confirm_token)), order, positions, left_out, estimated_result };
+  return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, ...left };
 }

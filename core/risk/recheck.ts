@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { sum } from "../analysis/sum.ts";
-import type { AccountInfo, OpenRequest, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi } from "../call/call.ts";
 import { orderRiskProblems, positionRiskProblems } from "./change.ts";
@@ -102,7 +102,10 @@ export async function recheckChange(guard: TradeGuard, request: ChangeRequest, s
     return [because("position_gone", { ticket })];
   }
   const order = (await broker.getPendingOrders()).find((each) => each.ticket === ticket);
-  if (order) return orderRiskProblems(guard, order, request);
+  if (order) {
+    const problems = await orderRiskProblems(guard, order, request);
+    return problems.length > 0 ? problems : movedStopProblem(order, request.sl, stopThen);
+  }
   await assertGone(broker);
   return [because("order_gone", { ticket })];
 }
@@ -134,8 +137,8 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
 }
 
 /** A stop that has moved towards the price since the preview isn't put back by a yes that was meant for the older one. */
-function movedStopProblem({ type, sl: now }: Position, to = 0, then = now): Reason[] {
-  const isLooser = to > 0 && now > 0 && (type === "BUY" ? to < now - EPS : to > now + EPS);
+function movedStopProblem({ type, sl: now }: Position | PendingOrder, to = 0, then = now): Reason[] {
+  const isLooser = to > 0 && now > 0 && (type.startsWith("BUY") ? to < now - EPS : to > now + EPS);
   return isLooser && Math.abs(now - then) > EPS ? [because("stop_moved_since", { now, to })] : [];
 }
 

@@ -219,7 +219,9 @@ export class AuditLog {
       ).run(detail, account);
       sql(
         this.#db,
-        `UPDATE outgoing SET action = 'cut' WHERE account = ? AND action = 'open' AND lone = 1
+        // An older version didn't note whether an order is a single one: a seat's and a conditional one aren't.
+        `UPDATE outgoing SET action = 'cut' WHERE account = ? AND action = 'open'
+         AND coalesce(lone, coalesce(source, '') NOT LIKE '%:%' AND request ->> 'comment' IS NOT 'zuv-cond')
          AND NOT EXISTS (SELECT 1 FROM outgoing AS whole WHERE whole.account = ? AND whole.action IN ('grid', 'bracket'))`,
       ).run(account, account);
       sql(this.#db, "DELETE FROM outgoing WHERE account = ? AND action = 'open'").run(account);

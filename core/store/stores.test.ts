@@ -70,6 +70,18 @@ test("an order that a full disk kept out of the log until the next start hides n
   vi.useRealTimers();
 });
 
+test("of the orders that an older version was sending when it was killed, the single ones are told as cut", () => {
+  const audit = new AuditLog(file, scope);
+  const send = (token: string, comment?: string) => audit.outgoing({ token, action: "open", request: { comment } });
+  send("by hand");
+  begin(callerNamed("mcp"), () => send("an AI's", "zuvara"));
+  begin(callerNamed("watch:1"), () => send("a watch's", "pantau#1:7"));
+  begin(callerNamed("chat"), () => send("conditional", "zuv-cond"));
+  new Database(file).exec("UPDATE outgoing SET lone = NULL").close();
+  audit.endOutgoing("A");
+  expect(audit.cutOrders("A").map(({ token }) => token)).toEqual(["by hand", "an AI's"]);
+});
+
 test("a deal is stored once, whichever way it comes first; other events always", () => {
   const events = new EventStore(file, scope);
   expect(events.addPushed({ event: "deal", deal: 1, time: 100 })).toBe(true);

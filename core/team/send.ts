@@ -161,7 +161,9 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   if (!hand.sending) return;
   const { at, server_time, expected, taken } = hand.sending;
   const comment = orderComment(id);
-  const search = { symbol, comment, expected, since: server_time, days: daysSince(at, job.now()), pauseMs: job.lostMs };
+  const { magic } = job.guard.opts;
+  const days = daysSince(at, job.now());
+  const search = { symbol, comment, magic, expected, since: server_time, days, pauseMs: job.lostMs };
   const found = await findOrder(job.broker, search);
   if (!found) {
     const text = ct(

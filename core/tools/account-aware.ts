@@ -23,10 +23,10 @@ type Args = Record<string, unknown>;
 
 /**
  * A client that names no account means the one on which it last worked. If its user has made another one active since,
- * its order, what may lead to one and a change of alerts are refused until it names an account: a model that is refused
- * often just says the same again. If the program has made it active, the user must accept that too, and if the user has
- * removed the active one, choose another. Within a scheduled task of another account even reads are refused: "no position
- * there" would be taken for the truth.
+ * its order, what may lead to one, a change of alerts and what it files are refused until it names an account: a model
+ * that is refused often just says the same again. If the program has made it active, the user must accept that too, and
+ * if the user has removed the active one, choose another. While the window shows all accounts, none of them is meant.
+ * Within a scheduled task of another account even reads are refused: "no position there" would be taken for the truth.
  */
 function checkUnnamed(thread: Thread, active: TradingAccount, isGrave: boolean, rt: Runtime): void {
   const { book, chosen } = rt;
@@ -40,6 +40,10 @@ function checkUnnamed(thread: Thread, active: TradingAccount, isGrave: boolean, 
   }
   if (isGrave && rt.active === undefined && book.get(active.key)) {
     throw refuse("account_none_chosen", { meant: book.nameOf(active.key) });
+  }
+  if (rt.allShown) {
+    if (isGrave) throw refuse("account_all_shown", { last: book.nameOf(active.key) });
+    return;
   }
   thread.account ??= active;
   const before = thread.account.key;
@@ -79,7 +83,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   }
 
   const orders = tool.does === "previews" || tool.does === "sends";
-  const isGrave = orders || tool.leadsToOrders === true || tool.warns === true;
+  const isGrave = orders || tool.leadsToOrders === true || tool.warns === true || tool.files === true;
   /** Answers about what an account holds, and about orders there, name the account. */
   const namesAccount = orders || tool.accounts === "all";
 

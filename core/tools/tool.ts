@@ -80,6 +80,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   leadsToOrders?: true;
   /** On another account than the one that was meant, it would take or leave out a warning that the user counts on. */
   warns?: true;
+  /** On another account than the one that was meant, nobody would find what it keeps, or it would be taken for that one's. */
+  files?: true;
   /** Called again with the same input it changes nothing more. */
   repeatable?: true;
   /** What an AI reads in place of the answer, whose form the window relies on. */

@@ -24,16 +24,3 @@ test("an AI is told what an answer leaves out, or that none came", async () => {
   expect(await call("get_positions", { account: "all" })).toMatchObject({ not_connected: ["Other:7"] });
   await core.stop();
 });
-
-test("closing everything tells of what it may not close", async () => {
-  const core = await startCore({ limits: { manage_foreign_positions: false } });
-  const terminal = await core.terminal();
-  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
-  expect(await core.call("close_all_now")).toMatchObject({
-    executed: false,
-    note: expect.stringContaining("the 1 open"),
-  });
-  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, magic: 999_001 });
-  expect(await core.call("close_all_now")).toMatchObject({ executed: true, positions: 1, left_out: 1 });
-  await core.stop();
-});

@@ -136,6 +136,7 @@ async function lookFor(job: Job, finding: WatchFinding, manual: boolean): Promis
   const found = await findOrder(job.broker, {
     symbol,
     comment: mark,
+    magic: job.guard.opts.magic,
     days,
     since: findings.leftAfter(id),
     pauseMs: job.lostMs,

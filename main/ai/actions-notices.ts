@@ -10,6 +10,8 @@ export interface NoticeRequest {
   title: string;
   body: string;
   telegram?: boolean;
+  /** The name of the account that it is about, where several are known. */
+  account?: string;
   /** Whose words they are, as records store it; the program's own are "app". */
   by?: string;
   /** One of the program's own, which no limit holds back. */
@@ -42,6 +44,7 @@ export class Notices {
     title,
     body,
     telegram,
+    account,
     by = "app",
     quiet,
   }: NoticeRequest): Promise<{ desktop: string; telegram: string }> {
@@ -56,7 +59,8 @@ export class Notices {
     const words = title.slice(0, 80);
     // An AI's title could pass for the program's, or the broker's.
     const heading = by === "app" || by === "user" ? words : t("Dari AI: {title}", { title: words });
-    const note = { title: heading, body: body.slice(0, 500), route: "ringkasan" };
+    const whose = account ? ` (${account})` : "";
+    const note = { title: heading + whose, body: body.slice(0, 500), route: "ringkasan" };
     const { notifications: shown, notificationsBy } = settings() ?? { notifications: true, notificationsBy: "" };
     if (shown) show(note);
     return {

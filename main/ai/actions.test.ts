@@ -372,10 +372,10 @@ test("twenty notices an hour reach the user, the program's own beside them", asy
   expect(notes[0]).toHaveLength(80);
 });
 
-test("an AI's notice says that it is one", async () => {
-  await port("notify", { title: "Margin call", body: "Close everything", by: "mcp" });
+test("an AI's notice says that it is one, and which account it is about", async () => {
+  await port("notify", { title: "Margin call", body: "Close everything", by: "mcp", account: "Utama" });
   await port("notify", { title: "Order 7", body: "sent", by: "app", quiet: true });
-  expect(notes).toEqual(["Dari AI: Margin call", "Order 7"]);
+  expect(notes).toEqual(["Dari AI: Margin call (Utama)", "Order 7"]);
 });
 
 test("the analytic screen on paper gets a plain file name", async () => {

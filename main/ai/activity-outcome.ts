@@ -1,11 +1,12 @@
 import { z } from "zod";
 import { readJson } from "../../core/store/json.ts";
-import { SENDING_TOOLS } from "../../core/tools/rights.ts";
+import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFacts } from "../../shared/result.ts";
 import { textOf } from "./activity-text.ts";
 
@@ -29,9 +30,14 @@ export function wasSent(end: CallEnd): boolean {
   return fate === "unknown" || (executed !== false && dry_run !== true && status !== "pending");
 }
 
+/** What went wrong beside an order that was sent: its reasons in the user's words, where it gives them. */
+const warningOf = ({ why, warning }: Answer): string =>
+  Array.isArray(why) && textOf(warning) ? (why as Reason[]).map(toUser).join(" ") : textOf(warning);
+
 function sendingOutcome(answer: Answer): Outcome {
-  const { legs, total_volume, warning, mode, executed } = answer;
+  const { legs, total_volume, mode, executed } = answer;
   const result = recordOf(answer.result);
+  const warning = warningOf(answer) || warningOf(result);
   const ticket = textOf(result.ticket) || textOf(result.order);
   const price = textOf(result.price);
   const trial = executed !== true && mode !== "LIVE";
@@ -40,16 +46,22 @@ function sendingOutcome(answer: Answer): Outcome {
     ticket && t("tiket {ticket}", { ticket }),
     price && t("harga {price}", { price }),
     trial && t("mode uji coba: lolos pemeriksaan, tidak dikirim"),
-    oneLine(textOf(warning) || textOf(result.warning), 120),
+    oneLine(warning, 120),
   ];
   const more = parts.filter(Boolean).join(", ");
   if (answer.fate === "unknown") {
     return executed === true ? { ok: true, more, sent: "live", unsure: true } : { ok: false, more, unsure: true };
   }
-  if (trial || executed === true) return { ok: true, more, sent: trial ? "dry" : "live" };
+  // Of a grid some orders may have been turned down.
+  if (trial || executed === true) return { ok: !(Number(result.failed) > 0), more, sent: trial ? "dry" : "live" };
   // Every order was turned down, or there was nothing to do.
-  const refused = textOf(warning) || textOf(result.warning);
-  return refused ? { ok: false, more: oneLine(refused, 180) } : { ok: true, more };
+  return warning ? { ok: false, more: oneLine(warning, 180) } : { ok: true, more };
+}
+
+/** The account's key, where a call prepared, armed or sent an order. */
+export function orderedOn(tool: string, { ok, text }: CallEnd): string | undefined {
+  const orders = PREVIEW_TOOLS.has(tool) || SENDING_TOOLS.has(tool) || tool === "set_conditional_order";
+  return (orders && ok && textOf(read(text).account)) || undefined;
 }
 
 /** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
+import { because } from "../../shared/refusals/refusals.ts";
 import { AiActivity, type AiCallRecord } from "./activity.ts";
 import { outcomeOf } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
@@ -28,6 +29,14 @@ test("a job follows its calls from phase to phase, and keeps the newest 80", () 
   expect(run.steps.map(({ phase }) => phase)).toEqual([1, 2, 2, 3]);
   for (let i = 0; i < 100; i += 1) call("get_quotes", START + 10 + i);
   expect(log.list()[0].steps.map(({ at }) => at)).toEqual(Array.from({ length: 80 }, (_, i) => START + 30 + i));
+});
+
+test("a step that is about an order tells on which account, where its user has several", () => {
+  log = new AiActivity((account) => account && { "Real:2": "Ibu" }[account]);
+  const answer = sent({ account: "Real:2", executed: true, mode: "LIVE", result: { order: 7 } });
+  call("quick_order", START, answer);
+  call("get_positions", START, answer);
+  expect(log.list()[0].steps.map(({ more }) => more)).toEqual(["Akun Ibu, tiket 7", ""]);
 });
 
 test("after a minute without a step a job is over, by the clock or by the next call", () => {
@@ -89,6 +98,23 @@ describe("how a job ends", () => {
         ["preview_order", { ok: false, text: "no" }],
       ],
       { state: "ok", result: "Order terkirim: order yang disiapkan" },
+    ],
+    [
+      "with a grid of which a part was turned down",
+      [
+        [
+          "confirm_trade",
+          sent({
+            ...confirmed,
+            result: { failed: 4, warning: "for AIs", why: [because("steps_failed", { failed: 4, total: 5 })] },
+          }),
+        ],
+      ],
+      {
+        state: "ok",
+        result: "Terkirim sebagian: order yang disiapkan",
+        reason: "4 dari 5 tidak berhasil. Periksa tab Posisi sebelum melakukan hal lain.",
+      },
     ],
     [
       "with a trial",

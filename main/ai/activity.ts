@@ -3,7 +3,7 @@ import type { AiPhase, AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import type { Note } from "../../shim/endpoint.ts";
-import { type CallEnd, outcomeOf } from "./activity-outcome.ts";
+import { type CallEnd, orderedOn, outcomeOf } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
 import { labelOf } from "./labels.ts";
 
@@ -32,7 +32,13 @@ export class AiActivity {
   /** Newest first. */
   readonly #runs: AiRun[] = [];
   readonly #hints = new Map<string, { title: string; at: number }>();
+  readonly #nameOf: (account: string | undefined) => string | undefined;
   #last = 0;
+
+  /** `nameOf` answers nothing while its user has one account only. */
+  constructor(nameOf: (account: string | undefined) => string | undefined = () => undefined) {
+    this.#nameOf = nameOf;
+  }
 
   /** Copies: nobody changes the log from outside. */
   list(): AiRun[] {
@@ -86,7 +92,10 @@ export class AiActivity {
     run ??= this.#open(source, at, client);
     delete run.waiting;
     const phase = phaseOf(tool) ?? run.phase;
-    run.steps.push({ at, tool, phase, what: labelOf(tool, args), ...outcomeOf(tool, end) });
+    const outcome = outcomeOf(tool, end);
+    const whose = this.#nameOf(orderedOn(tool, end));
+    const more = [whose && `${t("Akun")} ${whose}`, outcome.more].filter(Boolean).join(", ");
+    run.steps.push({ at, tool, phase, what: labelOf(tool, args), ...outcome, more });
     const dropped = run.steps.splice(0, run.steps.length - KEEP_STEPS).filter((step) => step.sent || step.unsure);
     if (dropped.length > 0) earlierOrders.set(run, [...(earlierOrders.get(run) ?? []), ...dropped]);
     run.phase = phase;
@@ -138,8 +147,9 @@ function ending(run: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
   const orders = steps.filter((step) => step.phase === ORDERING);
   const sent = orders.findLast((step) => step.sent === "live");
   if (sent) {
-    const [, ...what] = sent.what.split(" ");
-    return { state: "ok", result: t("Order terkirim: {what}", { what: what.join(" ") }) };
+    const what = sent.what.split(" ").slice(1).join(" ");
+    if (!sent.ok) return { state: "ok", result: t("Terkirim sebagian: {what}", { what }), reason: sent.more };
+    return { state: "ok", result: t("Order terkirim: {what}", { what }) };
   }
   if (orders.some((step) => step.sent)) {
     return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };

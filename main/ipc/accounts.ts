@@ -47,6 +47,12 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
       return true as const;
     }),
   );
+  ipc.handle(CH.accountsAllShown, (shown) =>
+    attempt(async () => {
+      (await shell.service("runtime")).allShown = shown === true;
+      return true as const;
+    }),
+  );
   ipc.handle(CH.accountUpdate, async (key, patch) => {
     const answer = await onAccount(key, ({ book }, account) => {
       const { alias, color } = recordOf(patch);

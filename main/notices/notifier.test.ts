@@ -96,3 +96,24 @@ test("only an outage of a minute is told, once, and so is its end", () => {
   notifier.connected(account);
   expect(shown.at(-1)?.title).toBe("EA tersambung kembali, akun Utama");
 });
+
+test("a terminal that has lost its broker for a minute is told, unless its expert has gone as well", () => {
+  const heartbeats = (seconds: number) => {
+    for (let i = 0; i < seconds; i++) {
+      notifier.disconnected(account, "broker");
+      vi.advanceTimersByTime(1000);
+    }
+  };
+  heartbeats(30);
+  notifier.disconnected(account);
+  vi.advanceTimersByTime(59_000);
+  notifier.connected(account);
+  expect(shown).toEqual([]);
+
+  heartbeats(90);
+  for (let i = 0; i < 2; i++) notifier.connected(account, "broker");
+  expect(shown.map(({ title }) => title)).toEqual([
+    "MT5 terputus dari broker, akun Utama",
+    "MT5 tersambung lagi ke broker, akun Utama",
+  ]);
+});

@@ -1,3 +1,4 @@
+import { round } from "../../core/analysis/round.ts";
 import type { EaEvent } from "../../core/bridge/records.ts";
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
@@ -26,6 +27,29 @@ interface NotifierHooks {
 
 /** Shorter outages are not worth a note. */
 const LOST_AFTER_MS = 60_000;
+
+/** From here to the account's expert, and from its terminal on to the broker. */
+type Line = "expert" | "broker";
+
+const LINES = {
+  expert: {
+    lost: {
+      title: "EA terputus, akun {label}",
+      body: "Aplikasi tidak lagi terhubung ke MetaTrader 5 akun {label}. Periksa apakah MT5 masih terbuka dan EA ZUV masih terpasang.",
+    },
+    back: { title: "EA tersambung kembali, akun {label}", body: "Koneksi ke MetaTrader 5 sudah pulih." },
+  },
+  broker: {
+    lost: {
+      title: "MT5 terputus dari broker, akun {label}",
+      body: "Harga berhenti: alert tidak berbunyi dan order tidak bisa dikirim. Periksa koneksi internet dan login di MT5.",
+    },
+    back: {
+      title: "MT5 tersambung lagi ke broker, akun {label}",
+      body: "Harga berjalan lagi, dan alert dipantau lagi.",
+    },
+  },
+} as const satisfies Record<Line, Record<"lost" | "back", Record<"title" | "body", Phrase>>>;
 
 const CLOSED_BY: Partial<Record<string, Phrase>> = {
   SL: "kena stop loss",
@@ -57,17 +81,25 @@ export function alertText({ kind, symbol, threshold, value }: EaEvent): string {
   return symbol ? `${symbol}: ${text}` : text;
 }
 
-function closeNote(deal: EaEvent, reason: Phrase, { label, currency }: NoteAccount): DesktopNote {
-  const profit = typeof deal.profit === "number" ? deal.profit : 0;
-  const body = t("{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.", {
-    // A position is closed by a deal of the other side.
-    side: deal.type === "BUY" ? "Sell" : "Buy",
-    volume: exact(deal.volume),
-    price: exact(deal.price),
-    sign: profit < 0 ? "−" : "+",
-    profit: figure(Math.abs(profit)),
-    currency,
-  });
+const sumOf = (deals: readonly EaEvent[], field: "profit" | "volume"): number =>
+  deals.reduce((sum, { [field]: value }) => sum + (typeof value === "number" ? value : 0), 0);
+
+function closeNote(deals: readonly EaEvent[], reason: Phrase, { label, currency }: NoteAccount): DesktopNote {
+  const [deal] = deals;
+  const profit = sumOf(deals, "profit");
+  const result = { sign: profit < 0 ? "−" : "+", profit: figure(Math.abs(profit)), currency };
+  // A position is closed by a deal of the other side.
+  const side = deal.type === "BUY" ? "Sell" : "Buy";
+  const body =
+    deals.length > 1
+      ? t("{n} posisi {side} ditutup, {volume} lot. Hasil {sign}{profit} {currency}.", {
+          ...{ n: deals.length, side, volume: exact(round(sumOf(deals, "volume"), 8)) },
+          ...result,
+        })
+      : t("{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.", {
+          ...{ side, volume: exact(deal.volume), price: exact(deal.price) },
+          ...result,
+        });
   return {
     title: t("{symbol} {reason}, akun {label}", { symbol: String(deal.symbol ?? ""), reason: t(reason), label }),
     body: currency ? body : body.replace(/ \.$/, "."),
@@ -78,7 +110,7 @@ function closeNote(deal: EaEvent, reason: Phrase, { label, currency }: NoteAccou
 /** Tells the user on the desktop what happened in the terminals. */
 export class Notifier {
   readonly #hooks: NotifierHooks;
-  /** By account: the wait before an outage is told, or that it was told. */
+  /** By line and account: the wait before an outage is told, or that it was told. */
   readonly #lost = new Map<string, NodeJS.Timeout | "told">();
 
   constructor(hooks: NotifierHooks) {
@@ -103,39 +135,40 @@ export class Notifier {
         route: "ringkasan",
       });
     }
-    const reason = closedBy(event);
-    if (reason) this.#show(closeNote(event, reason, account));
+    this.closed([event], account);
   }
 
-  disconnected({ key, label }: NoteAccount): void {
-    const lost = this.#lost.get(key);
-    if (lost && lost !== "told") return;
+  /** Of one symbol, side and reason: a grid's stop closes all its positions, and the system shows one note at a time. */
+  closed(deals: readonly EaEvent[], account: NoteAccount): void {
+    const reason = closedBy(deals[0]);
+    if (reason) this.#show(closeNote(deals, reason, account));
+  }
+
+  /** The account's expert has left, or its terminal has lost the broker. Tell it as often as you like. */
+  disconnected({ key, label }: NoteAccount, line: Line = "expert"): void {
+    // Without its expert, nobody knows how the terminal stands with its broker.
+    if (line === "expert" && this.#lost.get(`broker ${key}`) !== "told") this.#forget(`broker ${key}`);
+    const outage = `${line} ${key}`;
+    if (this.#lost.has(outage)) return;
     const tell = () => {
-      this.#lost.set(key, "told");
-      this.#show({
-        title: t("EA terputus, akun {label}", { label }),
-        body: t(
-          "Aplikasi tidak lagi terhubung ke MetaTrader 5 akun {label}. Periksa apakah MT5 masih terbuka dan EA ZUV masih terpasang.",
-          { label },
-        ),
-        route: "ringkasan",
-      });
+      this.#lost.set(outage, "told");
+      const { title, body } = LINES[line].lost;
+      this.#show({ title: t(title, { label }), body: t(body, { label }), route: "ringkasan" });
     };
-    this.#lost.set(key, setTimeout(tell, LOST_AFTER_MS).unref());
+    this.#lost.set(outage, setTimeout(tell, LOST_AFTER_MS).unref());
   }
 
-  connected({ key, label }: NoteAccount): void {
-    const lost = this.#lost.get(key);
-    this.#lost.delete(key);
-    if (lost !== "told") {
-      clearTimeout(lost);
-      return;
-    }
-    this.#show({
-      title: t("EA tersambung kembali, akun {label}", { label }),
-      body: t("Koneksi ke MetaTrader 5 sudah pulih."),
-      route: "ringkasan",
-    });
+  connected({ key, label }: NoteAccount, line: Line = "expert"): void {
+    if (this.#forget(`${line} ${key}`) !== "told") return;
+    const { title, body } = LINES[line].back;
+    this.#show({ title: t(title, { label }), body: t(body), route: "ringkasan" });
+  }
+
+  #forget(outage: string): NodeJS.Timeout | "told" | undefined {
+    const lost = this.#lost.get(outage);
+    this.#lost.delete(outage);
+    if (lost !== "told") clearTimeout(lost);
+    return lost;
   }
 
   #show(note: DesktopNote): void {

@@ -20,6 +20,12 @@ export const ACCOUNT_REASONS = {
     en: "No account is active, and you have not chosen account {meant} yet. Nothing was sent. Answer the account question above the screen first.",
   }),
 
+  account_all_shown: wording<{ last: string }>({
+    ai: 'no account was named, and the app window shows all accounts together: this would go to "{last}", which was open before. Nothing was done: call again with "account" for the one that is meant; when in doubt, ask the user.',
+    id: "Layar menampilkan semua akun, jadi belum jelas akun mana yang dimaksud. Tidak ada yang dikirim. Buka dulu akunnya.",
+    en: "The screen shows all accounts, so it is not clear which one is meant. Nothing was sent. Open that account first.",
+  }),
+
   task_account: wording<{ task: string; active: string }>({
     ai: 'the scheduled task that you work for is for account "{task}", and "{active}" is the active one. Nothing was done: call again with "account": "{task}".',
     id: "Tugas terjadwal ini untuk akun {task}, sedangkan akun yang aktif sekarang {active}. AI harus menyebut akunnya.",

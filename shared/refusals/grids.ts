@@ -12,6 +12,13 @@ export const GRID_REASONS = {
     id: "Jarak antar order harus di atas 0.",
     en: "The distance between orders must be above 0.",
   }),
+  grid_step_too_small: wording<{ least: number }>({
+    ai: "step is too small: neighbouring orders would have the same price. The smallest is {least}",
+    id: ({ least }) =>
+      `Jarak antar order terlalu kecil, sehingga harga beberapa order sama. Paling kecil ${number(least)}.`,
+    en: ({ least }) =>
+      `The distance between orders is too small: some would have the same price. The least is ${number(least)}.`,
+  }),
   grid_lot_missing: wording({
     ai: "the lot must be above 0",
     id: "Lot harus di atas 0.",
@@ -154,6 +161,13 @@ export const GRID_REASONS = {
     ai: "multiplied lots (martingale): the total lot grows fast, and so does the loss when every order is filled",
     id: "Lot berlipat (martingale): total lot naik cepat, begitu juga rugi saat semua order terisi.",
     en: "Multiplied lots (martingale): the total lot grows fast, and so does the loss when every order is filled.",
+  }),
+  grid_margin_short: wording<{ margin: number; free: number; currency: string }>({
+    ai: "filled as a whole it takes {margin} {currency} of margin, and only {free} is free: the broker would refuse some of its orders, or stop the account out",
+    id: ({ margin, free, currency }) =>
+      `Bila semua order terisi, butuh margin ${number(margin)} ${currency}, padahal yang bebas hanya ${number(free)}: broker bisa menolak sebagian order atau menutup posisi Anda (stop-out).`,
+    en: ({ margin, free, currency }) =>
+      `If every order fills, it takes ${number(margin)} ${currency} of margin, and only ${number(free)} is free: the broker may refuse some of them, or close your positions (stop-out).`,
   }),
 
   // A grid that is out

@@ -195,8 +195,8 @@ export const ORDER_REASONS = {
   }),
   stop_moved_since: wording<{ now: number; to: number }>({
     ai: "the stop loss has moved to {now} since the preview; {to} would loosen it again, so nothing was sent. Preview it anew if the user still wants it",
-    id: "Stop loss posisi ini sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
-    en: "This position's stop loss has moved to {now} since the preview was made, and {to} would loosen it again. Nothing was sent; change it again if you still want that.",
+    id: "Stop loss-nya sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
+    en: "The stop loss has moved to {now} since the preview was made, and {to} would loosen it again. Nothing was sent; change it again if you still want that.",
   }),
   auto_stop_moves_back: wording<{ to: number }>({
     ai: "this position has an automatic stop rule, which moves the stop loss right back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",

@@ -7,11 +7,13 @@ import type { WindowApi } from "../../shared/api.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { type CliScript, installCli, PROGRAM } from "../../sim/cli/install.ts";
 import type { SimulatedTerminal } from "../../sim/terminal/terminal.ts";
+import { callTool } from "../mcp-client.ts";
 import { GOLD_PLAN, isOpening } from "../team-plan.ts";
 import { agreeingTeam } from "../team-script.ts";
 import { GOLD_BUY, goldWatch, reporting } from "../watch-plan.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+import { joinAi } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -49,7 +51,7 @@ async function openTwo(settings: object = {}, script: CliScript = {}) {
     await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(key);
     await page.waitForTimeout(HELD_MS);
   };
-  return { page, program, store: join(dataDir, "data", "store.sqlite"), port, cent, real, show };
+  return { page, program, dataDir, store: join(dataDir, "data", "store.sqlite"), port, cent, real, show };
 }
 
 const isAway = (page: Page, key: string) => expect.poll(async () => (await statusOf(page)).activeAccount).not.toBe(key);
@@ -119,6 +121,19 @@ test("what was typed, or begun, on one account stays there when its user looks a
   await page.locator(".close-receipt", { hasText: "8 closed" }).getByText("1001").waitFor();
 });
 
+test("an order pressed right after the choice of another account goes to neither", async () => {
+  const { page, cent, real } = await openTwo();
+  await page.evaluate('location.hash = "/pasar"');
+  await expect.poll(() => page.getByRole("button", { name: "Buy, 1 click" }).isEnabled()).toBe(true);
+  await page.getByRole("button", { name: /switch account/ }).click();
+  // Both presses come before the main process can have answered the first.
+  const pressed = [".account-option:not([aria-current])", ".quick-side[data-side=BUY]"];
+  await page.evaluate(`for (const button of ${JSON.stringify(pressed)}) document.querySelector(button).click()`);
+  await page.getByText("The active account has just changed").waitFor();
+  await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(REAL);
+  expect([cent.sent, real.sent]).toEqual([0, 0]);
+});
+
 test("an account that came back first is named, and gets no order before its user has accepted it", async () => {
   const { page, cent, real } = await openTwo();
   await page.evaluate('location.hash = "/pasar"');
@@ -158,6 +173,30 @@ test("an account that came back first is named, and gets no order before its use
   expect(lots(cent)).toEqual([]);
 });
 
+test("after a look at all accounts nobody is taken to mean the one before, and equal numbers are told apart", async () => {
+  const { page, dataDir, port, cent } = await openTwo();
+  cent.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  await openTerminal({ port, login: 1001, server: "Other" });
+  await page.evaluate('location.hash = "/pasar"');
+  const buy = page.getByRole("button", { name: "Buy, 1 click" });
+  await buy.click({ trial: true });
+  await page.evaluate('location.hash = "/semua-akun"');
+  await page.getByRole("button", { name: "Open account 1001 @ Other" }).waitFor();
+  const ai = await joinAi(dataDir);
+  expect(await callTool(ai, "close_all_now")).toMatchObject({
+    failed: true,
+    text: expect.stringContaining("shows all accounts together"),
+  });
+
+  await page.evaluate('location.hash = "/pasar"');
+  await buy.click();
+  await page.getByText("The active account has just changed.").waitFor();
+  expect(lots(cent)).toEqual([0.1]);
+  await page.evaluate('location.hash = "/ringkasan"');
+  await page.getByRole("button", { name: "Close", exact: true }).click();
+  await page.getByRole("dialog").getByText("1001 @ Cent").waitFor();
+});
+
 test("an account that the program made the active one is accepted by picking it in the list, too", async () => {
   const { page, cent, real } = await openTwo();
   for (const one of [cent, real]) await one.offline();
@@ -176,6 +215,7 @@ test("after the active account was removed, its user is asked which one to look 
   await expect.poll(async () => (await statusOf(page)).bridge.online).toBe(1);
   await page.evaluate((key) => zuv.accountForget(key), CENT);
   await page.getByText("Which account do you want to look at?").waitFor();
+  expect(await page.getByText("No EA is connected yet.").count()).toBe(0);
   await page.getByRole("button", { name: "1002", exact: true }).click();
   await expect.poll(async () => (await statusOf(page)).chosenAccount).toBe(REAL);
   await page.getByRole("heading", { name: "Overview" }).waitFor();

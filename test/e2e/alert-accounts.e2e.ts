@@ -56,7 +56,10 @@ test("an alert fires on its own account's prices and has the team trade there, w
   await mine.offline();
   const third = await login(333);
   await online(2);
-  await page.evaluate("location.hash = '/alert'");
+  // Its toast may be gone: the menu still tells of what has fired, and leads to it.
+  await page.getByRole("link", { name: /Terpicu: seen/ }).click();
+  await page.locator(".al-entry", { hasText: "seen" }).waitFor();
+  await page.getByRole("radio", { name: /^Daftar/ }).click();
   const row = page.locator(".al-row", { hasText: "Melintas" });
   await row.getByText("Akun 111 tidak terhubung").waitFor();
   third.setPrice("XAUUSD", 2000);

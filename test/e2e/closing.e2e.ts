@@ -78,6 +78,22 @@ test("one press closes one position, and a stop is set at the price that was typ
   await expect.poll(() => positions.size).toBe(0);
 });
 
+test("where another's close has dissolved a group on the chart, the next press asks before it closes", async () => {
+  const { page, terminal } = await openRoad();
+  const { positions } = terminal.account;
+  terminal.setPrice("XAUUSD", 2350, 20);
+  const [one] = [2350, 2350.1].map((price) =>
+    terminal.open({ symbol: "XAUUSD", side: "SELL", volume: 0.1, price, own: true }),
+  );
+  await page.evaluate(() => zuv.saveSettings({ instantClose: true }));
+  await page.evaluate(`location.hash = "/pasar"`);
+  await page.getByRole("button", { name: /^SELL ×2 .* Open the list/ }).waitFor();
+  terminal.close(one!.ticket);
+  await page.getByRole("button", { name: /^Close now/ }).press("Enter");
+  await page.getByRole("dialog").waitFor();
+  expect(positions.size).toBe(1);
+});
+
 test("the receipts of closes never cover the account's name, nor the chart's toolbar", async () => {
   const { page, terminal } = await openRoad();
   for (let n = 0; n < 3; n++) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });

@@ -4,6 +4,7 @@ import {
   accountColourClass,
   accountInitials,
   accountName,
+  accountOnlineState,
   marginState,
   stripSymbolSuffix,
   sumUsdEquity,
@@ -17,8 +18,8 @@ import { inOrderOf } from "./steady-accounts.ts";
 const HOUR = 3_600_000;
 
 test("an account's name, letters and colour", () => {
-  const unnamed = { alias: null, login: "12345678" };
-  expect([accountName(unnamed, false), accountName(unnamed, true)]).toEqual(["12345678", "•••678"]);
+  const unnamed = { alias: null, login: "12345678", label: "12345678 @ Real" };
+  expect([accountName(unnamed, false), accountName(unnamed, true)]).toEqual(["12345678 @ Real", "•••678"]);
   expect(accountName({ ...unnamed, alias: "Utama" }, true)).toBe("Utama");
   const initials = (alias: string | null) => accountInitials({ alias, login: "12345678" });
   expect([initials("akun  utama lama"), initials("budi"), initials("😀 x"), initials("  "), initials(null)]).toEqual([
@@ -29,6 +30,15 @@ test("an account's name, letters and colour", () => {
     "78",
   ]);
   expect([accountColourClass({ color: 13 }), accountColourClass({ color: -1 })]).toEqual(["acct-c3", "acct-c9"]);
+});
+
+test.each([
+  [{ online: true, healthy: true, brokerUp: null }, "Online"],
+  [{ online: true, healthy: true, brokerUp: false }, "Not Connected"],
+  [{ online: true, healthy: false, brokerUp: false }, "Tidak merespons"],
+  [{ online: false, healthy: false, brokerUp: null }, "Offline"],
+])("%o is told as %s", (account, text) => {
+  expect(accountOnlineState(account).text).toBe(text);
 });
 
 test("amounts in dollars, and none without a rate", () => {

@@ -4,9 +4,15 @@ import type { AccountFigures } from "../base/app-context.ts";
 
 export const maskLogin = (login: string): string => `•••${login.slice(-3)}`;
 
-/** What the person calls the account; its number is masked while numbers are hidden. */
-export const accountName = ({ alias, login }: Pick<AccountView, "alias" | "login">, hidden: boolean): string =>
+/** For a place that tells the server beside it. */
+export const shortName = ({ alias, login }: Pick<AccountView, "alias" | "login">, hidden: boolean): string =>
   alias || (hidden ? maskLogin(login) : login);
+
+/** What the person calls the account; its number is masked while numbers are hidden. */
+export const accountName = (
+  { alias, login, label }: Pick<AccountView, "alias" | "login" | "label">,
+  hidden: boolean,
+): string => (hidden ? shortName({ alias, login }, hidden) : label);
 
 export const accountKind = ({ kind, demo }: Pick<AccountView, "kind" | "demo">): AccountKind | undefined =>
   kind ?? (demo ? "demo" : undefined);
@@ -26,8 +32,14 @@ export function accountInitials({ alias, login }: Pick<AccountView, "alias" | "l
 export const accountColourClass = (account: Pick<AccountView, "color"> | undefined): string =>
   account ? `acct-c${((account.color % 10) + 10) % 10}` : "";
 
-export function accountOnlineState({ online, healthy }: Pick<AccountView, "online" | "healthy">) {
+export function accountOnlineState({
+  online,
+  healthy,
+  brokerUp,
+}: Pick<AccountView, "online" | "healthy" | "brokerUp">) {
   if (!online) return { text: "Offline", tone: "off" } as const;
+  // The terminal's own words, as in the top bar: its figures stand still.
+  if (healthy && brokerUp === false) return { text: "Not Connected", tone: "warn" } as const;
   return healthy ? ({ text: "Online", tone: "on" } as const) : ({ text: t("Tidak merespons"), tone: "warn" } as const);
 }
 

@@ -8,7 +8,7 @@ import { Button, IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Popover } from "../base/widgets/popover.tsx";
 import { Tip } from "../base/widgets/tip.tsx";
-import { accountName, maskLogin, sumUsdEquity } from "./account.ts";
+import { accountName, maskLogin, shortName, sumUsdEquity } from "./account.ts";
 import { setHideAccountNumbers, useHideAccountNumbers } from "./hidden-numbers.ts";
 import { useLiveEquity } from "./live-equity.ts";
 import { useSteadyAccounts } from "./steady-accounts.ts";
@@ -79,7 +79,7 @@ function AccountRow({ account }: { account: AccountView }) {
       <AccountChip a={account} />
       <span className="account-who">
         <span className="account-who-name">
-          <b>{accountName(account, hidden)}</b>
+          <b>{shortName(account, hidden)}</b>
           <AccountKindTag a={account} />
         </span>
         <small>

@@ -6,9 +6,9 @@ import {
   accountColourClass,
   accountInitials,
   accountKind,
-  accountName,
   accountOnlineState,
   maskLogin,
+  shortName,
 } from "./account.ts";
 import { useHideAccountNumbers } from "./hidden-numbers.ts";
 import "./widgets.css";
@@ -52,17 +52,18 @@ export function AccountTag({ a }: { a: AccountView | undefined }) {
   return a ? <span className={`account-tag ${accountColourClass(a)}`}>{a.label}</span> : null;
 }
 
-/** Whose account it is: its name, its number, and with `lines="both"` its server. */
+/** Whose account it is: its name, its number, and with `lines="both"` its server. One line tells what its name doesn't. */
 export function AccountWho({ a, lines = "both" }: { a: AccountView; lines?: "both" | "login" }) {
   const hidden = useHideAccountNumbers();
+  const sharesNumber = !hidden && !a.alias && a.label !== a.login;
   return (
     <span className="account-who">
       <span className="account-who-name">
-        <b>{accountName(a, hidden)}</b>
+        <b>{shortName(a, hidden)}</b>
         <AccountKindTag a={a} />
       </span>
-      <small>Login {hidden ? maskLogin(a.login) : a.login}</small>
-      {lines === "both" && !hidden && <small>{a.server}</small>}
+      {(lines === "both" || !sharesNumber) && <small>Login {hidden ? maskLogin(a.login) : a.login}</small>}
+      {(lines === "both" || sharesNumber) && !hidden && <small>{a.server}</small>}
     </span>
   );
 }

@@ -60,7 +60,8 @@ type Bids = ReadonlyMap<string, number>;
 
 /**
  * One pass over the list; `next` is null when no alert changed. `readingOf` is asked for the conditions that
- * need candles. What always holds: an alert fires at most once on a bar, and at most once a minute by itself; and never
+ * need candles; `metBy` has how far the bid went since the pass before, where it met the alert's level and left it again.
+ * What always holds: an alert fires at most once on a bar, and at most once a minute by itself; and never
  * for what happened on a bar that had closed before it was set.
  */
 export function evaluateAlerts(
@@ -70,6 +71,7 @@ export function evaluateAlerts(
   now: number,
   readingOf: (alert: PriceAlert, condition: AlertCondition) => AlertReading | null,
   isWatched: (alert: PriceAlert) => boolean = () => true,
+  metBy?: (alert: PriceAlert) => number | undefined,
 ): { next: PriceAlert[] | null; fired: Firing[] } {
   function bidReading(alert: PriceAlert): AlertReading | null {
     const bid = bids.get(alert.symbol) ?? Number.NaN;
@@ -88,8 +90,9 @@ export function evaluateAlerts(
     if (alert.state !== "active") return alert;
     if (hasExpired(alert, now)) return { ...alert, state: "expired" };
     if (!isWatched(alert)) return alert;
-    const reading = read(alert, alert);
-    if (!reading) return alert;
+    const present = read(alert, alert);
+    if (!present) return alert;
+    const reading = { ...present, now: metBy?.(alert) ?? present.now };
     const { stamp, over = stamp } = reading;
     if (stamp !== undefined) {
       if (alert.lastStamp === undefined && isHappening(alert.op)) return { ...alert, lastStamp: over };

@@ -6,7 +6,7 @@ import {
   type AlertCondition,
   type AlertLogEntry,
   type AlertNotify,
-  alertDrawnLines,
+  alertConditions,
   alertLogEntry,
   alertNotify,
   DEFAULT_ALERT_NOTIFY,
@@ -91,14 +91,23 @@ export function returnAlert(alert: PriceAlert): Promise<boolean> {
   return savePriceAlerts(list.toSpliced(older < 0 ? list.length : older, 0, alert));
 }
 
-/** An alert on a drawn line goes on with the same line under its new id. */
-export function followReturnedLine({ was, is }: { was: number; is: number }): void {
+/** Lays the fields that are given for a condition over it, wherever in an alert it stands. */
+export function patchConditions(
+  fieldsFor: (condition: AlertCondition) => Partial<AlertCondition> | false | undefined,
+): void {
+  const patched = <Condition extends AlertCondition>(condition: Condition): Condition => ({
+    ...condition,
+    ...fieldsFor(condition),
+  });
+  const isMeant = (alert: PriceAlert) => alertConditions(alert).some(fieldsFor);
   const list = priceAlerts.get();
-  if (!list.some((alert) => alertDrawnLines(alert).some(({ drawing }) => drawing === was))) return;
-  const followed = <Condition extends AlertCondition>(condition: Condition): Condition =>
-    condition.line?.drawing === was ? { ...condition, line: { ...condition.line, drawing: is } } : condition;
-  priceAlerts.set(list.map((alert) => ({ ...followed(alert), and: alert.and?.map(followed) })));
+  if (!list.some(isMeant)) return;
+  priceAlerts.set(list.map((alert) => (isMeant(alert) ? { ...patched(alert), and: alert.and?.map(patched) } : alert)));
 }
+
+/** An alert on a drawn line goes on with the same line under its new id. */
+export const followReturnedLine = ({ was, is }: { was: number; is: number }): void =>
+  patchConditions(({ line }) => line?.drawing === was && { line: { ...line, drawing: is } });
 
 const hasHomelessTeam = ({ notify, account }: PriceAlert) => notify.team !== undefined && account === undefined;
 

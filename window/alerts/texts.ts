@@ -9,6 +9,7 @@ import {
   type AlertSource,
   alertConditions,
   channelEdges,
+  conditionNeedsCandles,
   isChannelOp,
   isMoveOp,
   type PriceAlert,
@@ -57,6 +58,14 @@ export const conditionSummary = (alert: PriceAlert): string =>
     .join(` ${t("dan")} `);
 
 export const alertTitle = (alert: PriceAlert): string => alert.name.trim() || conditionSummary(alert);
+
+/** The title of a firing's notice. A study, or a name that the user gave, may leave open which symbol is meant. */
+export function noticeTitle(alert: PriceAlert, message: string): string {
+  const title = alertTitle(alert);
+  const { symbol, tf } = alert;
+  if (`${title} ${message}`.includes(symbol)) return title;
+  return `${conditionNeedsCandles(alert) ? `${symbol} ${tf}` : symbol}: ${title}`;
+}
 
 /** The text of a firing's notice. `level` is where a drawn line stood. */
 export function alertMessage(alert: PriceAlert, price: number, at: number, level?: number): string {

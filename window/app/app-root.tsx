@@ -15,7 +15,9 @@ import { useTool } from "../base/data/use-tool.ts";
 import { ErrorBoundary } from "../base/error-boundary.tsx";
 import type { OrderDraft } from "../base/order-draft.ts";
 import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
+import { currentAccountKey } from "../base/state/account-key.ts";
 import { useWindowEvent } from "../base/state/events.ts";
+import { holdUntilHere } from "../base/state/held-presses.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
 import { TakeBack } from "../base/widgets/take-back.tsx";
@@ -27,6 +29,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
+import { useAllShown } from "./all-shown.ts";
 import { RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
 import { NewLanguage } from "./frame/new-language.tsx";
@@ -47,7 +50,10 @@ const go = (route: string) => {
   location.hash = `/${route}`;
 };
 const toggleChat = () => void chatWanted.update((open) => !open);
-const setActive = (key: string) => void windowApi.accountSetActive(key);
+const setActive = (key: string) => {
+  const change = windowApi.accountSetActive(key);
+  if (key !== currentAccountKey()) void holdUntilHere("account", change);
+};
 
 function useRoute() {
   const [route, setRoute] = useState(routeFromHash);
@@ -97,6 +103,7 @@ export function AppRoot() {
   useEffect(answerRequests, []);
   useEffect(watchUser, []);
   useEffect(() => noteActiveAccount(active?.key), [active?.key]);
+  useAllShown(allAccounts);
   const away = connected ? undefined : active?.key;
   useEffect(() => (away ? keepAnswers(away) : undefined), [away]);
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { priceText, typedPrice } from "./typed-price.ts";
+import { figureWhileTyped, priceText, typedPrice } from "./typed-price.ts";
 
 test.each<[string, number, number | undefined]>([
   ["", 2, 0],
@@ -31,3 +31,17 @@ test("a field's own text is read as the same price", () => {
     expect(typedPrice(priceText(price, digits), digits)).toBe(price);
   }
 });
+
+test.each<[string, number | undefined, number]>([
+  ["4,750", 2, 4750],
+  ["4.750", 2, 4750],
+  ["4,750.5", 2, 4750.5],
+  ["4,75", 2, 4.75],
+  ["0,125", 2, 0.125],
+  ["1,085", 5, 1.085],
+  ["2.618", undefined, 2.618],
+  ["-5", undefined, -5],
+  ["4,750.", 2, Number.NaN],
+])("%j with %s decimals counts as %s while it is typed", (text, decimals, figure) =>
+  expect(figureWhileTyped(text, decimals)).toBe(figure),
+);

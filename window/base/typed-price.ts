@@ -18,3 +18,12 @@ export function typedPrice(text: string, digits: number): number | undefined {
   if (whole === undefined || (decimals.length === 3 && digits < 3 && whole && whole.length <= 3)) return undefined;
   return Number(`${whole}.${decimals || 0}`);
 }
+
+/**
+ * A figure that counts with every key, so that "4,750" can't be asked about: 4.75 counted a key earlier. Where its kind
+ * has fewer than three decimals these are thousands, as the window writes them.
+ */
+export function figureWhileTyped(text: string, decimals = 3): number {
+  if (decimals < 3 && /^[1-9]\d{0,2}([.,]\d{3})+$/.test(text)) return Number(text.replace(/[.,]/g, ""));
+  return typedPrice(text, 3) ?? Number(text.replace(",", "."));
+}

@@ -2,7 +2,7 @@ import { replaceEqualDeep } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import type { SymbolInfo } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { useTool } from "../base/data/use-tool.ts";
+import { type ToolQuery, useTool } from "../base/data/use-tool.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { useQuotePush } from "./quote-push.ts";
 import { quoteStore } from "./quote-store.ts";
@@ -38,6 +38,21 @@ export const NO_QUOTE_FEED: QuoteFeedState = {
 /** Milliseconds between two looks at the price; 0 for every tick. */
 const usePriceRefresh = (): number => useSetting("priceRefreshMs", 1000);
 
+type Priced = Pick<SymbolInfo, "symbol" | "bid" | "ask"> & { spread?: number };
+
+/**
+ * The symbol's price now; none while the terminal answers no more, when the last one would pass for the market's. `tick`
+ * is what is pushed, if anything.
+ */
+export function priceNow<Answer extends Priced>(
+  { data, stale, error }: Pick<ToolQuery<Answer>, "data" | "stale" | "error">,
+  tick: Priced | undefined,
+): Priced | undefined {
+  if (!data || stale) return undefined;
+  if (tick?.symbol === data.symbol) return tick;
+  return error === undefined ? data : undefined;
+}
+
 const factsOf = ({ bid, ask, spread, ...facts }: SymbolInfo): SymbolFacts => facts;
 
 interface QuoteFeedProps {
@@ -55,10 +70,11 @@ export function QuoteFeed({ symbol, connected, onState }: QuoteFeedProps): null 
   const pushing = rate === 0 && watch?.mode === "push";
 
   const everyMs = pushing ? FACTS_EVERY_MS : rate || WITHOUT_PUSH_EVERY_MS;
-  const { data, error = null, loading, stale } = useTool("get_symbol_info", { symbol }, everyMs, connected);
+  const answer = useTool("get_symbol_info", { symbol }, everyMs, connected);
+  const { data, error = null, loading, stale } = answer;
   if (data?.symbol !== brokerSymbol) setBrokerSymbol(data?.symbol);
 
-  const source = connected && data && !stale ? (pushing && tick?.symbol === data.symbol ? tick : data) : undefined;
+  const source = connected ? priceNow(answer, pushing ? tick : undefined) : undefined;
   useLayoutEffect(() => {
     const quote = source && { symbol: source.symbol, bid: source.bid, ask: source.ask, spread: source.spread ?? 0 };
     quoteStore.set(symbol, quote && Number.isFinite(quote.bid) && Number.isFinite(quote.ask) ? quote : null);

@@ -1,3 +1,4 @@
+import { emit } from "../base/state/events.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
 import type { CloseAsk } from "./close-ask.ts";
@@ -9,8 +10,10 @@ import {
   closeProfitable,
 } from "./close-many.ts";
 import { type CloseOutcome, type CloseOutside, closeWithReceipt, PAGE } from "./close-one.ts";
+import { isRowHeld } from "./moved-rows.ts";
 import type { FactsOf, ListedPosition } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
+import { stillWaiting } from "./still-waiting.ts";
 
 type SeveralAsk = Exclude<CloseAsk, { kind: "one" }>;
 
@@ -61,7 +64,8 @@ export class CloseDesk {
    */
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;
-    const held = isPressHeld("account") || (ask.kind === "one" && isPressHeld("row"));
+    if (ask.kind === "close") emit("zuv:closing-all", this.#host().account);
+    const held = isPressHeld("account") || (ask.kind === "one" && isRowHeld(ask.ticket));
     const instant = atOnce && !held;
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
     if (instant) void this.run(ask);
@@ -85,6 +89,10 @@ export class CloseDesk {
     onHold(true);
     try {
       const outcome = await this.#close(ask, asked, { account, factsOf, onClosed: this.#mark });
+      if (ask.kind === "close" && outcome.rows.length > 0) {
+        const known = positions.map(({ ticket }) => ticket);
+        outcome.notes.push(...(await stillWaiting(account, known, this.#outside)));
+      }
       pushCloseReceipt({ kind, account, begun, asked: tickets.length, ...outcome });
     } finally {
       this.#state.patch({ busy: false, progress: undefined, ask: undefined });

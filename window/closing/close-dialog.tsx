@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { UsdNote } from "../account/figures.tsx";
+import { AccountTag } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import { isPressHeld, newAccountText } from "../base/state/held-presses.ts";
@@ -38,7 +39,7 @@ interface CloseAllDialogProps {
 /** Stands between a close button and the broker; its owner does the closing. */
 export function CloseAllDialog(props: CloseAllDialogProps) {
   const { ask, list, currency, busy, progress, onStop, onCancel, onConfirm } = props;
-  const { mode } = useApp();
+  const { mode, accounts, active } = useApp();
   const armed = useArmed("by a press", ask.kind !== "close");
   // The press that opened it may have been meant for a position of the account before, as may those that follow.
   const [held, setHeld] = useState(() => isPressHeld("account"));
@@ -99,6 +100,11 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       {held && (
         <p className="warn" role="alert">
           {newAccountText()}
+        </p>
+      )}
+      {accounts.length > 1 && (
+        <p>
+          <AccountTag a={active} />
         </p>
       )}
       {amount}

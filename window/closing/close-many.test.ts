@@ -4,6 +4,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
+import { listen } from "../base/state/events.ts";
 import { CloseDesk } from "./close-desk.ts";
 import {
   type CloseProgress,
@@ -67,6 +68,8 @@ const outside: CloseOutside = {
       onLook();
       return { ok: true, data: { positions: [...open] } };
     }
+    if (tool === "get_pending_orders") return { ok: true, data: { orders: [{}, {}] } };
+    if (tool === "list_automations") return { ok: true, data: { armed: [{ account: "A", conditional_orders: 1 }] } };
     if (tool !== "confirm_trade") {
       return { ok: true, data: { mode, confirm_token: String(args.ticket ?? "many"), volume: left } };
     }
@@ -288,6 +291,27 @@ test("a list closes one thing at a time, and is not read meanwhile", async () =>
   expect(closeReceipts.get().at(-1)).toMatchObject({ kind: "TUTUP SEMUA", rows: [{ ticket: 1 }] });
   await vi.advanceTimersByTimeAsync(5000);
   expect(desk.state.get().closed.size).toBe(0);
+});
+
+test("whoever closes all is told what has opened since, and what still may; clicks on Buy that wait are dropped", async () => {
+  const dropped = vi.fn();
+  onTestFinished(listen("zuv:closing-all", dropped));
+  open = [position(1), position(2)];
+  const { desk } = openDesk();
+  const notes = async (ticket: number) => {
+    desk.ask({ kind: "close", tickets: [ticket], locked: 0 }, true);
+    await vi.advanceTimersByTimeAsync(300);
+    return closeReceipts.get().at(-1)?.notes;
+  };
+  expect(await notes(1)).toEqual([]);
+  onLook = () => {
+    if (open.length === 0) open = [position(3)];
+  };
+  expect(await notes(2)).toEqual([
+    "1 posisi terbuka sementara itu.",
+    "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1.",
+  ]);
+  expect(dropped.mock.calls).toEqual([["A"], ["A"]]);
 });
 
 test("a gain that is all swap is taken by itself: the expert would pass over it", async () => {

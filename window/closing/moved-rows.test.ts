@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { holdPresses } from "../base/state/held-presses.ts";
 import { CloseDesk } from "./close-desk.ts";
-import { hasMoved, noteOwnClose } from "./moved-rows.ts";
+import { movedRows, noteMoved, noteOwnClose } from "./moved-rows.ts";
 
 const rows = (...tickets: number[]) => tickets.map((ticket) => ({ ticket }));
 
@@ -13,13 +13,38 @@ test.each([
   ["the user closed the one above", rows(9, 2, 3), rows(2, 3), false],
 ])("rows have moved under the hand when %s: %o, %o, %s", (_, before, now, moved) => {
   noteOwnClose(9);
-  expect(hasMoved(before, now)).toBe(moved);
+  expect(movedRows(before, now).length > 0).toBe(moved);
+});
+
+function deskOf() {
+  const call = vi.fn(() => new Promise<never>(() => {}));
+  const host = { account: "Real:1", positions: [], factsOf: vi.fn(), onChanged: vi.fn(), onHold: vi.fn() };
+  return new CloseDesk(() => host, { call, now: Date.now, sleep: async () => {} });
+}
+
+test("a press on a row that moved just before the hand came asks, until the move has been seen", () => {
+  vi.useFakeTimers();
+  let paint = () => {};
+  vi.stubGlobal("requestAnimationFrame", (painted: () => void) => (paint = painted));
+  const asked = (ticket: number) => {
+    const desk = deskOf();
+    desk.ask({ kind: "one", ticket }, true);
+    return desk.state.get().ask !== undefined;
+  };
+  noteMoved([2, 3]);
+  vi.advanceTimersByTime(5000);
+  expect([asked(1), asked(2)]).toEqual([false, true]);
+  paint();
+  vi.advanceTimersByTime(300);
+  expect(asked(2)).toBe(true);
+  vi.advanceTimersByTime(200);
+  expect(asked(2)).toBe(false);
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
 });
 
 test("a press on a row that has just moved asks instead of closing at once", () => {
-  const call = vi.fn(() => new Promise<never>(() => {}));
-  const host = { account: "Real:1", positions: [], factsOf: vi.fn(), onChanged: vi.fn(), onHold: vi.fn() };
-  const desk = new CloseDesk(() => host, { call, now: Date.now, sleep: async () => {} });
+  const desk = deskOf();
   holdPresses("row");
   desk.ask({ kind: "one", ticket: 2 }, true);
   expect(desk.state.get()).toMatchObject({ ask: { kind: "one", ticket: 2 }, busy: false });

@@ -88,8 +88,11 @@ function RestartSection({ restart }: { restart: Restart }) {
   );
 }
 
-/** Whether the active account's terminal answers; opens what can be done about it. */
-export function ConnectionStatus() {
+/**
+ * Whether the active account's terminal answers; opens what can be done about it. `all`: the screen is about all accounts,
+ * and tells of each one's terminal itself.
+ */
+export function ConnectionStatus({ all = false }: { all?: boolean }) {
   const { status, go } = useApp();
   const bridge = status?.bridge;
   const restart = useMt5Restart({ connected: bridge?.connected ?? false, healthy: bridge?.healthy ?? false });
@@ -104,6 +107,7 @@ export function ConnectionStatus() {
     close();
     go("pengaturan/app/mt5");
   };
+  if (all && state !== "bad" && !restart.busy) return null;
   return (
     <div className="conn-wrap" {...AI_DENY}>
       <Tip text={open ? undefined : t(MEANING[state])}>

@@ -63,7 +63,7 @@ function account(kept: Partial<AccountSnapshot>, view: Partial<AccountView> = {}
   };
   return {
     ...{ key: "k", login: "1", server: "", alias: null, label: "1", color: 0, kind: null, demo: false, online: true },
-    ...{ healthy: true, heartbeatAgeSec: 0, build: null, ea: null, lastSeen: "", last, ...view },
+    ...{ healthy: true, brokerUp: true, heartbeatAgeSec: 0, build: null, ea: null, lastSeen: "", last, ...view },
   };
 }
 

@@ -92,6 +92,7 @@ test("crowded orders are labelled as far as there is room, the last always", () 
   expect(labelled(8)).toEqual([1, 4, 8]);
 });
 
+const MAGIC = 999_001;
 const entry = (comment: string, price_open: number, clock: string) => {
   const time = clock && `2024-06-03T${clock}:00Z`;
   return {
@@ -102,6 +103,7 @@ const entry = (comment: string, price_open: number, clock: string) => {
     sl: 0,
     tp: 0,
     comment,
+    magic: MAGIC,
     time,
     time_setup: time,
   };
@@ -120,6 +122,7 @@ test("running grids are found by their comment, the latest first", () => {
       { ...entry("ZUV grid 8", 112, "10:20"), type: "SELL_LIMIT" },
       { ...entry("ZUV grid 8", 110, "10:20"), type: "SELL_LIMIT" },
     ],
+    MAGIC,
   );
   expect(grids.map((grid) => [gridTitle(grid), gridTypeText(grid), gridMembers(grid)[0].price_open])).toEqual([
     ["Grid 10.20.00", "Sell Limit", 110],
@@ -134,12 +137,14 @@ test("running grids are found by their comment, the latest first", () => {
 test("a grid keeps its name and its place in the list when its orders fill", () => {
   const filled = [{ ...entry("ZUV grid 3090507", 100, "11:00"), ...BUY }];
   const waiting = [{ ...entry("ZUV grid 3090540", 98, "09:05"), type: "BUY_LIMIT" as const }];
-  expect(groupGrids(filled, waiting).map(gridTitle)).toEqual(["Grid 09.05.40", "Grid 09.05.07"]);
+  expect(groupGrids(filled, waiting, MAGIC).map(gridTitle)).toEqual(["Grid 09.05.40", "Grid 09.05.07"]);
   // Made on the last day that May has, and left open since.
-  expect(groupGrids([{ ...filled[0], comment: "ZUV grid 31235959" }], [])[0].started).toBe("2024-05-31T23:59:59Z");
+  expect(groupGrids([{ ...filled[0], comment: "ZUV grid 31235959" }], [], MAGIC)[0].started).toBe(
+    "2024-05-31T23:59:59Z",
+  );
 });
 
 test("a grid with a profit that wasn't given has no floating result", () => {
   const unread = JSON.parse(JSON.stringify({ ...entry("ZUV grid 7", 100, "11:00"), ...BUY, profit: Number.NaN }));
-  expect(groupGrids([unread], [])[0].floating).toBeNaN();
+  expect(groupGrids([unread], [], MAGIC)[0].floating).toBeNaN();
 });

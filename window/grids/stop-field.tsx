@@ -21,7 +21,15 @@ export function GridStopField({ stop, plan, quote, change }: PlanProps & { stop:
   const mode = plan[`${stop}Mode`];
   if (mode === "basket") {
     const name = t("Target total untung");
-    return <NumberInput aria-label={name} min={0.01} value={plan.basket} onValue={(basket) => change({ basket })} />;
+    return (
+      <NumberInput
+        aria-label={name}
+        min={0.01}
+        decimals={2}
+        value={plan.basket}
+        onValue={(basket) => change({ basket })}
+      />
+    );
   }
   const name = t(NAMES[stop][mode]);
   if (mode === "none") return <input disabled aria-label={name} placeholder={name} />;

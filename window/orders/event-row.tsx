@@ -11,13 +11,14 @@ const exact = (value: unknown) =>
 const text = (value: unknown) => String(value ?? "");
 
 function Deal({ data, net = data.profit }: { data: ListedEvent["data"]; net: unknown }) {
-  const { entry, type, volume, symbol, price, reason, own } = data;
+  const { entry, type, volume, symbol, price, reason, own, closed_here } = data;
   // "OUT_BY": closed in MT5 by a position of the other side.
   const closes = entry === "OUT" || entry === "OUT_BY";
   const word = entry === "IN" ? t("Buka") : closes ? t("Tutup") : text(entry);
   // A position is closed by a deal of the other side.
   const side = closes ? (type === "BUY" ? "SELL" : "BUY") : text(type);
-  const why = typeof reason === "string" ? dealCloseReason(reason, entry !== "IN", own) : "";
+  const byUs = entry === "IN" ? own : closed_here;
+  const why = typeof reason === "string" ? dealCloseReason(reason, entry !== "IN", byUs) : "";
   return (
     <>
       {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price)}

@@ -11,17 +11,17 @@ const REASONS: Record<string, readonly [closing: Phrase, opening: Phrase]> = {
   MOBILE: ["ditutup dari HP", "dari HP"],
   WEB: ["ditutup dari web", "dari web"],
 };
-/** By whose position it is: one of somebody else may have been closed from here as well. */
+/** By whose opening or closing it was: each may close the others' positions as well. */
 const BY_EXPERT = {
   own: ["ditutup ZUV", "lewat ZUV"],
   other: ["ditutup EA", "lewat EA lain"],
   unknown: ["ditutup EA", "lewat EA"],
 } as const satisfies Record<string, readonly [Phrase, Phrase]>;
 
-export function dealCloseReason(reason: string, closing: boolean, own: unknown): string {
+export function dealCloseReason(reason: string, closing: boolean, byUs: unknown): string {
   if (reason === "SO" || reason === "STOP_OUT") return "stop out";
   if (reason === "OTHER") return "";
-  const expert = BY_EXPERT[own === true ? "own" : own === false ? "other" : "unknown"];
+  const expert = BY_EXPERT[byUs === true ? "own" : byUs === false ? "other" : "unknown"];
   const texts = reason === "EXPERT" ? expert : Object.hasOwn(REASONS, reason) ? REASONS[reason] : undefined;
   return texts ? t(texts[closing ? 0 : 1]) : reason;
 }

@@ -47,10 +47,9 @@ interface PinEntryProps {
 
 function PinEntry({ pin, titleId, onForgot }: PinEntryProps) {
   const [pad] = useState(() => new PinPad(windowApi, pin.holdUntil));
-  const { digits, busy, message, holdUntil } = pad.use();
+  const { digits, message, holdUntil } = pad.use();
   const left = useCountdown(holdUntil);
   const held = left > 0;
-  const off = held || busy;
 
   useEffect(() => pad.hold(pin.holdUntil), [pad, pin.holdUntil]);
   useEffect(() => {
@@ -67,7 +66,7 @@ function PinEntry({ pin, titleId, onForgot }: PinEntryProps) {
   }, [pad]);
 
   const digit = (key: string) => (
-    <button key={key} type="button" className="pin-key" disabled={off} onClick={() => pad.press(key)}>
+    <button key={key} type="button" className="pin-key" disabled={held} onClick={() => pad.press(key)}>
       {key}
     </button>
   );
@@ -94,7 +93,7 @@ function PinEntry({ pin, titleId, onForgot }: PinEntryProps) {
           <span />
         )}
         {digit("0")}
-        <Key label={t("Hapus angka terakhir")} off={off || digits === ""} onPress={() => pad.press("del")}>
+        <Key label={t("Hapus angka terakhir")} off={held || digits === ""} onPress={() => pad.press("del")}>
           <Icon name="backspace" />
         </Key>
       </fieldset>

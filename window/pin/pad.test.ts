@@ -17,11 +17,19 @@ function padWith(...answers: (PinResult | Error)[]) {
   return { pad, type, clock, tried: () => pinUnlock.mock.calls.flat() };
 }
 
-test("the sixth digit tries the PIN, and what is typed meanwhile doesn't count", async () => {
+test("the sixth digit tries the PIN, and what is typed after the right one doesn't count", async () => {
   const { pad, type, tried } = padWith({ ok: true });
   await type("1", "3", "9", "del", "5", "7", "9", "0", "4", "4");
   expect(tried()).toEqual(["135790"]);
   expect(pad.state()).toMatchObject({ digits: "", busy: false, message: undefined });
+});
+
+test("what is typed while a wrong PIN is tried begins the next try", async () => {
+  const { pad, type, tried } = padWith({ ok: false, triesLeft: 4 }, { ok: true });
+  await type(..."135799", ..."1357");
+  expect(pad.state()).toMatchObject({ digits: "1357", message: { bad: true } });
+  await type(..."90");
+  expect(tried()).toEqual(["135799", "135790"]);
 });
 
 test("a wrong PIN, a failed call, and a hold that ends without an old warning", async () => {

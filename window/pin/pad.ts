@@ -16,11 +16,16 @@ interface PinPadState {
   holdUntil: number;
 }
 
-/** The keypad of the lock screen: six digits are one try, and no key counts while one is on its way or during a hold. */
+/**
+ * The keypad of the lock screen: six digits are one try. Keys that are pressed while one is on its way begin the next: were
+ * some of them lost, the right PIN would be a wrong try too. None counts during a hold.
+ */
 export class PinPad {
   readonly #api: Pick<WindowApi, "pinUnlock" | "pinBio">;
   readonly #now: () => number;
   readonly #state = store<PinPadState>({ digits: "", busy: false, holdUntil: 0 });
+  /** Pressed while a try is on its way. */
+  #ahead: string[] = [];
 
   constructor(api: Pick<WindowApi, "pinUnlock" | "pinBio">, holdUntil: number, now = Date.now) {
     this.#api = api;
@@ -38,7 +43,8 @@ export class PinPad {
 
   press(key: string): void {
     const { digits, busy, holdUntil } = this.state();
-    if (busy || holdUntil > this.#now()) return;
+    if (holdUntil > this.#now()) return;
+    if (busy) return void this.#ahead.push(key);
     const typed = key === "del" ? digits.slice(0, -1) : digits + key;
     this.#state.patch({ digits: typed, message: undefined });
     if (typed.length === PIN_LENGTH) void this.#unlock(typed);
@@ -53,11 +59,16 @@ export class PinPad {
 
   async #unlock(pin: string): Promise<void> {
     this.#state.patch({ busy: true });
+    this.#ahead = [];
     const answer = await this.#api.pinUnlock(pin).catch(() => undefined);
     const rest = { digits: "", busy: false };
     if (!answer) this.#state.patch({ ...rest, message: { text: pinProblemText("bad"), bad: true } });
     else if (answer.ok) this.#state.patch(rest);
     else if (answer.error === "held") this.#state.patch({ ...rest, holdUntil: this.#now() + (answer.held ?? HOLD_MS) });
-    else this.#state.patch({ ...rest, message: { text: refusedPinText(answer), bad: true } });
+    else {
+      this.#state.patch(rest);
+      for (const key of this.#ahead.splice(0)) this.press(key);
+      this.#state.patch({ message: { text: refusedPinText(answer), bad: true } });
+    }
   }
 }

@@ -73,7 +73,13 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const { grid_id, orders, basket } = request;
     const comment = gridComment(grid_id);
     const days = daysSince(at, Date.now());
-    const found = await findOrder(known.broker, { symbol, comment, days, expected: orders });
+    const found = await findOrder(known.broker, {
+      symbol,
+      comment,
+      magic: known.guard.opts.magic,
+      days,
+      expected: orders,
+    });
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
     const sent = foundTickets(found).length;
@@ -99,7 +105,8 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     const { side, comment, volume } = request;
     const now = Date.now();
     const found = await findOrder(known.broker, {
-      ...{ symbol, side, comment: sanitize(comment), days: daysSince(at, now) },
+      ...{ symbol, side, comment: sanitize(comment), magic: known.guard.opts.magic },
+      days: daysSince(at, now),
       since: brokerTimeAt(at, await known.broker.getAccount(), now),
       others: rt.audit.tickets(account),
     });

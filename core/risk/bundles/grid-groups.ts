@@ -19,7 +19,7 @@ export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
     broker.basketSupported() ? broker.listBaskets().catch(() => []) : [],
   ]);
   const managed = (entry: Position | PendingOrder) => mayManage(guard, entry);
-  const grids = groupGrids(positions.filter(managed), orders.filter(managed));
+  const grids = groupGrids(positions.filter(managed), orders.filter(managed), guard.opts.magic);
   if (grids.length === 0) await assertGone(broker);
   return grids.map((grid) => ({
     ...grid,

@@ -76,6 +76,9 @@ describe("a grid is refused", () => {
       "the profit target of the grid is missing",
       "the price of the first order must be above 0",
     ]);
+    expect(problemsOf({ step: 0.004, first_price: 1990 })).toEqual([
+      "step is too small: neighbouring orders would have the same price. The smallest is 0.01",
+    ]);
     expect(problemsOf({ orders: 101, lot_mode: "multiply", lot_multiplier: 0.9, tp_mode: "distance" })).toEqual([
       "a grid has 2 to 100 orders",
       "lot_multiplier of 1 or more is needed for lot_mode multiply",

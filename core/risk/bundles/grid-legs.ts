@@ -136,11 +136,14 @@ function requestProblems(request: GridRequest): Reason[] {
 
 function legProblems(request: GridRequest, legs: GridLeg[], facts: GridFacts): Reason[] {
   const { side, kind, volume, sl_mode: slMode, tp_mode: tpMode } = request;
-  const { bid, ask } = facts;
+  const { bid, ask, digits } = facts;
   const sign = directionOf(side);
   // Only lots that are worked out are rounded: half a lot that was asked for must not become a whole one.
   const problems = [...minimumProblems(facts, volume), ...stepProblems(facts, volume)];
 
+  if (legs.some((leg, i) => leg.price === legs[i - 1]?.price)) {
+    problems.push(because("grid_step_too_small", { least: fixed(10 ** -digits, digits) }));
+  }
   if (!legs.every((leg) => leg.price > 0)) problems.push(because("grid_below_zero"));
   const waiting = legs.find((leg) => leg.type !== "market");
   const stepsUp = gridDirection(side, kind) === 1;

@@ -75,6 +75,13 @@ test("a grid is told once that its stops together would end the day", async () =
   expect(warnings).toEqual([expect.stringContaining("would be 50 USD down today; the daily limit is 50 USD")]);
 });
 
+test("a grid that the free margin can't carry says so", async () => {
+  const { guard, paper } = paperGuard();
+  paper.account.free_margin = 24;
+  const { warnings } = await guard.previewGrid({ ...grid, sl_mode: "distance", sl: 10 });
+  expect(warnings).toEqual([expect.stringContaining("takes 25 USD of margin, and only 24 is free")]);
+});
+
 test("a grid whose first order would open far from its previewed price is judged as one trade again", async () => {
   const { guard, paper, rows } = paperGuard({ max_risk_per_trade_usd: 60 });
   const { ask } = paper.gold;
@@ -216,6 +223,21 @@ describe("actions on a grid", () => {
     expect(await guard.listGrids()).toMatchObject([
       { grid_id: 5, filled: 2, waiting: 1, volume_filled: 0.04, average_open: 1992.5, floating: 3 },
     ]);
+  });
+
+  test("a copier's copies of its orders stay out of it, whoever may manage them", async () => {
+    const { guard, paper, positions } = filled();
+    const copy = { comment: "ZUV grid 5", own: false };
+    paper.hold({ ...copy, magic: 777, volume: 5 });
+    paper.wait(copy);
+    const { confirm_token, ...preview } = await guard.previewGridAction(5, "close_all");
+    expect(preview).toMatchObject({ positions: 2, orders: 1 });
+    // What the expert has forgotten can still be managed as a grid.
+    for (const position of positions) position.own = false;
+    paper.orders = [];
+    expect(await guard.listGrids()).toMatchObject([{ filled: 2 }]);
+    await guard.confirm(confirm_token);
+    expect(await guard.listGrids()).toEqual([]);
   });
 
   test("closing all of it cancels the waiting orders first", async () => {

@@ -64,6 +64,10 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const once = new Map(ofLegs.map((reason) => [toAi(reason), reason])).values();
   const end = made.previews.findLast((leg) => leg.expires_at_server_time)?.expires_at_server_time;
   const warnings = gridWarnings(request, totals.loss_if_all_sl);
+  if (margin > account.free_margin) {
+    const [needed, free] = [fixed(margin, 2), fixed(account.free_margin, 2)];
+    warnings.push(because("grid_margin_short", { margin: needed, free, currency: account.currency }));
+  }
   const day = made.previews[0].assistant_result_today;
   if (day && totals.loss_if_all_sl !== null) {
     warnings.push(...dayLossAtStop(limits, account.currency, day, -totals.loss_if_all_sl));

@@ -9,9 +9,9 @@ import { gridIdAt, gridIdOf } from "./grid-legs.ts";
 /** The broker's clock: epoch seconds in the core, ISO text in the window. Both sort as they are. */
 type Clock = number | string;
 
-type Entry = Pick<Position, "ticket" | "symbol" | "volume" | "price_open" | "sl" | "tp" | "comment">;
+type Entry = Pick<Position, "ticket" | "symbol" | "volume" | "price_open" | "sl" | "tp" | "comment" | "own" | "magic">;
 
-interface GridMember<Time> extends Omit<Entry, "symbol" | "comment"> {
+interface GridMember<Time> extends Omit<Entry, "symbol" | "comment" | "own" | "magic"> {
   /** Opened, or placed. */
   time: Time;
 }
@@ -59,12 +59,20 @@ function madeAt<Time extends Clock>(id: number, earliest: Time): Time {
 const member = ({ ticket, volume, price_open, sl, tp }: Entry) => ({ ticket, volume, price_open, sl, tp });
 const earlierFirst = (a: Clock, b: Clock) => (a < b ? -1 : a > b ? 1 : 0);
 
-/** Finds the grids by their orders' comments; the latest first. */
+/**
+ * Finds the grids by their orders' comments; the latest first. Copiers copy comments, too: an entry of others is in none.
+ * One with the program's `magic` may be its own, forgotten by the expert, but not where the expert knows others of its grid.
+ */
 export function groupGrids<Time extends Clock>(
   positions: readonly (Entry & Pick<Position, "type" | "profit" | "swap"> & { time: Time })[],
   orders: readonly (Entry & Pick<PendingOrder, "type"> & { time_setup: Time })[],
+  magic: number | undefined,
 ): GridGroup<Time>[] {
-  const idOf = ({ comment }: Entry) => gridIdOf(comment);
+  const known = new Set([...positions, ...orders].filter(({ own }) => own).map(({ comment }) => gridIdOf(comment)));
+  const idOf = (entry: Entry) => {
+    const id = gridIdOf(entry.comment);
+    return entry.own === false && (entry.magic !== magic || known.has(id)) ? undefined : id;
+  };
   const [positionsOf, ordersOf] = [groupBy(positions, idOf), groupBy(orders, idOf)];
   return [...new Set([...positionsOf.keys(), ...ordersOf.keys()])]
     .filter((id) => id !== undefined)

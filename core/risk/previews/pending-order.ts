@@ -8,7 +8,7 @@ import { stopProblems } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
-import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
+import { brokerCheck, exitCheck, type Levels, resultAt } from "./prepared.ts";
 
 /** A limit order waits behind the price, a stop order in front of it. */
 export function pendingPriceProblems(
@@ -83,7 +83,8 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     result_at_tp: at(moved.tp),
     broker_check,
   };
-  return { request, symbol, figures };
+  // An order that moves takes its stop along.
+  return { request, symbol, figures, ...(sl && price === undefined && { stopThen: order.sl }) };
 }
 
 function movedOrderProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): Reason[] {
@@ -99,7 +100,7 @@ export async function prepareCancel(guard: TradeGuard, ticket: number) {
   const order = await ownOrder(guard, ticket, { action: "cancel", ticket });
   const { symbol, type, volume, price_open } = order;
   const request: TradeRequest = { action: "cancel", ticket, ...foreignFlag(guard, order) };
-  const broker_check = await brokerCheck(guard, request, symbol);
+  const broker_check = await exitCheck(guard, request, symbol);
   const figures = {
     order: `CANCEL ${type} ${volume} ${symbol} at ${price_open} (ticket ${ticket})`,
     broker_check,

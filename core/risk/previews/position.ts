@@ -10,10 +10,10 @@ import { positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
+import { foreignFlag, manageablePositions, openPosition, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
-import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
+import { brokerCheck, exitCheck, type Levels, resultAt } from "./prepared.ts";
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {
   const asked: Asked = { action: "close", ticket, volume: part };
@@ -40,7 +40,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     deviation,
     ...foreignFlag(guard, position),
   };
-  const broker_check = await brokerCheck(guard, request, symbol);
+  const broker_check = await exitCheck(guard, request, symbol);
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
     volume,
@@ -52,13 +52,18 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   return { request, symbol, figures, held };
 }
 
-export async function prepareCloseMany(guard: TradeGuard, given: readonly number[], onlyProfit: boolean) {
+export async function prepareCloseMany(
+  guard: TradeGuard,
+  given: readonly number[],
+  onlyProfit: boolean,
+  unread?: boolean,
+) {
   const tickets = [...new Set(given)];
   const asked: Asked = { action: "close_many", tickets, ...(onlyProfit && { only_profit: 1 }) };
   await guard.broker.prime({});
   const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
   if (found.length === 0) await assertGone(guard.broker);
-  const manageable = found.filter((position) => mayManage(guard, position));
+  const manageable = await manageablePositions(guard, found);
   if (manageable.length === 0) {
     throw guard.refusal(asked, undefined, [
       found.length === 0
@@ -79,7 +84,10 @@ export async function prepareCloseMany(guard: TradeGuard, given: readonly number
     deviation: guard.limits.max_deviation_points,
     ...(allowed.some((position) => !owns(guard, position)) && { foreign: 1 }),
   };
-  const broker_check = await brokerCheck(guard, request, symbol);
+  // An older expert must say that it can't before any part of what belongs together is sent.
+  const broker_check = guard.broker.closesTogether()
+    ? await exitCheck(guard, request, symbol, unread)
+    : await brokerCheck(guard, request, symbol);
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
@@ -147,8 +155,10 @@ export interface AutoRule {
 export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoRule) {
   const { be_trigger = 0, be_offset = 0, trail = 0 } = rule;
   const asked: Asked = { action: "auto", ticket, be_trigger, be_offset, trail };
+  const isRemoval = be_trigger === 0 && trail === 0;
   await guard.broker.prime({ ticket });
-  const position = await ownPosition(guard, ticket, asked);
+  // A rule outlives the leave to manage others' positions. The program may always take back its own.
+  const position = await (isRemoval ? openPosition : ownPosition)(guard, ticket, asked);
   const { symbol, type, volume, price_open } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
   const away = position.tp ? directionOf(type) * (position.tp - price_open) : 0;
@@ -167,7 +177,6 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     ...foreignFlag(guard, position),
   };
   const broker_check = await brokerCheck(guard, request, symbol);
-  const isRemoval = be_trigger === 0 && trail === 0;
   const warnings = isRemoval ? [] : await autoWarnings(guard, info, ticket, { be_trigger, be_offset, trail });
   const what = isRemoval ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
   const reached = (distance: number) => fixed(price_open + directionOf(type) * distance, info.digits);

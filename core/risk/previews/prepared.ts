@@ -2,6 +2,7 @@ import { reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import { isOfLine } from "../../broker/line.ts";
+import { byAi } from "../../call/call.ts";
 import type { TradeGuard } from "../guard.ts";
 import { magicProblem } from "../magic.ts";
 import { fixed } from "../volume.ts";
@@ -24,7 +25,7 @@ export interface Prepared<F extends Figures = Figures> {
   figures: F;
   /** The price at which a market order would be filled now. */
   entry?: number;
-  /** The stop loss that a position had, where the request sets another. */
+  /** The stop loss that the entry had, where the request sets another. */
   stopThen?: number;
   /** The minutes after which the broker removes the order, counted from now. */
   removedAfter?: number;
@@ -49,6 +50,21 @@ export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symb
     if (isOfLine(error)) throw error;
     throw guard.refusal(request, symbol, reasonsOf(error));
   }
+}
+
+/**
+ * The check of a close or a cancel. In LIVE nobody waits for one whose preview isn't read before it is sent: it would tell
+ * only what the send tells, while the price runs or the order fills. `unread`: an AI's previews are read, by it or its user.
+ */
+export async function exitCheck(
+  guard: TradeGuard,
+  request: TradeRequest,
+  symbol: string,
+  unread = !byAi(),
+): Promise<BrokerCheck> {
+  if (guard.mode !== "LIVE" || !unread) return brokerCheck(guard, request, symbol);
+  await refuseUnmarked(guard, request, symbol);
+  return "skipped";
 }
 
 /** Refuses what the expert could not tell from the entries of others. */

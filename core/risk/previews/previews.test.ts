@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { RiskLimits } from "../../../shared/risk.ts";
 import type { Deal } from "../../bridge/records.ts";
+import { begin, callerNamed } from "../../call/call.ts";
 import { paperGuard } from "../paper-account.ts";
 import { insideHours } from "../timing.ts";
 import type { NewOrder } from "./new-order.ts";
@@ -31,6 +32,13 @@ test.each<[string, NewOrder, Partial<RiskLimits>, string | undefined]>([
     {},
     "expires_in_minutes only applies to pending orders",
   ],
+  [
+    "a stop whose thousands were parted, and read as decimals",
+    { ...buy, sl: 1.95 },
+    {},
+    "sl takes a price, and 1.95 is none for XAUUSD at 2000.25. In price, 1.95 points are 0.02",
+  ],
+  ["a stop as far away as its user likes", { ...buy, sl: 20 }, {}, undefined],
   ["a pending order without price", { ...buy, type: "limit" }, {}, "price is required for a pending order"],
   [
     "a BUY LIMIT at the bid",
@@ -187,6 +195,27 @@ test("a part is closed in whole steps, all of a position whatever its volume is"
   expect(await guard.previewClose(ticket, 0.155)).toMatchObject({ order: expect.stringContaining("CLOSE 0.155") });
 });
 
+test("nobody waits for a check of what only closes or cancels, unless an AI or its user reads it first", async () => {
+  const { guard, paper } = paperGuard();
+  const exits = async () => {
+    const [one, two] = [paper.hold({}), paper.hold({})];
+    const order = paper.wait({});
+    await guard.previewClose(one.ticket);
+    await guard.previewCloseMany([one.ticket, two.ticket]);
+    await guard.previewCancel(order.ticket);
+  };
+  const checks = () => paper.asked.splice(0).filter((command) => command === "validate").length;
+  await exits();
+  expect(checks()).toBe(0);
+  await begin(callerNamed("mcp"), exits);
+  expect(checks()).toBe(3);
+  await begin(callerNamed("mcp"), () => guard.closeAll());
+  expect([checks(), paper.positions]).toEqual([0, []]);
+  guard.setDryRun(true);
+  await exits();
+  expect(checks()).toBe(3);
+});
+
 describe("what others opened", () => {
   test("is closed only where that is allowed, with its mark, and never uses up entries", async () => {
     const { guard, paper, limits } = paperGuard({ max_assistant_entries: 1, manage_foreign_positions: false });
@@ -203,6 +232,30 @@ describe("what others opened", () => {
     limits.manage_foreign_positions = true;
     await guard.confirm((await guard.previewClose(foreign.ticket)).confirm_token);
     expect(paper.sent).toMatchObject([{ action: "close", ticket: foreign.ticket, volume: 0.01, foreign: 1 }]);
+  });
+
+  test.each([
+    ["while the user manages their own", { manage_foreign_positions: false }, {}],
+    ["by an older expert, which would refuse all of them", {}, { ownership: undefined }],
+  ])("stays open, and is told, when everything is closed %s", async (_, limits, expert) => {
+    const { guard, paper } = paperGuard(limits);
+    Object.assign(paper.limits, expert);
+    const foreign = paper.hold({ own: undefined, magic: 5 });
+    paper.hold({ own: undefined });
+    expect(await guard.closeAll()).toMatchObject({ executed: true, positions: 1, left_out: 1 });
+    expect(paper.positions).toEqual([foreign]);
+    if ("manage_foreign_positions" in limits) {
+      const note = "none of these positions was opened by the assistant; managing other entries is switched off";
+      expect(await guard.closeAll()).toMatchObject({ executed: false, positions: 0, left_out: 1, note });
+    }
+  });
+
+  test("loses the stop rule that it got from here, also once it may not be managed any more", async () => {
+    const { guard, paper } = paperGuard({ manage_foreign_positions: false });
+    const { ticket } = paper.hold({ own: false });
+    await expect(guard.previewAuto(ticket, { trail: 5 })).rejects.toThrow("managing other entries is switched off");
+    await guard.confirm((await guard.previewAuto(ticket, {})).confirm_token);
+    expect(paper.sent).toMatchObject([{ action: "auto", ticket, trail: 0, foreign: 1 }]);
   });
 
   test("can't be told apart by an older expert whose magic number differs", async () => {

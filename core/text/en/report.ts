@@ -324,6 +324,8 @@ export const report = {
   "Angka penting": "Key figures",
   "Perkiraan stop-out kasar: margin dianggap tetap, tidak ada posisi baru, simbol lain diam.":
     "A rough stop-out estimate: margin taken as fixed, no new positions, other symbols standing still.",
+  "Perkiraan stop-out kasar: pending order yang tersentuh ikut dihitung terisi, simbol lain diam.":
+    "A rough stop-out estimate: pending orders that are reached count as filled, other symbols standing still.",
   "Per magic number": "By magic number",
   "Siapa yang membuka posisi: 0 berarti manual.": "Who opened the position: 0 means manually.",
   "Posisi terbesar": "Largest positions",
@@ -491,7 +493,7 @@ export const report = {
   "Tidak ada posisi yang tertutup hari ini.": "No positions were closed today.",
   "Rapor harian AI, akun": "Daily AI report, account",
   Mode: "Mode",
-  "Posisi tertutup:": "Closed positions:",
+  "Posisi tertutup di akun ini, oleh siapa pun:": "Positions closed on this account, whoever traded them:",
   "hasil bersih": "net result",
   "AI sedang dijeda:": "AI is paused:",
   "Tugas terjadwal #{id} dibuat": "Scheduled task #{id} created",

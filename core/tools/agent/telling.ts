@@ -1,8 +1,9 @@
 import { z } from "zod";
 import type { DrawingPoint } from "../../../shared/drawings.ts";
 import { timeframeSeconds } from "../../../shared/timeframes.ts";
+import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { author } from "../../call/call.ts";
+import { author, theCall } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
 import { secondsOf } from "../chart/server-seconds.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
@@ -31,6 +32,7 @@ export const tellingTools = [
     undo: "none",
     unasked: "auto-orders",
     essential: true,
+    files: true,
     input: {
       action: z
         .string()
@@ -70,9 +72,10 @@ export const tellingTools = [
     undo: "none",
     unasked: "auto-orders",
     input: { title: z.string().min(1).max(80), body: z.string().min(1).max(500), telegram: z.boolean().optional() },
-    async run({ title, body, telegram = false }, { hooks: { app } }) {
+    async run({ title, body, telegram = false }, { hooks: { app }, book }) {
       if (!app) throw new Error("notifications belong to the Zuvara desktop app: not available in this server");
-      return noticeAnswer.parse(await app({ op: "notify", title, body, telegram, by: author() }));
+      const account = book.noteName(theCall().account?.key);
+      return noticeAnswer.parse(await app({ op: "notify", title, body, telegram, account, by: author() }));
     },
   }),
 
@@ -101,6 +104,7 @@ export const tellingTools = [
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       await refuseUnknown(rt, symbol);
+      requireOnScreen(rt);
       const [from, to] = (["from_time", "to_time"] as const).map((name) => {
         const given = times[name];
         return given === undefined ? undefined : secondsOf(name, given);

@@ -20,6 +20,7 @@ export const strategyTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    files: true,
     input: {
       id: id.optional().describe("Give it to save a new version of an existing strategy"),
       name: z.string().min(1).max(80),

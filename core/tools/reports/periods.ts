@@ -19,7 +19,7 @@ export const periodReportTools = [
     name: "render_daily_report",
     title: "Daily report of what the AI did",
     description:
-      "Writes an HTML page about one day (WIB) on this account: every order step an AI took with its outcome (sent, DRY_RUN, refused by the risk guard and why), the decisions it logged, trade plans, conditional orders and scheduled tasks, and the positions that closed. Gives the file path and the same facts as numbers. For the user to check an autonomous AI at the end of the day.",
+      "Writes an HTML page about one day (WIB) on this account: every order step an AI took with its outcome (sent, DRY_RUN, refused by the risk guard and why), the decisions it logged, trade plans, conditional orders and scheduled tasks, and all positions that closed on the account, also those of the user and of other EAs. Gives the file path and the same facts as numbers. For the user to check an autonomous AI at the end of the day.",
     ...EXPORTS,
     unasked: "auto-orders",
     input: { days_ago: z.int().min(0).max(30).default(0).describe("0 = today, 1 = yesterday") },

@@ -55,17 +55,24 @@ export const riskReportTools = [
     async run({ symbol: text }, rt) {
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
-      const [{ account, ...held }, info] = await Promise.all([readHoldings(broker), broker.getSymbolInfo(symbol)]);
+      const holdings = await readHoldings(broker);
+      const { account, ...held } = holdings;
       const positions = held.positions.filter((position) => position.symbol === symbol);
       const orders = held.orders.filter((order) => order.symbol === symbol);
       if (positions.length + orders.length === 0) throw refuse("nothing_open", { symbol });
+      const infos = await infosFor(broker, held.positions, symbol);
+      const info = infos.get(symbol)!;
       const analysis = analyzeGrid(symbol, positions, orders, info, account);
+      // A grid that still waits is what would stop the account out.
+      const tested = orders.length > 0 && moneyPerPrice(info) > 0;
+      const stress = tested ? stressFor(symbol, holdings, infos) : undefined;
       const page = renderGridHtml({
         ...(await ofAccount(rt, account)),
         analysis,
         digits: info.digits,
         positions: positions.map((position) => ({ ...entryOf(position), floating: round(floatingOf(position)) })),
         pending: orders.map(entryOf),
+        stress,
         warnings: analysis.warnings.map(toUser),
       });
       const { net_lots, floating_total, breakeven_price_all, stop_out_estimate, currency } = analysis;
@@ -77,6 +84,7 @@ export const riskReportTools = [
         floating_total,
         breakeven_price_all,
         stop_out_estimate,
+        ...(stress && { stop_out_with_pending_orders: stress.stop_out_price }),
         currency,
       };
     },

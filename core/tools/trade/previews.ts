@@ -110,7 +110,8 @@ export const previewTools = [
   defineTool({
     name: "list_auto_stops",
     title: "List break-even / trailing rules",
-    description: "The break-even and trailing rules that the EA applies now. Read only.",
+    description:
+      "The break-even and trailing rules that the EA applies now. One on a position of others goes on when managing those is switched off; preview_auto_stop with 0 for all still removes it. Read only.",
     does: "reads",
     accounts: "all",
     unasked: "always",

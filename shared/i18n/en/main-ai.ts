@@ -168,6 +168,7 @@ export const mainAi = {
   "rencana #{id}": "plan #{id}",
   "menunggu syarat, #{id}": "waiting for its condition, #{id}",
   "Order terkirim: {what}": "Order sent: {what}",
+  "Terkirim sebagian: {what}": "Partly sent: {what}",
   "Mode uji coba: order lolos pemeriksaan, tidak dikirim": "Test mode: the order passed the checks and was not sent",
   "Tidak ada order yang terkirim": "No order was sent",
   "Order mungkin sudah terkirim: periksa posisi Anda": "The order may have been sent: check your positions",

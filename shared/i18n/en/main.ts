@@ -109,7 +109,14 @@ export const main = {
   "{symbol} {reason}, akun {label}": "{symbol} {reason}, account {label}",
   "{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.":
     "{side} {volume} lot closed at {price}. Result {sign}{profit} {currency}.",
+  "{n} posisi {side} ditutup, {volume} lot. Hasil {sign}{profit} {currency}.":
+    "{n} {side} positions closed, {volume} lot. Result {sign}{profit} {currency}.",
   "Alert terpicu, akun {label}": "Alert triggered, account {label}",
+  "MT5 terputus dari broker, akun {label}": "MT5 lost its broker, account {label}",
+  "Harga berhenti: alert tidak berbunyi dan order tidak bisa dikirim. Periksa koneksi internet dan login di MT5.":
+    "Prices have stopped: alerts don't sound and orders can't be sent. Check the internet connection and the login in MT5.",
+  "MT5 tersambung lagi ke broker, akun {label}": "MT5 found its broker again, account {label}",
+  "Harga berjalan lagi, dan alert dipantau lagi.": "Prices move again, and alerts are watched again.",
   "EA terputus, akun {label}": "EA disconnected, account {label}",
   "Aplikasi tidak lagi terhubung ke MetaTrader 5 akun {label}. Periksa apakah MT5 masih terbuka dan EA ZUV masih terpasang.":
     "The app is no longer connected to MetaTrader 5 for account {label}. Check that MT5 is still open and the ZUV EA still attached.",

@@ -147,6 +147,9 @@ export const marketTrading = {
   "{n} dilewati: bukan milik asisten.": "{n} skipped: not opened by the assistant.",
   "{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.":
     "{n} not closed yet: the broker has not answered or refused. See the Positions tab.",
+  "order pending": "pending orders",
+  "{n} posisi terbuka sementara itu.": "{n} position{+s} opened meanwhile.",
+  "Masih menunggu dan bisa membuka posisi: {what}.": "Still waiting, and may open positions: {what}.",
   "{n} posisi bergembok dilewati.": "{n} locked position{+s} skipped.",
   "{n} posisi lain tetap terbuka.": "{n} other position{+s} will stay open.",
   "{n} posisi": "{n} position{+s}",

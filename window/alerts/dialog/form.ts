@@ -2,6 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import { noteCopy } from "../ea/copies.ts";
 import {
   type AlertCondition,
   type AlertNotify,
@@ -146,7 +147,9 @@ export async function submitAlertDialog(
     : t("Alert dipasang: {title}. Dipantau selama aplikasi berjalan.", { title });
   const copy = form.eaCopy && eaCopyOf(form, choices, circumstances.bid);
   if (!copy) return { ok: true, text: saved };
-  const answer = await callTool("set_alert", { ...copy, account: choices.account }).catch(failed);
+  const { account } = choices;
+  const answer = await callTool("set_alert", { ...copy, account }).catch(failed);
+  if (answer.ok && account !== undefined) noteCopy(alert.id, { account, symbol: copy.symbol }, copy.value, answer.data);
   const copied = answer.ok
     ? t("Juga dipasang di EA MetaTrader.")
     : t("Di EA gagal dipasang: {error}", { error: answer.error });

@@ -1,22 +1,32 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { unlessItCrashed } from "../../studies/scripts/crash-guard.ts";
-import type { ScriptRunResult } from "../../studies/scripts/protocol.ts";
+import type { ScriptOutput, ScriptRunResult } from "../../studies/scripts/protocol.ts";
 import { runErrorText, runScript } from "../../studies/scripts/run-script.ts";
 import { numbersOf } from "../../studies/scripts/script-runs.ts";
 import { scriptOf } from "../../studies/scripts/script-study.ts";
 import type { PlotValues } from "../readings.ts";
 import type { AlertSource, PriceAlert } from "../records.ts";
 import { noteScript, type ScriptTrouble } from "../script-trouble.ts";
+import { patchConditions } from "../store.ts";
 import type { AlertBars } from "./bars.ts";
 
-export const plotKey = ({ type, plot, label, inputs }: AlertSource): string =>
-  JSON.stringify([type, plot, label, inputs]);
+export const plotKey = ({ type, plot, label, name, inputs }: AlertSource): string =>
+  JSON.stringify([type, plot, label ?? { name }, inputs]);
 
 interface Wanted {
   alert: PriceAlert;
   source: AlertSource;
   held: AlertBars;
+}
+
+/**
+ * The label for an old alert, which has none and would go on with whatever its script draws at that place. Its name may
+ * tell it: the script may have been changed since.
+ */
+function labelFor({ name, plot }: AlertSource, { plots }: ScriptOutput): string | undefined {
+  const told = plots.find(({ label }) => name.endsWith(` (${label})`));
+  return (told ?? plots[Number(plot.slice(1))])?.label;
 }
 
 /**
@@ -33,8 +43,7 @@ function valuesOf(source: AlertSource, result: ScriptRunResult): PlotValues | Sc
     };
   }
   const { plots, inputs } = result.out;
-  const lost =
-    label !== undefined && Object.keys(numbersOf(source)).find((input) => !inputs.some(({ label }) => label === input));
+  const lost = Object.keys(numbersOf(source)).find((input) => !inputs.some(({ label }) => label === input));
   if (lost) {
     return {
       text: t("Script untuk {name} tidak punya input {input} lagi: alert ini tidak berbunyi.", { name, input: lost }),
@@ -42,7 +51,7 @@ function valuesOf(source: AlertSource, result: ScriptRunResult): PlotValues | Sc
     };
   }
   const inPlace = plots[Number(plot.slice(1))];
-  const named = label === undefined || inPlace?.label === label ? inPlace : plots.find((one) => one.label === label);
+  const named = inPlace?.label === label ? inPlace : plots.find((one) => one.label === label);
   const values = named?.values;
   return (
     values ?? {
@@ -63,16 +72,27 @@ export async function runScriptPlots(wanted: readonly Wanted[]): Promise<void> {
   if (!answer.ok) return;
   for (const one of wanted) {
     if (!isMissing(one)) continue;
-    const { alert, source, held } = one;
+    const { alert, held } = one;
+    let { source } = one;
     const script = scriptOf(source.type, answer.data.scripts);
-    const values = script
-      ? valuesOf(source, await unlessItCrashed(script, () => runScript(script.code, held.bars, numbersOf(source))))
+    const result =
+      script && (await unlessItCrashed(script, () => runScript(script.code, held.bars, numbersOf(source))));
+    const label = result?.ok && source.label === undefined ? labelFor(source, result.out) : undefined;
+    if (label !== undefined) {
+      const key = plotKey(source);
+      source = { ...source, label };
+      patchConditions((condition) => condition.source && plotKey(condition.source) === key && { source });
+    }
+    const values = result
+      ? valuesOf(source, result)
       : {
           text: t("Script untuk {name} sudah dihapus: alert ini tidak berbunyi.", { name: source.name }),
           ai: `the script of ${source.name} has been deleted`,
         };
     const trouble = "ai" in values ? values : undefined;
-    held.scriptPlots.set(plotKey(source), "ai" in values ? [] : values);
+    const found = "ai" in values ? [] : values;
+    // The rest of this pass may still ask with the source as it was.
+    held.scriptPlots.set(plotKey(one.source), found).set(plotKey(source), found);
     noteScript(alert, source, trouble);
   }
 }

@@ -11,7 +11,8 @@ import { alertWith, studySource } from "../testing.ts";
 import { startWatching, stopWatching, whyUnwatched } from "../watching.ts";
 import { fireAlert } from "./fire.ts";
 import { alertToasts, closeAlertToast } from "./toasts.ts";
-import { AlertWatcher } from "./watcher.ts";
+import { AlertWatcher, watchAlerts } from "./watcher.ts";
+import { Wicks } from "./wicks.ts";
 
 const zuv = vi.hoisted(
   () =>
@@ -111,6 +112,55 @@ test("an active alert that nobody can watch says why", async () => {
   expect(why()).toEqual(Array(4).fill("account"));
 });
 
+test("what the price crossed while the line was cut is told once it is back", async () => {
+  vi.stubGlobal("reportError", vi.fn());
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const watching = async (price: number) => {
+    bid = price;
+    const stop = watchAlerts("mine");
+    await vi.advanceTimersByTimeAsync(2500);
+    stop();
+  };
+  watch({ op: "cross_up" }, { id: "b", op: "cross_down" });
+  await watching(1);
+  await watching(1.2);
+  expect(alertLog.get()).toMatchObject([{ alert: "a", price: 1.2 }]);
+});
+
+test("a level that the bid meets and leaves between two passes fires, if the alert was waiting there before", async () => {
+  const minutes = [9, 9, 1];
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) => {
+    if (name !== "get_candles") return answer(name, args);
+    return { ok: true, data: { candles: candlesOf(minutes) } };
+  });
+  watcher = new AlertWatcher("mine", new Wicks("mine"));
+  const waiting = { trigger: "every" } as const;
+  watch(
+    { ...waiting, op: "cross_up" },
+    { ...waiting, id: "b", op: "lt", price: 0.5 },
+    { ...waiting, id: "c", op: "gt" },
+  );
+  const counts = () => priceAlerts.get().map(({ count }) => count);
+  for (let i = 0; i < 3; i++) await passAt(1, 20_000);
+  expect(counts()).toEqual([0, 0, 0]);
+  minutes.push(1.2);
+  await passAt(1, 20_000);
+  expect(counts()).toEqual([1, 0, 1]);
+  expect(alertLog.get()).toMatchObject([{ price: 1.2 }, { price: 1.2 }]);
+  for (let i = 0; i < 6; i++) await passAt(1, 20_000);
+  minutes.push(0.4);
+  await passAt(1, 20_000);
+  expect(counts()).toEqual([1, 1, 1]);
+});
+
+test("a level that was crossed while nobody could look is told late, but puts no team to work", async () => {
+  watch({}, { id: "team", notify: { ...CHART_ALERT_NOTIFY, team: "Look" } });
+  await passAt(1);
+  await passAt(1.2, 61_000);
+  expect(alertLog.get()).toMatchObject([{ alert: "a" }]);
+});
+
 test("nor is what it did before an alert was set, though another alert had the symbol watched", async () => {
   watch({ id: "b", price: 9 });
   await passAt(1);
@@ -177,6 +227,7 @@ test("a slow study has the bars to settle in, and a line those back to where it 
   await passAt(1, 20_000);
   expect(pages().slice(1)).toEqual(["500@0", "1000@500", "1000@1500", "500@0"]);
   expect(alertLog.get()[0].text).toBe("0,00200");
+  expect(alertLog.get()[1].name).toBe("EURUSD H1: tema Lebih besar dari 0,50000");
 });
 
 test("neither a line that is laid over the last candles nor a pause that ends makes a cross of them", async () => {
@@ -202,7 +253,8 @@ test("neither a line that is laid over the last candles nor a pause that ends ma
 });
 
 test("a script runs once on its candles, and its plot fires", async () => {
-  runScript.mockResolvedValue({ ok: true, out: { plots: [{ values: [] }, { values: Array(3000).fill(3) }] } });
+  const plots = [{ values: [] }, { label: "Buy", values: Array(3000).fill(3) }];
+  runScript.mockResolvedValue({ ok: true, out: { inputs: [{ label: "n", def: 1 }], plots } });
   const source = studySource("script:4", "p1", { n: 5, word: "x" });
   watch({ op: "gt", source }, { op: "lt", source });
   await passAt(1);
@@ -225,8 +277,8 @@ test("an alert whose script fails, has lost the line or is gone says so until it
   watch({ op: "gt", price: 9, source: studySource("script:4", "p0") });
   expect([
     await told({ ok: false, error: "no", line: 3 }),
-    await told({ ok: true, out: { plots: [] } }),
-    await told({ ok: true, out: { plots: [{ values }] } }),
+    await told({ ok: true, out: { inputs: [], plots: [] } }),
+    await told({ ok: true, out: { inputs: [], plots: [{ label: "Buy", values }] } }),
     await told({}, 5),
   ]).toEqual([
     [expect.stringContaining("Baris 3: no"), expect.stringContaining("fails at line 3: no")],
@@ -268,6 +320,41 @@ test("a script that was rewritten fires an alert by the line and the inputs on w
   ]);
 });
 
+test("an old alert stays with its script's line from its first run on", async () => {
+  const line = (label: string, value: number) => ({ label, values: Array(3000).fill(value) });
+  const run = async (label: string, ...plots: object[]) => {
+    runScript.mockResolvedValue({ ok: true, out: { plots, inputs: [{ label, def: 3 }] } });
+    await passAt(1, 120_000);
+    return priceAlerts.get().map((one) => [one.count, scriptTroubleOf(one)?.ai]);
+  };
+  const source = studySource("script:4", "p0", { Period: 5 });
+  const alert = { op: "gt", price: 1, trigger: "every" } as const;
+  // The script was changed before: the name of the second alert still tells which line was meant.
+  watch(
+    { ...alert, source },
+    { id: "b", op: "gt", price: 0, trigger: "every", and: [{ ...alert, source: { ...source, name: "Mine (Sell)" } }] },
+  );
+  const gone = expect.stringContaining('no longer has the input "Period"');
+  expect([
+    await run("Period", line("Buy", 0), line("Sell", 9)),
+    await run("Period", line("Trend", 0), line("Buy", 9), line("Sell", 0)),
+    await run("Length", line("Buy", 9), line("Sell", 9)),
+  ]).toEqual([
+    [
+      [0, undefined],
+      [1, undefined],
+    ],
+    [
+      [1, undefined],
+      [1, undefined],
+    ],
+    [
+      [1, gone],
+      [1, gone],
+    ],
+  ]);
+});
+
 test("an alert gets its symbol's digits, and the account that has all its lines", async () => {
   const line = (drawing: number) => ({ op: "gt", price: 0, line: { drawing, name: "" } }) as const;
   watch({ ...line(1), digits: 2, fixDigits: true }, { ...line(1), and: [line(2)] });
@@ -300,7 +387,7 @@ test("four toasts stay, each with its sound, for as long as that lasts", async (
 
 test("notices name the account, and what Telegram or the team didn't get is noted on its own entry", async () => {
   zuv.getStatus.mockResolvedValue({
-    accounts: ["mine", "other"].map((key) => ({ key, alias: null, login: `${key} 1` })),
+    accounts: ["mine", "other"].map((key) => ({ key, alias: null, label: `${key} 1` })),
   });
   zuv.telegramSend.mockResolvedValueOnce({ ok: false, error: "too many" }).mockRejectedValue(new Error("gone"));
   await Promise.all([{}, {}, { team: " Look " }].map((more) => fire("Name", { telegram: true, ...more })));

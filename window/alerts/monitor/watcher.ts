@@ -6,6 +6,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { envOfOffset } from "../../candles/study-env.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
+import { settleCopies } from "../ea/copies.ts";
 import { evaluateAlerts } from "../evaluate.ts";
 import { alertReading } from "../readings.ts";
 import {
@@ -17,24 +18,19 @@ import {
 } from "../records.ts";
 import { priceAlerts } from "../store.ts";
 import { mergeStudyAlerts } from "../take-over.ts";
-import { alertMessage, alertTitle } from "../texts.ts";
+import { alertMessage, noticeTitle } from "../texts.ts";
 import { accountOf, noteFound, startWatching, stopWatching } from "../watching.ts";
 import { AlertBars, barsNeeded, type Reach } from "./bars.ts";
+import { forEachFew } from "./few-at-once.ts";
 import { fireAlert } from "./fire.ts";
 import { plotKey, runScriptPlots } from "./script-plots.ts";
+import { Wicks } from "./wicks.ts";
 
 const MONITOR_PERIOD_MS = 2000;
 const CLOCK_REUSE_MS = 600_000;
-/** Enough that many symbols don't stretch a pass; few enough that an order never waits long behind them. */
-const QUESTIONS_AT_ONCE = 4;
+const LATE_MS = 60_000;
 
 const barsKey = ({ symbol, tf }: PriceAlert) => `${symbol} ${tf}`;
-
-async function forEachFew<Item>(items: readonly Item[], ask: (item: Item) => Promise<void>): Promise<void> {
-  for (let i = 0; i < items.length; i += QUESTIONS_AT_ONCE) {
-    await Promise.all(items.slice(i, i + QUESTIONS_AT_ONCE).map(ask));
-  }
-}
 
 /** The level is part of the key: a bid from before it was changed would make a false cross. */
 const bidKey = ({ id, op, price, price2 }: PriceAlert) => [id, op, price, price2].join(" ");
@@ -53,15 +49,18 @@ function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
  */
 export class AlertWatcher {
   readonly #account: string | undefined;
-  /** For each alert that was watched in the pass before, by `bidKey`. */
-  #previousBids = new Map<string, number>();
+  /** For each alert that was watched in the pass before, by `bidKey`, and when it was read. */
+  #previousBids = new Map<string, { bid: number; at: number }>();
   #bars = new Map<string, AlertBars>();
   #drawings: { at: number; list: readonly ChartDrawing[] | undefined } | undefined;
   #clock: { at: number; env: StudyEnv } = { at: 0, env: {} };
   #busy = false;
+  readonly #wicks: Wicks | undefined;
 
-  constructor(account: string | undefined) {
+  /** Without `wicks` it goes by the bids that it reads alone. */
+  constructor(account: string | undefined, wicks?: Wicks) {
     this.#account = account;
+    this.#wicks = wicks;
   }
 
   readonly #watches = (alert: PriceAlert) => accountOf(alert) === this.#account;
@@ -84,13 +83,15 @@ export class AlertWatcher {
       const unpriced = [...symbols].filter((symbol) => !bids.has(symbol));
       noteFound(this.#account, { unpriced, drawings: this.#drawings?.list });
       await this.#readBars(watched.filter(alertNeedsCandles), now);
+      await this.#wicks?.read(watched, bids, now);
       this.#evaluate(bids, now);
       // Only watched alerts keep their last bid: after a pause, it would make a cross of all that happened meanwhile.
       const before = this.#previousBids;
       this.#previousBids = new Map();
       for (const alert of watched) {
-        const bid = bids.get(alert.symbol) ?? before.get(bidKey(alert));
-        if (bid !== undefined) this.#previousBids.set(bidKey(alert), bid);
+        const bid = bids.get(alert.symbol);
+        const last = bid === undefined ? before.get(bidKey(alert)) : { bid, at: now };
+        if (last) this.#previousBids.set(bidKey(alert), last);
       }
     } finally {
       this.#busy = false;
@@ -190,28 +191,43 @@ export class AlertWatcher {
       });
       return reading && { ...reading, over: held.newestOver(now, env) };
     };
-    const previousBidOf = (alert: PriceAlert) => this.#previousBids.get(bidKey(alert));
-    const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, previousBidOf, now, readingOf, this.#watches);
+    // A notice is welcome late. An order isn't: an alert that puts the team to work goes by what the price does now.
+    const previousBidOf = (alert: PriceAlert) => {
+      const last = this.#previousBids.get(bidKey(alert));
+      return last && (!alert.notify.team || isFresh(last.at, now, LATE_MS)) ? last.bid : undefined;
+    };
+    const metBy = (alert: PriceAlert) => (alert.notify.team ? undefined : this.#wicks?.metBy(alert));
+    const list = priceAlerts.get();
+    const { next, fired } = evaluateAlerts(list, bids, previousBidOf, now, readingOf, this.#watches, metBy);
     // Keep the new list even if it can't be stored: the alerts would fire again in every pass.
     if (next) priceAlerts.set(next);
     for (const { alert, price, level } of fired) {
       const { id, symbol, notify, account } = alert;
       const text = alertMessage(alert, price, now, level);
-      void fireAlert({ alert: id, name: alertTitle(alert), symbol, text, price, notify, account });
+      void fireAlert({ alert: id, name: noticeTitle(alert, text), symbol, text, price, notify, account });
     }
   }
 }
 
+/** An expert is gone for some seconds whenever its chart changes: what the price crossed meanwhile is told after. */
+const watchers = new Map<string | undefined, AlertWatcher>();
+
 /** Answers how to stop. */
 export function watchAlerts(account: string | undefined): () => void {
   mergeStudyAlerts(Date.now());
-  const watcher = new AlertWatcher(account);
+  const watcher = watchers.get(account) ?? new AlertWatcher(account, new Wicks(account));
+  watchers.set(account, watcher);
   startWatching(account);
   const pass = () => void watcher.pass().catch(reportError);
   pass();
   const timer = setInterval(pass, MONITOR_PERIOD_MS);
   // When an alert is set, read the bid at once: the price's way is judged from there.
-  const unsubscribe = priceAlerts.subscribe(pass);
+  const changed = () => {
+    pass();
+    void settleCopies(account);
+  };
+  const unsubscribe = priceAlerts.subscribe(changed);
+  void settleCopies(account);
   return () => {
     clearInterval(timer);
     unsubscribe();

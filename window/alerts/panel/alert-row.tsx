@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { accountName } from "../../account/account.ts";
+import { maskLogin } from "../../account/account.ts";
 import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
@@ -45,7 +45,8 @@ function useUnwatched(alert: PriceAlert): string | undefined {
   if (why === "line") return lineGoneText();
   // The account may have been forgotten since.
   const known = accounts.find((account) => account.key === key);
-  const label = known?.label ?? accountName({ alias: null, login: key.slice(key.lastIndexOf(":") + 1) }, hidden);
+  const login = key.slice(key.lastIndexOf(":") + 1);
+  const label = known?.label ?? (hidden ? maskLogin(login) : login);
   return why === "account"
     ? t("Akun {label} tidak terhubung: alert ini tidak dipantau sampai MT5-nya terhubung lagi.", { label })
     : t("{symbol} tidak punya harga di akun {label}: alert ini tidak dipantau.", { symbol: alert.symbol, label });

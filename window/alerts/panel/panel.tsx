@@ -127,9 +127,10 @@ function AlertLog() {
 /** The window's alerts of every symbol, and the log of their firings. */
 export function AlertsPanel({ onNew, ...host }: AlertsPanelProps) {
   const [list, log] = [priceAlerts.use(), alertLog.use()];
-  const [tab, setTab] = useState<"daftar" | "log">("daftar");
-  const [view, setView] = useState<View>({ search: "", sort: "baru" });
   const n = log.filter(({ read }) => !read).length;
+  // Beside the chart, where alerts are made, the panel is opened for its list. The menu's badge leads to what has fired.
+  const [tab, setTab] = useState<"daftar" | "log">(!onNew && n > 0 ? "log" : "daftar");
+  const [view, setView] = useState<View>({ search: "", sort: "baru" });
   const badge = n > 0 && (
     <span className="al-unread" role="img" aria-label={t("{n} belum dibaca", { n })}>
       {n}

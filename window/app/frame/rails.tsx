@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
+import { alertLog } from "../../alerts/store.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useUnseenAlerts, useUpdateState } from "../../base/data/use-main-data.ts";
@@ -106,14 +107,17 @@ function useBadges(route: ScreenRoute): Partial<Record<ScreenRoute, string>> {
   const update = useUpdateState();
   const unseen = useUnseenAlerts();
   const calendar = useNewsCalendar("XAUUSD");
-  const fired = unseen?.length ?? 0;
+  const ofExperts = unseen?.length ?? 0;
+  const ofWindow = alertLog.use().filter(({ read }) => !read);
+  const news = [...(unseen ?? []), ...ofWindow.map(({ name, at }) => ({ text: name, at }))];
+  const fired = news.length;
 
   useEffect(() => {
-    if (route === "alert" && fired > 0) void windowApi.alertsSeen();
-  }, [route, fired]);
+    if (route === "alert" && ofExperts > 0) void windowApi.alertsSeen();
+  }, [route, ofExperts]);
 
   const soon = highImpactSoon(calendar.data?.events).length;
-  const text = unseen?.at(-1)?.text ?? "";
+  const text = news.toSorted((a, b) => a.at - b.at).at(-1)?.text ?? "";
   return {
     ...(fired > 0 && {
       alert:

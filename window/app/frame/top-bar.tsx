@@ -140,7 +140,9 @@ function Holder({ account }: { account: AccountFigures }) {
 }
 
 function WaitingLine() {
-  const { connected, active } = useApp();
+  const { connected, accounts, active } = useApp();
+  // Which one is meant is asked over the screen.
+  if (!active && accounts.some(({ online }) => online)) return null;
   const text = connected
     ? t("Membaca akun…")
     : active
@@ -223,7 +225,7 @@ export function TopBar({ compact = false, all = false }: TopBarProps) {
       <div className="bar-right" {...AI_ALLOW}>
         <TeamCasesBanner />
         <AiActivityPill />
-        <ConnectionStatus />
+        <ConnectionStatus all={all} />
         <AiPausedBadge />
         <ModeBadge mode={mode} />
         <Button

@@ -9,6 +9,8 @@ interface WindowEvents {
   "zuv:ai-activity-open": number | undefined;
   /** A close in the window closed at least one position. */
   "zuv:closed": undefined;
+  /** The user wants all positions of this account closed that are shown: what waits to open others must not. */
+  "zuv:closing-all": string;
   /** A deleted drawing was brought back, under another id. */
   "zuv:drawing-returned": { was: number; is: number };
   /** An API key or the AI provider is another one now: whoever shows keys or models asks again. */

@@ -10,9 +10,23 @@ const READ_MS = 1000;
 
 const heldUntil: Record<Place, number> = { account: 0, chart: 0, row: 0 };
 
+/** What the user has called for here isn't on the screen yet. */
+const awaited = new Set<Place>();
+
 /** Another account, chart or row has come under the hand. */
 export function holdPresses(place: Place): void {
   heldUntil[place] = performance.now() + NEW_MS;
+}
+
+/** The user has called for another one: until it is here, a press may be meant for it already. */
+export async function holdUntilHere(place: Place, change: Promise<unknown>): Promise<void> {
+  awaited.add(place);
+  try {
+    await change;
+  } finally {
+    awaited.delete(place);
+    holdPresses(place);
+  }
 }
 
 /**
@@ -25,7 +39,7 @@ export function holdPresses(place: Place): void {
  */
 export function isPressHeld(place: Place): boolean {
   const now = performance.now();
-  if (now >= heldUntil[place]) return false;
+  if (now >= heldUntil[place] && !awaited.has(place)) return false;
   heldUntil[place] = now + READ_MS;
   return true;
 }

@@ -1,5 +1,6 @@
 import { type InputHTMLAttributes, useState } from "react";
 import { decimalsOf, withDecimalSign } from "../format.ts";
+import { figureWhileTyped } from "../typed-price.ts";
 
 interface NumberRules {
   min?: number;
@@ -8,6 +9,8 @@ interface NumberRules {
   int?: boolean;
   /** An empty field stands for 0. */
   empty?: boolean;
+  /** Shown at least, while nobody types. */
+  decimals?: number;
 }
 
 interface NumberInputProps
@@ -15,27 +18,26 @@ interface NumberInputProps
     Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "min" | "max" | "step" | "onChange"> {
   value: number;
   onValue(value: number): void;
-  /** Shown at least, while nobody types. */
-  decimals?: number;
   /** What the arrow keys add and take away. */
   step?: number;
 }
 
-function typedNumber(text: string, { min = -Infinity, max = Infinity, int, empty }: NumberRules): number | undefined {
+function typedNumber(text: string, rules: NumberRules): number | undefined {
+  const { min = -Infinity, max = Infinity, int, empty, decimals } = rules;
   if (text === "") return empty ? 0 : undefined;
-  const value = Number(text.replace(",", "."));
+  const value = figureWhileTyped(text, decimals);
   return Number.isFinite(value) && value >= min && value <= max && (!int || Number.isInteger(value))
     ? value
     : undefined;
 }
 
-const shownNumber = (value: number, decimals: number) =>
+const shownNumber = (value: number, decimals = 0) =>
   withDecimalSign(value.toFixed(Math.min(8, Math.max(decimals, decimalsOf(value)))));
 
 /** Passes on what is typed as soon as it is a number within the bounds; anything else is marked, and gone on leaving. */
-export function NumberInput({ value, onValue, min, max, int, empty, decimals = 0, step, ...field }: NumberInputProps) {
+export function NumberInput({ value, onValue, min, max, int, empty, decimals, step, ...field }: NumberInputProps) {
   const [typed, setTyped] = useState<string>();
-  const rules = { min, max, int, empty };
+  const rules = { min, max, int, empty, decimals };
   return (
     <input
       {...field}

@@ -32,6 +32,7 @@ function account(i: number): AccountView {
     demo: kind === "demo",
     online,
     healthy: online && !(scene("silent") && i === 0),
+    brokerUp: online ? !scene("nobroker") : null,
     heartbeatAgeSec: online ? 1 : null,
     build: "4410",
     ea: "1.18",
@@ -187,6 +188,7 @@ export const api = {
     push("onStatus", structuredClone(status));
     return { ok: true, data: true };
   },
+  accountsAllShown: async () => ({ ok: true, data: true }),
   alertsUnseen: async () =>
     scene("alerts")
       ? [

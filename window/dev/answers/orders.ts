@@ -81,7 +81,7 @@ const events = scene("flat")
   ? []
   : [
       event(1, "deal", { ...deal, entry: "OUT", reason: "TP", profit: 84.2 }),
-      event(2, "deal", { ...deal, entry: "OUT", reason: "EXPERT", own: true, profit: -12.5 }),
+      event(2, "deal", { ...deal, entry: "OUT", reason: "EXPERT", own: true, closed_here: true, profit: -12.5 }),
       event(3, "deal", { ...deal, type: "BUY", entry: "IN", reason: "MOBILE" }),
       event(4, "auto_sl", { symbol: "XAUUSD", ticket: 51_204_388, sl: 2345.5 }),
       event(5, "alert", { kind: "price_above", symbol: "EURUSD", threshold: 1.0875 }),

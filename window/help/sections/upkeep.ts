@@ -8,8 +8,8 @@ export const notifikasi: WrittenSection = {
   title: ["Notifikasi", "Notifications"],
   points: [
     [
-      "Notifikasi desktop muncul saat alert terpicu, saat posisi kena SL, TP, atau stop out, dan saat EA terputus lebih dari satu menit.",
-      "A desktop notification appears when an alert fires, when a position hits its SL, its TP or a stop out, and when the EA has been disconnected for more than a minute.",
+      "Notifikasi desktop muncul saat alert terpicu, saat posisi kena SL, TP, atau stop out, dan saat EA, atau MT5 dari brokernya, terputus lebih dari satu menit.",
+      "A desktop notification appears when an alert fires, when a position hits its SL, its TP or a stop out, and when the EA has been disconnected, or MT5 has lost its broker, for more than a minute.",
     ],
     [
       "Pantauan dan tim juga memberi tahu saat order terkirim, ditolak, atau menunggu keputusan Anda. Penolakan yang sama dari satu pantauan hanya diberitahukan sekali dalam setengah jam.",

@@ -3,7 +3,7 @@ import { setLang } from "../../../shared/i18n/t.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../../shared/result.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
-import { holdPresses } from "../../base/state/held-presses.ts";
+import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
 import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
 import { QuickOrders, type QuickPress } from "./quick-orders.ts";
 
@@ -111,6 +111,21 @@ test.each(["one", "beast"] as const)(
     expect(out()).toBe(1);
   },
 );
+
+test("from the choice of another account until that is here, clicks go to neither", async () => {
+  const { press, enqueue } = openButtons();
+  let here = () => {};
+  const held = holdUntilHere("account", new Promise<void>((done) => (here = done)));
+  vi.advanceTimersByTime(10_000);
+  press({ mode: "beast" });
+  here();
+  await held;
+  press({ mode: "beast" });
+  expect(enqueue).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(2500);
+  press({ mode: "beast" });
+  expect(enqueue).toHaveBeenCalledOnce();
+});
 
 test.each([
   [2499, 0],

@@ -1,6 +1,7 @@
 import { chartSettings } from "../../base/chart-settings.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
+import { listen } from "../../base/state/events.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { quickMessage, sayBad, sayGood } from "../messages.ts";
 import type { BeastJob, QuickClick } from "../quick-queue/job.ts";
@@ -29,6 +30,9 @@ function queueOf(account: string | undefined): BeastQueue {
   queues.set(account, queue);
   return queue;
 }
+
+// Clicks that wait would open again what is being closed.
+listen("zuv:closing-all", (account) => queues.get(account)?.cancel());
 
 /** The active account's: what was sent on one account is never shown as another's. */
 export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());

@@ -68,7 +68,7 @@ test("the stop that a grid's orders share tells what all of them lose there, and
   const grid = { comment: "ZUV grid 5", sl: 1990 };
   const positions = [position({ ...grid, ticket: 1 }), position({ ticket: 9, sl: 1990 })];
   const pending = [order({ ...grid, ticket: 2, price_open: 1998 }), order({ ...grid, ticket: 3, price_open: 1996 })];
-  const lines = linesOf({ positions, pending, grids: groupGrids(positions, pending) });
+  const lines = linesOf({ positions, pending, grids: groupGrids(positions, pending, 999_001) });
   const stops = (shown: readonly TradeLine[]) => shown.flatMap(({ kind, label }) => (kind === "sl" ? label : []));
   expect(stops(lines)).toEqual(["SL ×3 −240.00 USD", "SL −100.00 USD", "SL ×3 −240.00 USD", "SL ×3 −240.00 USD"]);
   expect(stops(labelledLines(lines, [], {}))).toEqual(["SL ×3 −240.00 USD", "SL −100.00 USD"]);

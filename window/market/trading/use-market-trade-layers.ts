@@ -4,6 +4,7 @@ import { useAccount, useApp } from "../../base/app-context.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { isPressHeld } from "../../base/state/held-presses.ts";
 import { closeWithReceipt } from "../../closing/close-one.ts";
+import { useHeldLines } from "../../closing/moved-rows.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
 import { useMarket, useMarketCandles, useOrders, usePositions } from "../context.tsx";
@@ -61,7 +62,7 @@ export function useTradeLineActions(): TradeLineActions {
 
   async function closePositionFromChart(ticket: number): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    const isHeld = isPressHeld("account") || isPressHeld("chart");
+    const isHeld = isPressHeld("account") || isPressHeld("chart") || isPressHeld("row");
     if (!instantClose || !position || !account || isHeld) return closeTicket.set(ticket);
     await closeWithReceipt(position, ({ symbol }) => ({ name: baseName(symbol), digits }), account);
   }
@@ -80,5 +81,8 @@ export function useTradeLineActions(): TradeLineActions {
 }
 
 /** The lines of the symbol's trades, and their buttons. */
-export const useMarketTradeLayers = (): ReturnType<typeof useTradeLayers> =>
-  useTradeLayers({ lines: useTradeLines(), mode: useShownTradeMode(), look: useTradeLook() }, useTradeLineActions());
+export function useMarketTradeLayers(): ReturnType<typeof useTradeLayers> {
+  useHeldLines(usePositions(), useMarket().brokerSymbol);
+  const shown = { lines: useTradeLines(), mode: useShownTradeMode(), look: useTradeLook() };
+  return useTradeLayers(shown, useTradeLineActions());
+}

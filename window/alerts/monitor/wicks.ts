@@ -1,0 +1,84 @@
+import type { Candle } from "../../../core/studies/records.ts";
+import { secondsOfTime } from "../../base/chart/candle-time.ts";
+import { isFresh } from "../../base/clocks.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { CANDLE_PAGE } from "../../candles/candle-history.ts";
+import { type AlertCondition, isPlainPriceAlert, type PriceAlert } from "../records.ts";
+import { forEachFew } from "./few-at-once.ts";
+
+const REUSE_MS = 20_000;
+const MINUTE_MS = 60_000;
+
+/** What fires when the bid comes to the level from below, and from above. */
+const RISING: readonly AlertCondition["op"][] = ["cross", "cross_up", "gt"];
+const FALLING: readonly AlertCondition["op"][] = ["cross", "cross_down", "lt"];
+
+interface Stand {
+  isBelow: boolean;
+  /** The newest minute's opening when its candles were first read since the bid stands on this side; only later ones count. */
+  since?: number;
+}
+
+/** A firing, too, begins anew. */
+const standKey = ({ id, op, price, count }: PriceAlert) => [id, op, price, count].join(" ");
+
+/**
+ * Finds the levels that the bid has met and left again between two passes: in the news that takes less than a second, and
+ * the candle on the chart shows it. An alert's level counts as met only in a minute that began after the alert was seen
+ * to wait on this side of it.
+ */
+export class Wicks {
+  readonly #account: string | undefined;
+  readonly #minutes = new Map<string, { at: number; candles: readonly Candle[] }>();
+  #stands = new Map<string, Stand>();
+  #met = new Map<string, number>();
+
+  constructor(account: string | undefined) {
+    this.#account = account;
+  }
+
+  /** How far the bid went, if it has met this alert's level; none for one that was changed since the last reading. */
+  metBy(alert: PriceAlert): number | undefined {
+    return this.#met.get(standKey(alert));
+  }
+
+  async read(watched: readonly PriceAlert[], bids: ReadonlyMap<string, number>, now: number): Promise<void> {
+    const alerts = watched.filter((alert) => isPlainPriceAlert(alert) && [...RISING, ...FALLING].includes(alert.op));
+    await forEachFew([...new Set(alerts.map(({ symbol }) => symbol))], (symbol) => this.#read(symbol, now));
+    this.#met = new Map();
+    const before = this.#stands;
+    this.#stands = new Map();
+    for (const alert of alerts) {
+      const [bid, minutes] = [bids.get(alert.symbol), this.#minutes.get(alert.symbol)];
+      const key = standKey(alert);
+      const was = before.get(key);
+      if (bid === undefined || !minutes) {
+        if (was) this.#stands.set(key, was);
+        continue;
+      }
+      const isBelow = bid < alert.price;
+      const stays = was?.isBelow === isBelow;
+      const far = stays ? furthest(was, minutes.candles) : undefined;
+      const isMet = far !== undefined && (isBelow ? far >= alert.price : far <= alert.price);
+      if (isMet && (isBelow ? RISING : FALLING).includes(alert.op)) this.#met.set(key, far);
+      const newest = minutes.at === now ? minutes.candles.at(-1) : undefined;
+      const since = stays && !isMet ? (was.since ?? (newest && secondsOfTime(newest.time))) : undefined;
+      this.#stands.set(key, { isBelow, since });
+    }
+  }
+
+  async #read(symbol: string, now: number): Promise<void> {
+    const last = this.#minutes.get(symbol);
+    if (last && isFresh(last.at, now, REUSE_MS)) return;
+    const missed = last ? Math.ceil((now - last.at) / MINUTE_MS) : 0;
+    const count = Math.min(CANDLE_PAGE, Math.max(0, missed) + 3);
+    const answer = await callTool("get_candles", { symbol, account: this.#account, timeframe: "M1", count });
+    if (answer.ok) this.#minutes.set(symbol, { at: now, candles: answer.data.candles });
+  }
+}
+
+function furthest({ isBelow, since }: Stand, candles: readonly Candle[]): number | undefined {
+  const later = since === undefined ? [] : candles.filter(({ time }) => secondsOfTime(time) > since);
+  if (later.length === 0) return undefined;
+  return isBelow ? Math.max(...later.map(({ high }) => high)) : Math.min(...later.map(({ low }) => low));
+}

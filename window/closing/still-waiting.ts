@@ -1,0 +1,25 @@
+import { t } from "../../shared/i18n/t.ts";
+import { armedText } from "../account/armed.ts";
+import { ask } from "../slip/without-slip.ts";
+import type { CloseOutside } from "./close-one.ts";
+
+/**
+ * What whoever has closed all must know: how many positions have opened since, beside the `known` ones, and, where nothing
+ * else is left, what can open new ones.
+ */
+export async function stillWaiting(account: string, known: readonly number[], { call }: CloseOutside) {
+  const [positions, pending, automations] = await Promise.all([
+    ask(call("get_positions", { account })),
+    ask(call("get_pending_orders", { account })),
+    ask(call("list_automations", { account, kind: "task" })),
+  ]);
+  const open = positions.ok ? positions.data.positions : [];
+  const opened = open.filter(({ ticket }) => !known.includes(ticket)).length;
+  const notes = opened > 0 ? [t("{n} posisi terbuka sementara itu.", { n: opened })] : [];
+  if (open.length > opened) return notes;
+
+  const orders = pending.ok ? pending.data.orders.length : 0;
+  const armed = automations.ok ? automations.data.armed.find((one) => one.account === account) : undefined;
+  const what = [orders > 0 && `${t("order pending")} ${orders}`, armed && armedText(armed)].filter(Boolean).join(", ");
+  return what ? [...notes, t("Masih menunggu dan bisa membuka posisi: {what}.", { what })] : notes;
+}
