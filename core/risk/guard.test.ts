@@ -431,3 +431,10 @@ describe("quick orders", () => {
     expect(paper.positions).toHaveLength(2);
   });
 });
+
+test("the budget tells an AI that the PIN lock holds its orders", async () => {
+  const { guard } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, locked: true, holdsOrders: true }) });
+  const budget = await begin({ kind: "ai", client: "mcp" }, () => guard.budget());
+  expect(budget).toMatchObject({ can_open_now: false, blockers: [expect.stringContaining("locked with a PIN")] });
+  expect(await guard.budget()).toMatchObject({ can_open_now: true });
+});
