@@ -32,12 +32,20 @@ export type Caller =
 export const OWNER: Caller = { kind: "owner" };
 export const PROGRAM: Caller = { kind: "program" };
 
+/** An order of a client of which nobody knows what became. */
+export interface LostOrder {
+  /** Empty when it is about several. */
+  readonly symbol: string;
+  /** The tools that would show it and that the client hasn't called since. */
+  readonly unread: Set<string>;
+}
+
 /** What lasts from one call of a client to its next. */
 export interface Thread {
   /** The account that the client has in mind: the one that it named last, or was told that it works on. */
   account?: TradingAccount;
-  /** Nobody knows what became of an order of the client, and it hasn't looked since. */
-  unsure?: boolean;
+  /** The client's lost orders for which it hasn't looked since, by their accounts. */
+  lost?: Map<string, LostOrder[]>;
   /** The account of the scheduled task that the client works for now. */
   readonly task?: () => string | undefined;
 }

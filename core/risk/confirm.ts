@@ -146,6 +146,9 @@ function outdated(error: unknown): unknown {
   return isRefusedFor(error, OVERTAKEN) ? new Refusal([...reasonsOf(error), because("preview_overtaken")]) : error;
 }
 
+/** The expert takes a request to close many even where it then closes none, such as only those in profit. */
+const closedNone = ({ sent }: TradeReply): boolean => Array.isArray(sent) && sent.length === 0;
+
 async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
@@ -173,6 +176,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     mode,
     executed: !dryRun,
     ...(dryRun ? { note: "DRY_RUN: the broker accepted the request, but nothing was sent." } : { fate: "sent" }),
+    ...(!dryRun && closedNone(result) && { note: "No position was closed: result.skipped says why." }),
     ...(unwritten && withoutLog(unwritten)),
     result,
   };

@@ -87,9 +87,26 @@ test("who confirms an order again that was sent, or just is, is told to look bef
     if (command === "trade") expect([guard.has(token), guard.previews.wasConfirmed(token)]).toEqual([false, true]);
   };
   const first = guard.confirm(token);
-  const again = `${UNKNOWN} only if get_positions and get_pending_orders show nothing of its order: it was confirmed before and may have been sent`;
-  await expect(guard.confirm(token)).rejects.toMatchObject({ message: again, facts: { spent: true } });
-  await first;
+  const again = guard.confirm(token);
+  const { result } = await first;
+  await expect(again).rejects.toMatchObject({
+    message: expect.stringContaining(`has the ticket ${result.order}`),
+    facts: { spent: true },
+  });
+
+  const { confirm_token: lost } = await guard.previewOpen(buy);
+  paper.onAsk = (command) => {
+    if (command === "trade") throw new NoAnswerError(because("ea_disconnected"));
+  };
+  await expect(guard.confirm(lost)).rejects.toThrow();
+  await expect(guard.confirm(lost)).rejects.toThrow(`${UNKNOWN} only if get_positions and get_pending_orders show`);
+  paper.onAsk = () => {};
+
+  // A change of the limits drops all previews. "Run the preview again" would bring back what the user has refused.
+  const { confirm_token: refused } = await guard.previewOpen(buy);
+  guard.decline(refused);
+  guard.previews.forget();
+  await expect(guard.confirm(refused)).rejects.toThrow("the user declined this order");
 
   guard.setDryRun(true);
   const validated = await guard.previewOpen(buy);
@@ -413,4 +430,11 @@ describe("quick orders", () => {
     ]);
     expect(paper.positions).toHaveLength(2);
   });
+});
+
+test("the budget tells an AI that the PIN lock holds its orders", async () => {
+  const { guard } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, locked: true, holdsOrders: true }) });
+  const budget = await begin({ kind: "ai", client: "mcp" }, () => guard.budget());
+  expect(budget).toMatchObject({ can_open_now: false, blockers: [expect.stringContaining("locked with a PIN")] });
+  expect(await guard.budget()).toMatchObject({ can_open_now: true });
 });

@@ -46,8 +46,10 @@ export class OpenPreviews {
   readonly #open = new Map<string, StoredPreview | Bundle>();
   /** Being confirmed: their tokens are spent, but the user's no can still stop what hasn't left. */
   readonly #underWay = new Map<string, StoredPreview | Bundle>();
-  /** The tokens whose orders were really sent, or may have been. */
-  readonly #sent = new Set<string>();
+  /** The tokens whose orders were really sent, or may have been; with the ticket of a single one that was. */
+  readonly #sent = new Map<string, number | undefined>();
+  /** What the user has declined stays declined, whatever has dropped the previews since. */
+  readonly #declined = new Map<string, Reason>();
   /** The tokens that were dropped because the mode changed. */
   readonly #ofOtherMode = new Set<string>();
 
@@ -67,12 +69,16 @@ export class OpenPreviews {
 
   /** Whether it is known what became of a token that isn't open any more. */
   remembers(token: string): boolean {
-    return this.wasConfirmed(token) || this.#ofOtherMode.has(token);
+    return this.wasConfirmed(token) || this.#declined.has(token) || this.#ofOtherMode.has(token);
   }
 
   /** Why a token that isn't open confirms nothing. */
   gone(token: string): Refusal {
+    const ticket = this.#sent.get(token);
+    if (ticket) return spent(because("preview_sent", { ticket }));
     if (this.wasConfirmed(token)) return spent(because("preview_confirmed_before"));
+    const declined = this.#declined.get(token);
+    if (declined) return spent(declined);
     return spent(because(this.#ofOtherMode.has(token) ? "mode_changed" : "preview_spent"));
   }
 
@@ -104,22 +110,29 @@ export class OpenPreviews {
   }
 
   /** Spends a token on this one attempt, whatever comes of it. */
-  async spend<T>(token: string, attempt: (preview: StoredPreview | Bundle) => Promise<T>): Promise<T> {
+  async spend<T extends { result: { order?: number } }>(
+    token: string,
+    attempt: (preview: StoredPreview | Bundle) => Promise<T>,
+  ): Promise<T> {
     const preview = this.#open.get(token);
     if (!preview) throw this.gone(token);
     this.#open.delete(token);
     this.#underWay.set(token, preview);
+    let ticket: number | undefined;
     try {
-      return await attempt(preview);
+      const answer = await attempt(preview);
+      ticket = answer.result.order;
+      return answer;
     } finally {
-      if (preview.left === "LIVE") this.#sent.add(token);
+      if (preview.left === "LIVE") this.#sent.set(token, ticket);
+      else if (preview.declined) this.#declined.set(token, preview.declined);
       this.#underWay.delete(token);
     }
   }
 
   /** For what goes in several steps without a preview of its own. */
   sending(token: string): void {
-    this.#sent.add(token);
+    this.#sent.set(token, undefined);
   }
 
   discard(tokens: Iterable<string>): void {
@@ -129,7 +142,10 @@ export class OpenPreviews {
   /** Drops all previews; answers how many there were. */
   forget(modeChanged = false): number {
     const count = this.#open.size;
-    if (modeChanged) for (const token of this.#open.keys()) this.#ofOtherMode.add(token);
+    for (const [token, { declined }] of this.#open) {
+      if (declined) this.#declined.set(token, declined);
+      else if (modeChanged) this.#ofOtherMode.add(token);
+    }
     this.#open.clear();
     this.#era += 1;
     if (modeChanged) this.#modeSince = this.#era;

@@ -9,6 +9,7 @@ import { isLastKnown } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { nettingProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
+import { aiStopReason } from "./halt.ts";
 import { dayResult } from "./loss.ts";
 import { type OrderMagic, orderMagic } from "./magic.ts";
 import { assistantEntries } from "./ownership.ts";
@@ -100,6 +101,8 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
   if (isOld) blockers.push("MT5 is not connected to the broker's server; the figures are what was last known there");
   blockers.push(...(await nettingProblems(guard)).map(toAi));
   if (pause) blockers.push(`trading by AI is paused${pause.reason && `: ${pause.reason}`}`);
+  const stop = pause ? undefined : aiStopReason(guard, true);
+  if (stop) blockers.push(toAi(stop));
   if (limits.unseen) blockers.push("the file of the risk limits was lost, and the user has not saved new ones yet");
   if (entriesLeft === 0) blockers.push("no entries left");
   if (lossLeft !== null && lossLeft <= 0) blockers.push("the daily loss limit is reached");

@@ -295,6 +295,18 @@ export class AuditLog {
     return orders;
   }
 
+  /** The orders of an AI client (`lastingName`) whose answers were lost within the last `ms`. */
+  lostBy(client: string | undefined, account: string, ms: number): { symbol: string | null; request: unknown }[] {
+    const since = new Date(Date.now() - ms).toISOString();
+    return sql<{ symbol: string | null; request: string }>(
+      this.#db,
+      `SELECT symbol, request FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE outcome = 'unknown' AND at > ? AND source || coalesce(':' || client, '') = ?`,
+    )
+      .all(account, since, client ?? "")
+      .map(({ symbol, request }) => ({ symbol, request: JSON.parse(request) }));
+  }
+
   /** The new orders with these tokens that left: their tickets by token, null where the answer was lost. */
   sentWith(tokens: readonly string[], account: string): Map<string, number | null> {
     const rows = sql<{ token: string; ticket: number | null }>(

@@ -10,6 +10,7 @@ import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { byAi, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
+import { lookingFirst } from "./look-first.ts";
 import { shortText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
@@ -74,7 +75,10 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   if (tool.accounts === "none") {
     return async (args, call) => {
       await admit(tool, "", args, rt);
-      return tool.run(args, rt, call);
+      const run = () => tool.run(args, rt, call);
+      const token = String(args.confirm_token ?? "");
+      const holder = [...rt.accounts.values()].find(({ guard }) => guard.has(token));
+      return holder ? lookingFirst(tool, args, holder, run, holder.guard.previews.find(token)) : run();
     };
   }
 
@@ -95,14 +99,13 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   async function runFor(account: TradingAccount, args: Args, call: ToolExtra) {
     await admit(tool, account.key, args, rt);
     try {
-      const answer = await onAccount(account, () => tool.run(args, rt, call));
+      const answer = await onAccount(account, () => lookingFirst(tool, args, account, () => tool.run(args, rt, call)));
       if (!namesAccount || !isRecord(answer)) return answer;
       return { account: account.key, ...(readByAi() && unitsOf(account.key, rt)), ...answer };
     } catch (error) {
+      if (!(error instanceof NoAnswerError && byAi())) throw error;
       // What sends tells by itself of an order that may have left, so plain silence came before that.
-      const isUnsent = error instanceof NoAnswerError && tool.does !== "writes";
-      if (!(isUnsent && byAi())) throw error;
-      throw refuse("read_unanswered", { failure: error.message });
+      throw refuse(tool.does === "writes" ? "write_unanswered" : "read_unanswered", { failure: error.message });
     }
   }
 
@@ -127,6 +130,8 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     const online = rt.online();
     if (online.length === 0) throw new BridgeNotConnectedError();
     const accounts = await Promise.all(online.map((one) => rowOf(one, args, call)));
-    return { account: "all", accounts, total: tool.total?.(accounts) };
+    const away = rt.book.list().flatMap(({ key }) => (rt.bridge.isConnected(key) ? [] : [key]));
+    // Without a word about them, "all" would be taken for every account that the user has.
+    return { account: "all", accounts, ...(away.length > 0 && { not_connected: away }), total: tool.total?.(accounts) };
   };
 }

@@ -1,18 +1,29 @@
 import { expect, test } from "vitest";
 import { startCore } from "../../test/core-runtime.ts";
-import { begin } from "../call/call.ts";
+import { begin, type Thread } from "../call/call.ts";
+
+const LOST = { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }: { dry?: string }) => dry === "0" };
+const UNREAD = "you have not looked since";
+
+/** A core with two terminals, called by an AI client. */
+async function aiCore(options?: Parameters<typeof startCore>[0]) {
+  const core = await startCore(options);
+  const terminal = await core.terminal();
+  const client =
+    (thread: Thread = {}) =>
+    (tool: string, input: Record<string, unknown> = {}) =>
+      begin({ kind: "ai", client: "mcp", name: "Model" }, () => core.call(tool, input), { thread });
+  return { core, terminal, client, account: String(terminal.options.login) };
+}
 
 test("a client whose order may have been executed gets no new one before it has looked", async () => {
-  const core = await startCore();
-  const terminal = await core.terminal();
-  const thread = {};
-  const call = (tool: string, input = {}) =>
-    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, input), { thread });
+  const { core, terminal, client } = await aiCore();
+  const call = client();
   const buy = () => call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 });
 
-  terminal.fault("trade", { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
+  terminal.fault("trade", LOST);
   await expect(buy()).rejects.toThrow("MAY have been executed: check get_positions");
-  for (const _ of [1, 2]) await expect(buy()).rejects.toThrow("you have not looked since");
+  for (const _ of [1, 2]) await expect(buy()).rejects.toThrow(UNREAD);
   await call("get_positions");
   expect(await buy()).toMatchObject({ executed: true });
   expect(terminal.account.positions.size).toBe(1);
@@ -21,9 +32,53 @@ test("a client whose order may have been executed gets no new one before it has 
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
   const half = () => call("preview_close_position", { ticket, volume: 0.05 });
   const { confirm_token } = await half();
-  terminal.fault("trade", { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
+  terminal.fault("trade", LOST);
   await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been executed");
-  await expect(half()).rejects.toThrow("you have not looked since");
+  await expect(half()).rejects.toThrow(UNREAD);
   expect(await call("preview_close_position", { ticket })).toMatchObject({ volume: 0.1 });
+  await core.stop();
+});
+
+test("only a list in which the lost order would stand counts as a look", async () => {
+  const { core, terminal, client, account } = await aiCore();
+  const other = String((await core.terminal({ login: 7, server: "Other" })).options.login);
+  const call = client();
+  const order = {
+    symbol: "XAUUSD",
+    side: "BUY",
+    type: "limit",
+    price: Math.round(terminal.market.quote(terminal.market.named("XAUUSD")).bid * 0.9),
+    account,
+  };
+  const { confirm_token } = await call("preview_order", order);
+  terminal.fault("trade", LOST);
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been executed");
+
+  for (const [tool, input] of [
+    ["get_positions", { account: other }],
+    ["get_pending_orders", { account: other }],
+    ["get_pending_orders", { account, symbol: "EURUSD" }],
+    ["get_positions", { account, min_profit: 5 }],
+    ["get_positions", { account }],
+  ] as const) {
+    await call(tool, input);
+    await expect(call("preview_order", order)).rejects.toThrow(UNREAD);
+  }
+  await expect(call("preview_order", order)).rejects.toThrow(/call get_pending_orders for that account/);
+  expect(await call("preview_order", { ...order, account: other })).toHaveProperty("confirm_token");
+  await call("get_pending_orders", { account, symbol: "XAUUSD" });
+  expect(await call("preview_order", order)).toHaveProperty("confirm_token");
+  await core.stop();
+});
+
+test("a client that comes back must look as well", async () => {
+  const { core, terminal, client } = await aiCore();
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  terminal.fault("trade", LOST);
+  await expect(client()("quick_order", order)).rejects.toThrow("MAY have been executed");
+  const again = client();
+  await expect(again("quick_order", order)).rejects.toThrow(UNREAD);
+  await again("get_positions");
+  expect(await again("quick_order", order)).toMatchObject({ executed: true });
   await core.stop();
 });

@@ -3,7 +3,6 @@ import type { Runtime, ToolRegistry } from "../runtime.ts";
 import { accountAware, inputOf } from "./account-aware.ts";
 import { TOOLS } from "./families.ts";
 import { listing } from "./listing.ts";
-import { lookingFirst } from "./look-first.ts";
 import { errorResult, jsonResult } from "./result.ts";
 import { readByAi } from "./tables.ts";
 
@@ -12,7 +11,7 @@ export function registerTools(registry: ToolRegistry, rt: Runtime): void {
     const run = accountAware(tool, rt);
     return registry.registerTool(tool.name, { inputSchema: inputOf(tool) }, async (args, call) => {
       try {
-        const answer = await lookingFirst(tool, args, () => run(args, call));
+        const answer = await run(args, call);
         return jsonResult(tool.forAi && readByAi() ? await tool.forAi(answer, rt, args) : answer);
       } catch (error) {
         return errorResult(error);

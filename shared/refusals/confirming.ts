@@ -19,6 +19,12 @@ export const CONFIRMING_REASONS = {
     id: "Preview ini sudah dikonfirmasi dan order-nya mungkin sudah terkirim. Periksa posisi dan order pending sebelum membuat preview baru.",
     en: "This preview has been confirmed already, and its order may have been sent. Check the positions and pending orders before making a new one.",
   }),
+  /** Its user often sends an order on the slip and tells the AI that prepared it to go on. */
+  preview_sent: wording<{ ticket: number }>({
+    ai: "unknown or already used confirm token; run the preview again only if the user asks for one more: this order was sent already, by you or by the user on the slip, and has the ticket {ticket}",
+    id: "Order ini sudah terkirim (#{ticket}). Tidak ada yang dikirim lagi.",
+    en: "This order has been sent already (#{ticket}). Nothing more was sent.",
+  }),
   preview_expired: wording<{ seconds: number }>({
     ai: "confirm token expired after {seconds} s; run the preview again",
     id: "Preview kedaluwarsa (berlaku {seconds} detik). Buat preview baru.",
@@ -135,8 +141,8 @@ export const CONFIRMING_REASONS = {
     id: "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
     en: "MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview before trying again.",
   }),
-  order_unread: wording({
-    ai: "an order of yours got no answer and MAY have been executed, and you have not looked since. Nothing was sent now: call get_positions and get_pending_orders, and ask for this order only if nothing of the first is there",
+  order_unread: wording<{ account: string; tools: string }>({
+    ai: 'an order of yours on account "{account}" got no answer and MAY have been executed, and you have not looked since. Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there',
     id: "Satu order sebelumnya MUNGKIN sudah terkirim, dan AI belum memeriksanya. Tidak ada yang dikirim sekarang.",
     en: "An order before this one MAY have been sent, and the AI hasn't looked yet. Nothing was sent now.",
   }),

@@ -8,6 +8,13 @@ export const MARKET_REASONS = {
     id: "MT5 tidak menjawab tepat waktu. Tidak ada yang dikirim; coba lagi sebentar lagi.",
     en: "MT5 did not answer in time. Nothing was sent; try again in a moment.",
   }),
+  /** An alert that was set all the same, and then once more, would ring twice. */
+  write_unanswered: wording<{ failure: string }>({
+    ai: ({ failure }) =>
+      `${failure}. This MAY have been done all the same: look first (list_alerts for an alert), and ask for it again only if it isn't there.`,
+    id: "MT5 tidak menjawab, jadi ini MUNGKIN sudah dilakukan. Periksa dulu sebelum mencoba lagi.",
+    en: "MT5 did not answer, so this MAY have been done. Look before you try again.",
+  }),
   /** `found` says in English how much there is, and how much an analysis needs. */
   short_history: wording<{ found: string }>({
     ai: ({ found }) => found,

@@ -107,7 +107,7 @@ export const PERMISSION_REASONS = {
     en: "AI orders are paused. No order was sent; resume them in Settings > AI, then make a new preview if you still want this order.",
   }),
   ai_orders_held: wording({
-    ai: "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan). No new order is sent now; closing positions and moving stops still work. Try again after the user unlocks ZUV.",
+    ai: "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan, in English Security). No new order is sent now; closing positions and moving stops still work. Try again after the user unlocks ZUV.",
     id: "Order dari AI ditahan selama ZUV terkunci. Tidak ada order yang dikirim; buat preview baru kalau order ini tetap diinginkan.",
     en: "AI orders are held while ZUV is locked. No order was sent; make a new preview if you still want this order.",
   }),
@@ -139,7 +139,7 @@ export const PERMISSION_REASONS = {
 
   permission_never: wording<{ kind: UiPermissionKind }>({
     ai: ({ kind }) =>
-      `the user does not let AI ${KINDS[kind].ai} (Settings > AI > Kendali aplikasi oleh AI). Tell them how to do it themselves.`,
+      `the user does not let AI ${KINDS[kind].ai} (Settings > AI > Kendali aplikasi oleh AI, in English App control by AI). Tell them how to do it themselves.`,
     id: ({ kind }) =>
       `AI tidak diizinkan ${KINDS[kind].id}. Ubah di Pengaturan > AI > Kendali aplikasi oleh AI kalau Anda menginginkannya.`,
     en: ({ kind }) => `AI may not ${KINDS[kind].en}. Change it in Settings > AI > App control by AI if you want it to.`,
@@ -161,7 +161,7 @@ export const PERMISSION_REASONS = {
   }),
   control_mode: wording<{ client: UiSource; mode: UiControl; need: UiControl }>({
     ai: ({ client, mode, need }) =>
-      `app control by AI is set to "${MODES[mode].id}" for ${SOURCES[client].ai} (Settings > AI > Kendali aplikasi oleh AI); this needs "${MODES[need].id}". ${MODES[mode].leaves} Tell the user what to do themselves, or that they can change the setting.`,
+      `app control by AI is set to "${MODES[mode].id}" for ${SOURCES[client].ai} (Settings > AI > Kendali aplikasi oleh AI, in English App control by AI); this needs "${MODES[need].id}". ${MODES[mode].leaves} Tell the user what to do themselves, or that they can change the setting.`,
     id: ({ client, mode, need }) =>
       `Kendali aplikasi untuk ${SOURCES[client].id} disetel “${MODES[mode].id}”, dan ini memerlukan “${MODES[need].id}”. Ubah di Pengaturan > AI > Kendali aplikasi oleh AI.`,
     en: ({ client, mode, need }) =>

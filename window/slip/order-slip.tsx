@@ -80,7 +80,9 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
         {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} />}
         {/* A double click on the button that sent must not put away what came of it. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
-          <Button onClick={close}>{phase.at === "done" ? t("Selesai") : t("Tutup")}</Button>
+          <Button onClick={phase.at === "rejected" ? decline : close}>
+            {phase.at === "done" ? t("Selesai") : t("Tutup")}
+          </Button>
           {"why" in phase && <SlipWaysOn slip={slip} why={phase.why} onLeave={close} />}
         </div>
       </>

@@ -339,6 +339,15 @@ test("a no withdraws an AI's token; putting its slip away does not", async () =>
   expect([gate.declined, slips.shown()]).toEqual([["a"], undefined]);
 });
 
+test("an AI's order whose terminal has left stays that account's, and closing its slip withdraws the token", async () => {
+  const { desk: slips, open, gate } = desk({ active: "Real:2" });
+  const slip = open({ preview });
+  slips.follow({ ...around, active: "Real:2", accounts: [account("Real:1", false), account("Real:2")] });
+  expect([slip.phase.at, slip.account]).toEqual(["rejected", "Real:1"]);
+  await slips.decline(slip);
+  expect([gate.declined, slips.shown()]).toEqual([["a"], undefined]);
+});
+
 test("after a no that came too late the slip stays, and tells what came of the order", async () => {
   const { desk: slips, open, gate } = desk();
   const slip = open({ preview });

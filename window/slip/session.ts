@@ -120,7 +120,8 @@ export class SlipSession {
 
   /** The key of the account that the order is for. */
   get account(): string | undefined {
-    return previewOf(this.#phase)?.account || this.request.args?.account || this.#openedOn;
+    const preview = previewOf(this.#phase) ?? (this.request.preview as SlipPreview | undefined);
+    return preview?.account || this.request.args?.account || this.#openedOn;
   }
 
   /** The form behind the slip belongs to an account that isn't active any more. */
@@ -199,12 +200,12 @@ export class SlipSession {
 
   /**
    * The user's no to an order whose token an AI holds as well. Answers whether the slip may close: when the no came too
-   * late, it stays and tells what came of the order.
+   * late, it stays and tells what came of the order. A slip that said that nothing was sent is answered with no as well.
    */
   async decline(): Promise<boolean> {
-    const phase = this.#phase;
-    if (phase.at !== "ready" || !this.request.preview || this.request.keptSince !== undefined) return true;
-    const { preview } = phase;
+    const isOpen = this.#phase.at === "ready" || this.#phase.at === "rejected";
+    const preview = this.request.preview as SlipPreview | undefined;
+    if (!isOpen || !preview || this.request.keptSince !== undefined) return true;
     const hasLeft = await this.#outside.decline(preview.confirm_token);
     const { at } = this.#phase;
     if (at !== "ready" && at !== "rejected") return false;

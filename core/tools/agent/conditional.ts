@@ -169,6 +169,7 @@ export const conditionalTools = [
       const row = data.runner ? await handToExpert(rt, added) : added;
       return {
         id: row.id,
+        mode: guard.mode,
         // "pending", unless the condition came true before the expert had answered.
         status: row.status,
         error: row.data.error,

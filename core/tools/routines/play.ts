@@ -4,6 +4,7 @@ import { type Problem, problemOf } from "../../../shared/result.ts";
 import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
 import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { byAi } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { ownName } from "../symbol-text.ts";
@@ -11,6 +12,8 @@ import { playStep } from "./play-step.ts";
 
 const BUSY_PAUSE_MS = 1000;
 const BUSY_LIMIT_MS = 300_000;
+/** An AI waits for the answer, and many clients give up after a minute: the play would begin when nobody wants it any more. */
+const BUSY_LIMIT_FOR_AI_MS = 20_000;
 
 interface RoutineRunResult extends Partial<Problem> {
   name: string;
@@ -41,7 +44,7 @@ async function tell(rt: Runtime, { name, steps }: Routine, news: Omit<RoutinePro
 
 /** Waits while the user types or drags: the step may take the screen away from them. False when they pressed stop. */
 async function mayStep(rt: Runtime, routine: Routine, step: { at: number; text: string }): Promise<boolean> {
-  for (const end = Date.now() + BUSY_LIMIT_MS; ; await sleep(BUSY_PAUSE_MS)) {
+  for (const end = Date.now() + (byAi() ? BUSY_LIMIT_FOR_AI_MS : BUSY_LIMIT_MS); ; await sleep(BUSY_PAUSE_MS)) {
     const { stop, busy } = await tell(rt, routine, step);
     if (stop || !busy) return !stop;
     if (Date.now() >= end) throw refuse("user_busy");
@@ -53,6 +56,8 @@ const OF_NO_ACCOUNT = ["look", "ask_ai"];
 
 /** Plays the steps in their order, up to the first that fails. With `symbol` it is played for that one. */
 export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string): Promise<RoutineRunResult> {
+  // A locked window never says that its user has finished.
+  if (byAi() && rt.rules().locked) throw refuse("window_locked");
   if (routine.steps.some((step) => !OF_NO_ACCOUNT.includes(step.do))) requireOnScreen(rt);
   const playedFor = await ownName(rt, symbol);
   await requireOffered(rt, symbol ? [symbol] : namedSymbols(routine.steps));

@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { startCore } from "../../test/core-runtime.ts";
+import { begin } from "../call/call.ts";
+
+test("an AI is told what an answer leaves out, or that none came", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const other = await core.terminal({ login: 7, server: "Other" });
+  const account = String(terminal.options.login);
+  const call = (tool: string, input = {}) =>
+    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { account, ...input }));
+
+  terminal.fault("alert_set", { garbage: "{", times: 1 });
+  const alert = { kind: "price_above", symbol: "XAUUSD", value: 9000 };
+  await expect(call("set_alert", alert)).rejects.toThrow("MAY have been done all the same: look first (list_alerts");
+
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  expect(await call("close_all_now", { only_profit: true })).toMatchObject({
+    note: expect.stringContaining("skipped"),
+  });
+
+  await other.offline();
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  expect(await call("get_positions", { account: "all" })).toMatchObject({ not_connected: ["Other:7"] });
+  await core.stop();
+});
