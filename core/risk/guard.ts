@@ -20,7 +20,7 @@ import type { GridRequest } from "./bundles/grid-legs.ts";
 import { type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import type { GuardOptions } from "./guard-options.ts";
-import { aiStopReason } from "./halt.ts";
+import { aiStopReason, movesEntry } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
 import { OwnCloses } from "./own-closes.ts";
 import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
@@ -146,7 +146,7 @@ export class TradeGuard {
   /** Keeps a checked request under a new token. */
   store<F extends Figures>({ figures, removedAfter, ...prepared }: Prepared<F>): TradePreview<F> {
     const { request, symbol, entry, stopThen, leavesBy, held } = prepared;
-    const stop = aiStopReason(this);
+    const stop = aiStopReason(this, movesEntry(request));
     if (stop) throw this.refusal(request, symbol, [stop]);
     this.previews.sweep(this.now());
     const preview = { ...this.#confirmable(removedAfter), request, symbol, entry, stopThen, leavesBy, held };
