@@ -299,7 +299,7 @@ export function settle(
   }
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
   noteSent(rt, row, status === "sent", { filled });
-  record(rt, row, status === "sent" ? "executed" : "dry_run", outcome);
+  record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, filled?.at);
 }
 
 function whyNotSent(rt: Runtime, result: string): Reason {
@@ -328,14 +328,19 @@ function filledAt(rt: Runtime, { account }: ConditionalRow, outcome: unknown): F
 }
 
 /** A row that can't be written must not hide what happened to the order. */
-function record(rt: Runtime, row: ConditionalRow, outcome: AuditOutcome, detail: unknown): void {
+function record(
+  rt: Runtime,
+  { id, created_by, data: { symbol, ea_params, order } }: ConditionalRow,
+  outcome: AuditOutcome,
+  detail: unknown,
+  at?: number,
+): void {
   try {
     const { guard } = rt.account();
-    arrangedBy(callerNamed(row.created_by), () =>
-      guard.condRecord(outcome, row.id, row.data.symbol, row.data.ea_params, detail),
-    );
+    const row = { id, symbol, request: ea_params ?? order, detail, at };
+    arrangedBy(callerNamed(created_by), () => guard.condRecord(outcome, row));
   } catch (error) {
-    rt.log(`conditional ${row.id}: the audit log could not be written:`, errorText(error));
+    rt.log(`conditional ${id}: the audit log could not be written:`, errorText(error));
   }
 }
 

@@ -389,6 +389,8 @@ describe("orders that the expert keeps", () => {
     const { status, data } = row(sent)!;
     expect(status).toBe("sent");
     expect(Math.abs(Date.now() - twelveDays - Date.parse(data.triggered_at!))).toBeLessThan(60_000);
+    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", at: data.triggered_at }]);
+    expect((await core.call("get_risk_budget")).orders_per_hour.sent_last_hour).toBe(0);
     expect(notes).toMatchObject([{ body: expect.stringContaining(`Terkirim ${timeText(brokerTime)} (server).`) }]);
     expect(row(over)?.data).not.toHaveProperty("fate");
   });

@@ -10,14 +10,14 @@ import type { Broker } from "../broker/broker.ts";
 import { sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
-import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
+import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
 import { type Bundle, bundleRow, confirmBundle } from "./bundles/bundle.ts";
 import { previewGrid } from "./bundles/grid.ts";
 import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-groups.ts";
 import type { GridRequest } from "./bundles/grid-legs.ts";
-import { type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
+import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason, movesEntry } from "./halt.ts";
@@ -349,10 +349,10 @@ export class TradeGuard {
     return condProblems(this, symbol, volume);
   }
 
-  /** What became of a conditional order; one that the expert sent, or may have sent, counts in the hour. */
-  condRecord(outcome: AuditOutcome, id: number, symbol: string, request: CondOrder | undefined, detail: unknown): void {
-    if (outcome === "executed" || outcome === "unknown") this.sent.add();
-    if (outcome === "unknown" && request) this.unsure.leave(request).lostAt = this.now();
-    this.audit.record(outcome, { token: `cond-${id}`, action: "open", symbol, request, detail });
+  /** What became of a conditional order; one that the expert sent, or may have sent, counts in its hour. */
+  condRecord(outcome: AuditOutcome, { id, ...end }: CondEnd): void {
+    if (outcome === "executed" || outcome === "unknown") this.sent.add(false, end.at);
+    if (outcome === "unknown") this.unsure.leave(end.request).lostAt = this.now();
+    this.audit.record(outcome, { ...end, token: conditionalToken(id), action: "open" });
   }
 }
