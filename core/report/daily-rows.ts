@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
-import { because, toUser } from "../../shared/refusals/refusals.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { exact } from "../analysis/sum.ts";
 import type { AutomationOf } from "../automation/records.ts";
@@ -58,9 +58,7 @@ export function actionRow({ at, source, client, action, symbol, outcome, request
   const word = ACTIONS.get(action);
   // The reasons of a preview or an answer are remarks, and not why it failed.
   const failed = reasons?.join("; ") || error;
-  // Why the answer was lost would read as if nothing had been sent, and might advise to try again.
-  const reasonsToTell = outcome === "unknown" && why ? [because("order_unsure", { why: [] })] : why;
-  const problem = failed && (reasonsToTell?.map(toUser).join(" ") || failed);
+  const problem = failed && (why?.map(toUser).join(" ") || failed);
   return {
     at,
     source,
