@@ -401,7 +401,10 @@ export const mainAi = {
   "Batas langkah yang Anda atur tercapai.": "The step limit you set was reached.",
   "Dikembalikan seperti sebelum AI": "Put back as it was before the AI",
   "{ai} berhenti": "{ai} stopped",
-  "Ordernya tidak ikut berhenti: jeda di Pengaturan > AI.": "Its orders are not stopped: pause them in Settings > AI.",
+  "Gambar dan alertnya tidak ikut berhenti: atur di Pengaturan > AI.":
+    "Its drawings and alerts are not stopped: see Settings > AI.",
+  "Gambar, alert, dan ordernya tidak ikut berhenti: atur di Pengaturan > AI.":
+    "Its drawings, alerts and orders are not stopped: see Settings > AI.",
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.":
     "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the AI started. Orders are not included.",
   "Dikembalikan seperti sebelum AI. {n} order atau perubahan posisi dari AI tidak dikembalikan.":
