@@ -256,4 +256,11 @@ test("what was drawn, deleted or written on one symbol is still there to undo or
   await page.getByLabel("Note text").pressSequentially("unfinished");
   await page.evaluate('location.hash = "#/ringkasan"');
   await expect.poll(() => stored(page)).toMatchObject([{ kind: "hline" }, { text: "unfinished" }]);
+
+  // The next row comes up under the pointer.
+  await openChart(page);
+  await page.locator(".mk-rail-tabs").getByRole("button", { name: "Drawings" }).click();
+  await button(page, "Delete horizontal line").dblclick();
+  await expect.poll(() => stored(page)).toMatchObject([{ text: "unfinished" }]);
+  await page.getByRole("button", { name: "Delete note" }).waitFor();
 });
