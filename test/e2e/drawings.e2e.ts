@@ -210,15 +210,21 @@ test("a line belongs to the candles that it is drawn on, though another symbol w
 
 test("a press on a drawing's grip is never one on the trade's button there, and moves that point", async () => {
   const { page, terminal } = await openConnected({ onboardingDone: true, language: "en" });
-  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+  // Neither the line nor the chart's scale may move meanwhile.
+  terminal.setPrice("XAUUSD", terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 }).price_open);
   const chart = await openChart(page);
-  const dot = await until("the position's buttons", () => page.locator(".line-dot circle").first().boundingBox());
-  const [x, y] = [dot.x + dot.width / 2, dot.y + dot.height / 2];
+  const middle = async (part: string) => {
+    const box = await until(part, () => page.locator(part).first().boundingBox());
+    return [box.x + box.width / 2, box.y + box.height / 2];
+  };
+  await page.locator(".chart-legend", { hasText: "XAUUSD H1" }).waitFor();
+  const dot = await middle(".line-dot circle");
   await page.keyboard.press("Alt+KeyT");
   await chart.click([200, 300]);
-  await page.mouse.click(x, y);
+  await page.mouse.click(dot[0], dot[1]);
   const [line] = await until("the line", async () => ((await stored(page)).length > 0 ? stored(page) : undefined));
 
+  const [x, y] = await middle('.dw-grip[data-grip="1"]');
   await page.mouse.move(x - 80, y + 80);
   await page.mouse.move(x, y, { steps: 4 });
   await page.mouse.down();

@@ -91,8 +91,8 @@ export function StoppedAiBar({ ai }: { ai: string }) {
   const [result, setResult] = useState<string>();
   // The stop ends its work on the screen alone.
   const goesOn = useApp().status?.aiPause
-    ? t("Gambar dan alertnya tidak ikut berhenti: atur di Pengaturan > AI.")
-    : t("Gambar, alert, dan ordernya tidak ikut berhenti: atur di Pengaturan > AI.");
+    ? t("Gambar dan alert darinya jalan terus: Pengaturan > AI.")
+    : t("Gambar, alert, dan order jalan terus: Pengaturan > AI.");
   const tell = (text: string) => {
     setResult(text);
     keepUndoOffer();
