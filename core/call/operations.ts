@@ -58,5 +58,5 @@ export const operationOf = (op: string): Operation | undefined =>
 /** Whether the operation uses a control, and so may have to wait for the user's answer in the window. */
 export const onControl = (op: string): boolean => operationOf(op) === ON_CONTROL;
 
-/** Whether the operation changes the chart as it is shown. */
-export const onChart = (op: string): boolean => operationOf(op) === ON_CHART && op !== "workspace_save";
+/** Whether the operation changes the chart, or an arrangement of it that the user has saved. */
+export const onChart = (op: string): boolean => operationOf(op) === ON_CHART;

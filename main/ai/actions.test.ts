@@ -246,6 +246,16 @@ describe("what an AI changes can be put back, and only that", () => {
     ]);
   });
 
+  test("a workspace that an AI has saved can go back", async () => {
+    let saved: unknown = "the user's";
+    answers.chart_snapshot = () => ({ snap: { saved } });
+    answers.workspace_save = () => (saved = "the AI's");
+    answers.chart_restore = () => ({ restored: true });
+    await port("workspace_save", { name: "Morning" });
+    expect(await actions.undoAi()).toMatchObject({ chart: true });
+    expect(asked.at(-1)).toMatchObject({ snap: { saved: "the user's" }, left: { saved: "the AI's" } });
+  });
+
   test("two changes of the chart that an AI asks for at once go back one after the other", async () => {
     let charts: unknown = 1;
     answers.chart_snapshot = () => ({ snap: { charts } });

@@ -39,7 +39,7 @@ test("an AI client from outside prepares an order for the user, who can put back
   await bar.getByText("Mengubah data").waitFor();
   await page.keyboard.press("Escape");
   // It let go of the screen alone.
-  await bar.getByText("Ordernya tidak ikut berhenti").waitFor();
+  await bar.getByText("order jalan terus").waitFor();
   await bar.getByRole("button", { name: "Kembalikan" }).click();
   await bar.getByText("Dikembalikan seperti sebelum AI").waitFor();
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "mine" }] });

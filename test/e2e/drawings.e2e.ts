@@ -207,3 +207,66 @@ test("a line belongs to the candles that it is drawn on, though another symbol w
   await page.locator(".chart-legend", { hasText: "EURUSD H1" }).waitFor();
   expect(await shown(page).count()).toBe(0);
 });
+
+test("a press on a drawing's grip is never one on the trade's button there, and moves that point", async () => {
+  const { page, terminal } = await openConnected({ onboardingDone: true, language: "en" });
+  // Neither the line nor the chart's scale may move meanwhile.
+  terminal.setPrice("XAUUSD", terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 }).price_open);
+  const chart = await openChart(page);
+  const middle = async (part: string) => {
+    const box = await until(part, () => page.locator(part).first().boundingBox());
+    return [box.x + box.width / 2, box.y + box.height / 2];
+  };
+  await page.locator(".chart-legend", { hasText: "XAUUSD H1" }).waitFor();
+  const dot = await middle(".line-dot circle");
+  await page.keyboard.press("Alt+KeyT");
+  await chart.click([200, 300]);
+  await page.mouse.click(dot[0], dot[1]);
+  const [line] = await until("the line", async () => ((await stored(page)).length > 0 ? stored(page) : undefined));
+
+  const [x, y] = await middle('.dw-grip[data-grip="1"]');
+  await page.mouse.move(x - 80, y + 80);
+  await page.mouse.move(x, y, { steps: 4 });
+  await page.mouse.down();
+  await page.mouse.move(x - 80, y + 80, { steps: 4 });
+  await page.mouse.up();
+  await expect.poll(async () => (await stored(page))[0].points[1].t).toBeLessThan(line.points[1].t);
+  expect((await stored(page))[0].points[0]).toEqual(line.points[0]);
+});
+
+test("what was drawn, deleted or written on one symbol is still there to undo or read after a look elsewhere", async () => {
+  const { page } = await openConnected({ onboardingDone: true, language: "en" });
+  const chart = await openChart(page);
+  const show = async (symbol: string) => {
+    await page.getByRole("button", { name: /^Symbol: / }).click();
+    await page.getByRole("searchbox").fill(symbol);
+    await page.locator(".symbol-picker-option", { hasText: symbol }).first().click();
+    await page.locator(".chart-legend", { hasText: `${symbol} H1` }).waitFor();
+  };
+  await page.keyboard.press("Alt+KeyH");
+  await chart.click([300, 200]);
+  await expect.poll(() => stored(page)).toHaveLength(1);
+  await page.keyboard.press("Delete");
+  await expect.poll(() => stored(page)).toHaveLength(0);
+  await show("EURUSD");
+  await page.keyboard.press("Control+z");
+  await show("XAUUSD");
+  await page.evaluate('location.hash = "#/ringkasan"');
+  await page.locator(".chart-surface").waitFor({ state: "detached" });
+  await openChart(page);
+  await button(page, "Undo change").click();
+  await expect.poll(() => stored(page)).toMatchObject([{ kind: "hline" }]);
+
+  await button(page, "Note").click();
+  await chart.click([500, 300]);
+  await page.getByLabel("Note text").pressSequentially("unfinished");
+  await page.evaluate('location.hash = "#/ringkasan"');
+  await expect.poll(() => stored(page)).toMatchObject([{ kind: "hline" }, { text: "unfinished" }]);
+
+  // The next row comes up under the pointer.
+  await openChart(page);
+  await page.locator(".mk-rail-tabs").getByRole("button", { name: "Drawings" }).click();
+  await button(page, "Delete horizontal line").dblclick();
+  await expect.poll(() => stored(page)).toMatchObject([{ text: "unfinished" }]);
+  await page.getByRole("button", { name: "Delete note" }).waitFor();
+});

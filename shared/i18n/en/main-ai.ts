@@ -401,7 +401,8 @@ export const mainAi = {
   "Batas langkah yang Anda atur tercapai.": "The step limit you set was reached.",
   "Dikembalikan seperti sebelum AI": "Put back as it was before the AI",
   "{ai} berhenti": "{ai} stopped",
-  "Ordernya tidak ikut berhenti: jeda di Pengaturan > AI.": "Its orders are not stopped: pause them in Settings > AI.",
+  "Gambar dan alert darinya jalan terus: Pengaturan > AI.": "Its drawings and alerts go on: Settings > AI.",
+  "Gambar, alert, dan order jalan terus: Pengaturan > AI.": "Its drawings, alerts and orders go on: Settings > AI.",
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.":
     "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the AI started. Orders are not included.",
   "Dikembalikan seperti sebelum AI. {n} order atau perubahan posisi dari AI tidak dikembalikan.":

@@ -89,7 +89,10 @@ export function AiBar({ state }: { state: AiGuideState }) {
 /** After the user's stop: what the AI did can still be put back. */
 export function StoppedAiBar({ ai }: { ai: string }) {
   const [result, setResult] = useState<string>();
-  const orders = !useApp().status?.aiPause && t("Ordernya tidak ikut berhenti: jeda di Pengaturan > AI.");
+  // The stop ends its work on the screen alone.
+  const goesOn = useApp().status?.aiPause
+    ? t("Gambar dan alert darinya jalan terus: Pengaturan > AI.")
+    : t("Gambar, alert, dan order jalan terus: Pengaturan > AI.");
   const tell = (text: string) => {
     setResult(text);
     keepUndoOffer();
@@ -100,7 +103,7 @@ export function StoppedAiBar({ ai }: { ai: string }) {
       <b>
         <WorkDot /> {t("{ai} berhenti", { ai })}
       </b>
-      <p aria-live="polite">{result ?? orders}</p>
+      <p aria-live="polite">{result ?? goesOn}</p>
       {result === undefined && <UndoButton onDone={tell} />}
       <UserButton run={endUndoOffer}>{t("Selesai")}</UserButton>
     </WorkBar>

@@ -3,6 +3,7 @@ import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { type ChartGeometry, labelsClipId } from "../../base/chart/geometry.ts";
 import { isLocked } from "../prefs.ts";
 import { Figure } from "./figure.tsx";
+import { OverLayers } from "./grips-layer.tsx";
 import { AiMarks, Grips, LevelSigns } from "./marks.tsx";
 import { buildAll, pictureMaker } from "./pictures.ts";
 import "./layer.css";
@@ -48,7 +49,11 @@ export const Drawn = memo(function Drawn(props: DrawnProps) {
             ))}
           </g>
           {aiMarks && <AiMarks built={built} geo={geo} selected={selected} />}
-          {gripped && <Grips {...gripped} held={grip} />}
+          {gripped && (
+            <OverLayers geo={geo}>
+              <Grips {...gripped} held={grip} />
+            </OverLayers>
+          )}
         </svg>
       </foreignObject>
       <LevelSigns built={built} geo={geo} axisW={axisW} />

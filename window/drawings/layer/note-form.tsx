@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useChart } from "../../base/chart/use-chart.ts";
 import { within } from "../../base/chart/view/numbers.ts";
@@ -15,6 +15,7 @@ function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
   const begun = useRef(draft);
+  const ended = useRef(false);
 
   // A press elsewhere saves the note that is being written, and begins an empty one there.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another place ends it
@@ -32,7 +33,12 @@ function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }
     return () => clearTimeout(timer);
   }, [draft]);
 
+  // The form also goes with its chart: on another screen, account or arrangement. What was typed is meant to stay.
+  const onLeave = useEffectEvent(() => ended.current || save());
+  useEffect(() => () => void onLeave(), []);
+
   function close() {
+    ended.current = true;
     noteDraft.set(null);
     view.focus();
   }

@@ -8,16 +8,23 @@ import { type Built, spotsOf } from "./pictures.ts";
 
 export const STAR = "M0-5L1.4-1.4 5 0 1.4 1.4 0 5-1.4 1.4-5 0-1.4-1.4Z";
 const EDGE_ROW_PX = 14;
+const ABOVE_PX = 11;
 
 type Sign = Spot & Pick<Built, "drawing">;
 
+/** The height over which a star stands: its place, or the label that begins there. */
+function footOf({ labels }: Built["picture"], { x, y }: Spot): number {
+  const label = labels?.find((one) => !one.anchor && Math.abs(one.x - x) < 6 && Math.abs(one.y - y) < ABOVE_PX);
+  return label ? label.y - 5 : y;
+}
+
 /** A star over each drawing that an AI made. A set says whose it is on its card. */
 export function aiStars(built: readonly Built[], geo: ChartGeometry, selected: number | undefined): Sign[] {
-  return built.flatMap(({ drawing }) => {
+  return built.flatMap(({ drawing, picture }) => {
     if (!isAiDrawing(drawing) || drawing.set !== null || drawing.id === selected) return [];
     const [first] = spotsOf(drawing.points, geo);
     const { x, y } = KINDS[drawing.kind].anchor?.(first, geo) ?? first;
-    return withinX(geo, x, 6) && withinY(geo, y) ? { drawing, x, y: y - 11 } : [];
+    return withinX(geo, x, 6) && withinY(geo, y) ? { drawing, x, y: footOf(picture, { x, y }) - ABOVE_PX } : [];
   });
 }
 

@@ -5,6 +5,7 @@ import { formatNumber } from "../../base/format.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { LineIcon } from "../../base/widgets/icons.tsx";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import type { DrawingEditor } from "../editor.ts";
 import { KINDS, kindName } from "../kinds/index.ts";
 import { hasFibLevels } from "../kinds/parts/fib-levels.ts";
@@ -63,6 +64,7 @@ const Row = memo(function Row({ editor, digits, drawing }: Shared & { drawing: C
         icon="trash"
         disabled={held}
         onClick={() => editor.delete([id])}
+        {...SINGLE_PRESS}
       />
     </li>
   );

@@ -39,6 +39,11 @@ export const readMultiChartState = (account: string | undefined): MultiChartStat
 export const useWorkspaces = (): ChartWorkspace[] => workspacesOf(useAccountKey()).use();
 export const savedWorkspaces = (): ChartWorkspace[] => workspacesOf(currentAccountKey()).get();
 
+/** If there isn't room for all, they stay as they are: none that the user has saved may fall off the end. */
+export function setWorkspaces(list: ChartWorkspace[]): void {
+  if (list.length <= MAX_WORKSPACES) workspacesOf(currentAccountKey()).set(list);
+}
+
 /** The chart that is shown alone. */
 export const maxedChart = screenStore<number | null>(null);
 

@@ -6,7 +6,7 @@ import { useMarketCandles } from "../context.tsx";
 
 const EditorContext = createContext<DrawingEditor | undefined>(undefined);
 
-/** Another symbol or account has another editor: no tool in hand, nothing selected, nothing to undo. */
+/** Another symbol or account has another editor: no tool in hand, and nothing selected. */
 export function useDrawingEditor(): DrawingEditor {
   const editor = useContext(EditorContext);
   if (!editor) throw new Error("Used outside the market screen");

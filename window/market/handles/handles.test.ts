@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fakeStorage } from "../../base/state/testing.ts";
-import { chooseLayout, shownCharts } from "../charts/multi-chart.ts";
+import { chooseLayout, savedWorkspaces, saveWorkspace, shownCharts } from "../charts/multi-chart.ts";
 import { note } from "../messages.ts";
 import { resetScreenStores } from "../screen-store.ts";
 import { chosenSymbol, gotoRequest, setSymbol } from "../state.ts";
@@ -100,6 +100,23 @@ test("undo leaves the chart that the user changed since, and a layout of their o
   expect(takeBackCharts(before, left, now)).toEqual({ ...before, slots: [now.slots[0], before.slots[1]] });
   const own = { ...left, lay: "c(x,x,x,x)" };
   expect(takeBackCharts(before, left, own)).toEqual({ ...own, sync: before.sync });
+});
+
+test("undo gives back a workspace that an AI saved over, but not over what the user saved since", () => {
+  const lays = () => savedWorkspaces().map(({ name, lay }) => `${name} ${lay}`);
+  saveWorkspace("Morning");
+  saveWorkspace("Evening");
+  const before = snapshot();
+  chooseLayout("c(x,x)");
+  for (const name of ["Morning", "Evening", "The AI's"]) saveWorkspace(name);
+  const left = snapshot();
+  chooseLayout("c(x,x,x)");
+  saveWorkspace("Evening");
+  saveWorkspace("Night");
+  expect(restore(before, left)).toBe(true);
+  expect(lays()).toEqual(["Morning x", "Evening c(x,x,x)", "Night c(x,x,x)"]);
+  restore(before);
+  expect(lays()).toHaveLength(3);
 });
 
 const study = (uid: string, n = 14, hidden = false) => ({ uid, n, hidden });

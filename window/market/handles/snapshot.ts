@@ -3,8 +3,8 @@ import { type ChartSettings, chartSettings } from "../../base/chart-settings.ts"
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import type { StudyInstance } from "../../studies/instance.ts";
 import { loadPairStudies, storedStudies } from "../../studies/store/stored-lists.ts";
-import type { MultiChartState } from "../charts/arrangement.ts";
-import { rearrange, shownCharts } from "../charts/multi-chart.ts";
+import type { ChartWorkspace, MultiChartState } from "../charts/arrangement.ts";
+import { rearrange, savedWorkspaces, setWorkspaces, shownCharts } from "../charts/multi-chart.ts";
 import { chosenSymbol } from "../state.ts";
 import { marketStudies } from "../studies/context.tsx";
 import { shownPair } from "../studies/shown-studies.ts";
@@ -13,9 +13,10 @@ import { same, takeBack, takeBackCharts, takeBackFields, takeBackList } from "./
 
 /** All that an AI can change on the chart. */
 export interface MarketSnapshot {
-  /** Whose charts `multi` holds. */
+  /** Whose charts `multi` holds, and whose `workspaces` these are. */
   account: string | undefined;
   multi: MultiChartState;
+  workspaces: readonly ChartWorkspace[];
   /** Whose kind `kind` is. */
   symbol: string;
   kind: ChartKindId;
@@ -32,6 +33,7 @@ function presentOf({ symbol, pair }: Pick<MarketSnapshot, "symbol" | "pair">): M
   return {
     account: currentAccountKey(),
     multi: shownCharts(),
+    workspaces: savedWorkspaces(),
     symbol,
     kind: chartKindOf(symbol).get(),
     look: { palette, bg },
@@ -40,11 +42,15 @@ function presentOf({ symbol, pair }: Pick<MarketSnapshot, "symbol" | "pair">): M
   };
 }
 
+/** A saved arrangement goes back as a whole or not at all. */
+const named = (list: readonly ChartWorkspace[]) => list.map((saved) => ({ uid: saved.name, saved }));
+
 /**
- * Puts back what differs between `before` and `left` and hasn't changed since; without `left`, all that `before` holds.
- * Answers whether anything went back.
+ * Puts back what differs between `before` and `asLeft` and hasn't changed since. Without `asLeft` that is all that is
+ * shown, and what the user has saved stays. Answers whether anything went back.
  */
-export function restore(before: MarketSnapshot, left = presentOf(before)): boolean {
+export function restore(before: MarketSnapshot, asLeft?: MarketSnapshot): boolean {
+  const left = asLeft ?? presentOf(before);
   const now = snapshot();
   let restored = false;
   function put<T>(back: T, held: T, set: (value: T) => unknown): void {
@@ -55,6 +61,14 @@ export function restore(before: MarketSnapshot, left = presentOf(before)): boole
 
   if (before.account === now.account && left.account === now.account) {
     put(takeBackCharts(before.multi, left.multi, now.multi), now.multi, rearrange);
+    if (asLeft) {
+      const back = takeBackList(named(before.workspaces), named(left.workspaces), named(now.workspaces));
+      put(
+        back.map(({ saved }) => saved),
+        [...now.workspaces],
+        setWorkspaces,
+      );
+    }
   }
   if (before.symbol === left.symbol) {
     const kind = chartKindOf(before.symbol);

@@ -1,8 +1,10 @@
 import type { ChartLayer } from "../../base/chart/layer.ts";
+import { useGripsLayer } from "../../drawings/layer/grips-layer.tsx";
 import { useNewsLayer } from "../../news/on-chart/news-layer.tsx";
 import { usePlanLayer } from "../../team/plan-layer.tsx";
 import { useAlertLayer } from "../alerts/use-alert-layer.ts";
 import { useMarketCandles } from "../context.tsx";
+import { useDrawingEditor } from "../drawings/context.tsx";
 import { useMarketDrawingsLayer } from "../drawings/use-market-drawings-layer.ts";
 import { useExecutionsLayer } from "../executions/executions-layer.tsx";
 import { useSymbolExecutions } from "../executions/use-symbol-executions.ts";
@@ -29,5 +31,6 @@ export function useLayers(): ChartLayer[] {
     usePlusLayer(),
     useExecutionsLayer(useSymbolExecutions()),
     useNewsLayer(useNewsMarkers()),
+    useGripsLayer(useDrawingEditor()),
   ];
 }

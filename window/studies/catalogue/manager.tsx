@@ -4,6 +4,7 @@ import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { Popover } from "../../base/widgets/popover.tsx";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { findStudy, isScriptStudy } from "../definitions.ts";
 import { MAX_STUDIES, type StudyInstance, styleOf } from "../instance.ts";
 import { studyName, studyNameParts } from "../names.ts";
@@ -113,6 +114,7 @@ export function IndicatorManager(props: IndicatorManagerProps) {
                     label={t("Hapus")}
                     aria-label={t("Hapus {name}", { name })}
                     onClick={() => onRemove(uid)}
+                    {...SINGLE_PRESS}
                   >
                     <Icon name="trash" size={16} />
                   </IconButton>

@@ -3,6 +3,7 @@ import { t } from "../../../../shared/i18n/t.ts";
 import { formatNumber } from "../../format.ts";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon, type IconName } from "../../widgets/icons.tsx";
+import { SINGLE_PRESS } from "../../widgets/single-press.ts";
 import type { StudyAction, StudyView } from "../study-view.ts";
 
 interface PanePlace {
@@ -14,7 +15,7 @@ interface PanePlace {
 
 type OnStudy = (uid: string, action: StudyAction) => void;
 
-interface RowButtonProps {
+interface RowButtonProps extends Partial<typeof SINGLE_PRESS> {
   text: string;
   /** The study's name. */
   of: string;
@@ -56,7 +57,7 @@ const StudyButtons = memo(({ uid, name, pane, hidden, collapsed, first, last, ma
           })}
         </>
       )}
-      {button("remove", t("Hapus"), "t-no")}
+      {button("remove", t("Hapus"), "t-no", SINGLE_PRESS)}
     </span>
   );
 });
