@@ -21,10 +21,11 @@ interface Spot {
   clientY: number;
 }
 
-const isOver = (list: Element, { clientX: x, clientY: y }: Spot) => {
+/** A closed row is inert until it goes: the pointer on it counts as being on what is around the rows. */
+function isOnClosedRow(list: Element, under: EventTarget | null, { clientX: x, clientY: y }: Spot): boolean {
   const { left, right, top, bottom } = list.getBoundingClientRect();
-  return x >= left && x < right && y >= top && y < bottom;
-};
+  return under instanceof Element && under.contains(list) && x >= left && x < right && y >= top && y < bottom;
+}
 
 /**
  * While the pointer is among the rows they keep their order: one that the price moves up must not come under a click that
@@ -34,17 +35,16 @@ export function useSteadyOrder<Row extends Listed>(rows: readonly Row[], moved: 
   const [places, setPlaces] = useState<Places>();
   const steady = useMemo(() => inPlaces(rows, places), [rows, places]);
   useHeldRows(steady, places ? undefined : moved);
-  // A closed row is inert until it goes: the browser tells that the pointer has left, while it rests there for the next.
-  const leave = (list: Element, spot: Spot) => {
-    if (!isOver(list, spot)) return setPlaces(undefined);
-    const look = (next: Spot) => list.matches(":hover") || leave(list, next);
+  const leave = (list: Element, under: EventTarget | null, spot: Spot) => {
+    if (!isOnClosedRow(list, under, spot)) return setPlaces(undefined);
+    const look = (next: globalThis.PointerEvent) => list.matches(":hover") || leave(list, next.target, next);
     document.addEventListener("pointermove", look, { once: true });
   };
   return {
     steady,
     hold: {
       onPointerEnter: () => setPlaces((held) => held ?? placesOf(rows)),
-      onPointerLeave: (event: PointerEvent) => leave(event.currentTarget, event),
+      onPointerLeave: (event: PointerEvent) => leave(event.currentTarget, event.relatedTarget, event),
     },
   };
 }
