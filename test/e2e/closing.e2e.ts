@@ -109,3 +109,28 @@ test("the receipts of closes never cover the account's name, nor the chart's too
   await page.getByRole("radio", { name: "M5", exact: true }).click({ timeout: 1000 });
   await page.getByRole("button", { name: /switch account/ }).click({ timeout: 1000 });
 });
+
+test("the table keeps its order under a hand that closes one row after the other, whatever the price does", async () => {
+  const { page, terminal } = await openRoad();
+  const { positions } = terminal.account;
+  await page.setViewportSize({ width: 1440, height: 1000 });
+  terminal.setPrice("XAUUSD", 2350, 20);
+  const open = (side: "BUY" | "SELL", price: number) =>
+    terminal.open({ symbol: "XAUUSD", side, volume: 0.1, price, own: true }).ticket;
+  const [, , loser] = [open("BUY", 2340), open("BUY", 2341), open("SELL", 2345)];
+  await page.evaluate(() => zuv.saveSettings({ instantClose: true }));
+  await page.evaluate(`Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })`);
+  await page.evaluate(`location.hash = "/pasar"`);
+  await page.getByRole("button", { name: "Show Toolbox" }).click();
+  const closes = page.locator(".toolbox-table").getByRole("button", { name: /^(TAKE CUAN|CLOSE)/ });
+  await expect.poll(() => closes.count()).toBe(3);
+  await closes.first().hover();
+  for (const left of [2, 1]) {
+    await page.mouse.down();
+    await page.mouse.up();
+    // The sell is in profit now, and would come first.
+    terminal.setPrice("XAUUSD", 2330, 20);
+    await expect.poll(() => closes.count()).toBe(left);
+  }
+  expect([...positions.keys()]).toEqual([loser]);
+});

@@ -11,7 +11,7 @@ import {
   closeProfitable,
 } from "./close-many.ts";
 import { type CloseOutcome, type CloseOutside, closeWithReceipt, PAGE } from "./close-one.ts";
-import { isRowHeld } from "./moved-rows.ts";
+import { MovedRows } from "./moved-rows.ts";
 import type { FactsOf, ListedPosition } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
 import { stillWaiting } from "./still-waiting.ts";
@@ -49,6 +49,7 @@ interface DeskState {
 export class CloseDesk {
   readonly #state = store<DeskState>({ busy: false, closed: new Set() });
   readonly state: Readable<DeskState> = this.#state;
+  readonly moved = new MovedRows();
   readonly #host: () => CloseHost;
   readonly #outside: CloseOutside;
   #stopped = false;
@@ -66,7 +67,7 @@ export class CloseDesk {
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;
     if (ask.kind === "close") emit("zuv:closing-all", this.#host().account);
-    const held = isPressHeld("account") || isUnaccepted() || (ask.kind === "one" && isRowHeld(ask.ticket));
+    const held = isPressHeld("account") || isUnaccepted() || (ask.kind === "one" && this.moved.isHeld(ask.ticket));
     const instant = atOnce && !held;
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
     if (instant) void this.run(ask);

@@ -11,7 +11,12 @@ import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
-import { openQuickOrderSettings } from "../slip/quick-settings.ts";
+import {
+  openQuickOrderSettings,
+  useInstantClose,
+  useInstantCloseAll,
+  useInstantCloseEvery,
+} from "../slip/quick-settings.ts";
 import { type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } from "./close-ask.ts";
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
@@ -43,6 +48,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const armed = useArmed("by a press", ask.kind !== "close");
   // The press that opened it may have been meant for a position of the account before, as may those that follow.
   const [held, setHeld] = useState(() => isPressHeld("account"));
+  const asksNoMore = { one: useInstantClose(), all: useInstantCloseAll(), close: useInstantCloseEvery() }[ask.kind];
   const offer = closeOffer(ask, list, progress);
   const over = offer.offered.length === 0 && !progress;
   useEffect(() => {
@@ -110,7 +116,12 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       {amount}
       <Details {...props} offer={offer} />
       {mode !== "LIVE" && <p className="warn">{t("Mode simulasi: posisi tidak sungguhan ditutup.")}</p>}
-      {!busy && (
+      {!busy && asksNoMore && !held && (
+        <p className="close-dialog-hint">
+          {t("Eksekusi cepat aktif. Kali ini ditanya dulu, karena daftar, chart, atau akun baru saja berubah.")}
+        </p>
+      )}
+      {!busy && !asksNoMore && (
         <p className="close-dialog-hint">
           {t("Mau tanpa popup ini?")}{" "}
           <button

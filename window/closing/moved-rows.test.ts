@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { holdPresses } from "../base/state/held-presses.ts";
 import { CloseDesk } from "./close-desk.ts";
-import { movedRows, noteMoved, noteOwnClose } from "./moved-rows.ts";
+import { movedRows, noteOwnClose } from "./moved-rows.ts";
 
 const rows = (...tickets: number[]) => tickets.map((ticket) => ({ ticket }));
 
@@ -26,14 +26,17 @@ test("a press on a row that moved just before the hand came asks, until the move
   vi.useFakeTimers();
   let paint = () => {};
   vi.stubGlobal("requestAnimationFrame", (painted: () => void) => (paint = painted));
-  const asked = (ticket: number) => {
-    const desk = deskOf();
+  const list = deskOf();
+  const asked = (ticket: number, desk = list) => {
+    desk.cancel();
     desk.ask({ kind: "one", ticket }, true);
     return desk.state.get().ask !== undefined;
   };
-  noteMoved([2, 3]);
+  list.moved.note([2, 3]);
   vi.advanceTimersByTime(5000);
   expect([asked(1), asked(2)]).toEqual([false, true]);
+  // In another list the same position may have stood still.
+  expect(asked(2, deskOf())).toBe(false);
   paint();
   vi.advanceTimersByTime(300);
   expect(asked(2)).toBe(true);

@@ -21,41 +21,45 @@ export function movedRows(before: readonly Listed[], now: readonly Listed[]): nu
 /** From seeing that a row has moved to the press that takes it into account. */
 const AIM_MS = 500;
 
-/** From when on a press on a row that has moved is meant for it; on the page's clock. */
-const meantFrom = new Map<number, number>();
-
 // A busy window hears late of a press, and what counts is when it was made.
 let pressedAt: number | undefined;
 for (const type of ["click", "keydown"])
   globalThis.document?.addEventListener(type, ({ timeStamp }) => (pressedAt = timeStamp), true);
 
-/** These moved while no hand was near. One that was on its way already still means what stood there. */
-export function noteMoved(tickets: readonly number[]): void {
-  const seen = (from: number) => {
-    for (const ticket of tickets) meantFrom.set(ticket, from);
-  };
-  seen(Number.POSITIVE_INFINITY);
-  // A busy window paints late, too, and nobody sees the move before that.
-  requestAnimationFrame(() => seen(performance.now() + AIM_MS));
+/** One list's rows that moved while no hand was near it. The same position may stand still in another list. */
+export class MovedRows {
+  /** From when on a press on a row is meant for it; on the page's clock. */
+  readonly #meantFrom = new Map<number, number>();
+
+  /** A hand that was on its way already still means what stood there. */
+  note(tickets: readonly number[]): void {
+    const seen = (from: number) => {
+      for (const ticket of tickets) this.#meantFrom.set(ticket, from);
+    };
+    seen(Number.POSITIVE_INFINITY);
+    // A busy window paints late, too, and nobody sees the move before that.
+    requestAnimationFrame(() => seen(performance.now() + AIM_MS));
+  }
+
+  /** Whether a press on this row may have been meant for another. */
+  isHeld(ticket: number): boolean {
+    return isPressHeld("row") || (pressedAt ?? performance.now()) < (this.#meantFrom.get(ticket) ?? 0);
+  }
 }
 
-/** Whether a press on this row may have been meant for another. */
-export const isRowHeld = (ticket: number): boolean =>
-  isPressHeld("row") || (pressedAt ?? performance.now()) < (meantFrom.get(ticket) ?? 0);
-
 /**
- * A press on a row that has just come under the hand closes nothing at once: its button asks first. `watched` is false
- * while no hand is near rows that move all the time.
+ * A press on a row that has just come under the hand closes nothing at once: its button asks first. `unwatched` is given
+ * while no hand is near rows that move all the time, and notes them.
  */
-export function useHeldRows(rows: readonly Listed[], watched = true): void {
+export function useHeldRows(rows: readonly Listed[], unwatched?: MovedRows): void {
   const before = useRef(rows);
   useLayoutEffect(() => {
     const moved = movedRows(before.current, rows);
     before.current = rows;
     if (moved.length === 0) return;
-    if (watched) holdPresses("row");
-    else noteMoved(moved);
-  }, [rows, watched]);
+    if (unwatched) unwatched.note(moved);
+    else holdPresses("row");
+  }, [rows, unwatched]);
 }
 
 /**

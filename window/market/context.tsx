@@ -8,7 +8,7 @@ import { decimalsOf } from "../base/format.ts";
 import { NO_QUOTE_FEED, QuoteFeed, type SymbolFacts } from "../candles/quote-feed.ts";
 import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
-import { useListedPositions } from "../closing/use-listed-positions.ts";
+import { useListedOrders, useListedPositions } from "../closing/use-listed-positions.ts";
 import { suffixOf } from "../symbols/base-name.ts";
 import { namedAsIn } from "../symbols/rows.ts";
 import { useSymbolList } from "../symbols/use-symbols.ts";
@@ -97,7 +97,7 @@ export function MarketProvider({ children }: { children: ReactNode }) {
   const held = positionsHeld.use();
   const { data: limits } = useTool("get_trade_limits", undefined, 30_000, connected);
   const { positions, refresh: refreshPositions } = useListedPositions(connected && !held);
-  const { data: pending, refresh: refreshOrders } = useTool("get_pending_orders", undefined, 5000, connected);
+  const { data: pending, refresh: refreshOrders } = useListedOrders(positions, 5000, connected);
 
   const current = quote.of === symbol;
   const facts = (current && !quote.stale && quote.data) || undefined;

@@ -11,7 +11,7 @@ import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { Tabs } from "../base/widgets/tabs.tsx";
-import { useListedPositions } from "../closing/use-listed-positions.ts";
+import { useListedOrders, useListedPositions } from "../closing/use-listed-positions.ts";
 import { WhileConnected } from "../connection/wait.tsx";
 import { EQUITY_POINTS, EquitySection } from "../figures/equity-section.tsx";
 import { EventRow } from "./event-row.tsx";
@@ -54,7 +54,7 @@ const shownTab = stored("zuv.overview.tab", z.enum(TABS), "posisi");
 function OverviewLists({ account }: { account: string }) {
   const tab = shownTab.use();
   const { positions, ...listed } = useListedPositions();
-  const orders = useTool("get_pending_orders", undefined, 4000);
+  const orders = useListedOrders(positions, 4000);
   const events = useTool("get_events", { limit: 8 }, 10_000);
   const { data: limits } = useTool("get_trade_limits", undefined, 30_000);
   const digits = usePriceDigits(positions, orders.data?.orders);

@@ -148,7 +148,7 @@ function WhileLocked({ cfg, change }: { cfg: PinConfig; change: Change }) {
       </SettingRow>
       <SwitchRow
         name={t("Tampilkan nama akun di layar kunci")}
-        help={t("Saldo dan posisi tidak pernah ditampilkan di layar kunci.")}
+        help={t("Layar kunci tidak pernah menampilkan saldo atau isi posisi, hanya jumlah posisinya.")}
         field="showAccount"
         on={cfg.showAccount}
         change={change}

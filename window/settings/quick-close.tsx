@@ -80,7 +80,7 @@ export function InstantCloseSettings() {
 const EVERY_WARNINGS = [
   "Posisi rugi ikut ditutup, jadi ruginya langsung menjadi rugi nyata.",
   "Tidak ada popup dan tidak ada jeda. Salah klik tidak bisa dibatalkan.",
-  'Yang ditutup mengikuti filter daftar saat itu. Dengan filter "Semua", seluruh posisi milik asisten tertutup.',
+  'Yang ditutup mengikuti filter daftar saat itu. Dengan filter "Semua", semua posisi yang boleh dikelola aplikasi tertutup.',
   "Di mode LIVE ini penutupan sungguhan dengan uang asli.",
 ] as const;
 

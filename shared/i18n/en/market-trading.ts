@@ -198,8 +198,8 @@ export const marketTrading = {
     "Losing positions are closed too, so their loss becomes real at once.",
   "Tidak ada popup dan tidak ada jeda. Salah klik tidak bisa dibatalkan.":
     "There is no popup and no delay. A misclick cannot be undone.",
-  'Yang ditutup mengikuti filter daftar saat itu. Dengan filter "Semua", seluruh posisi milik asisten tertutup.':
-    'What is closed follows the list\'s filter at that moment. With the filter "All", every position of the assistant is closed.',
+  'Yang ditutup mengikuti filter daftar saat itu. Dengan filter "Semua", semua posisi yang boleh dikelola aplikasi tertutup.':
+    'What is closed follows the list\'s filter at that moment. With the filter "All", every position that the app may manage is closed.',
   "Di mode LIVE ini penutupan sungguhan dengan uang asli.": "In LIVE mode these are real closes with real money.",
   "Saat ini: {n} posisi terbuka, floating {amount}.": "Right now: {n} open positions, floating {amount}.",
   "Saya paham: TUTUP SEMUA akan langsung menutup semua posisi yang tampil tanpa konfirmasi.":
@@ -211,6 +211,8 @@ export const marketTrading = {
   "Mode simulasi: posisi tidak sungguhan ditutup.": "Simulation mode: no position is really closed.",
   "Mau tanpa popup ini?": "Want to skip this popup?",
   "Atur di Eksekusi cepat": "Set it in Quick execution",
+  "Eksekusi cepat aktif. Kali ini ditanya dulu, karena daftar, chart, atau akun baru saja berubah.":
+    "Quick execution is on. It asks this time because the list, chart or account has just changed.",
 
   // The slip: rows, states and buttons
   "Tidak dipasang": "Not set",
@@ -314,8 +316,6 @@ export const marketTrading = {
   "Harga trigger": "Trigger price",
   "Harga limit": "Limit price",
   "Hapus otomatis setelah": "Remove automatically after",
-  "Preview belum mengirim apa pun. Order baru dikirim setelah Anda menekan Kirim order di slip.":
-    "The preview has not sent anything yet. The order is only sent after you press Send order on the slip.",
   "Mode simulasi: order hanya divalidasi broker, tidak dikirim.":
     "Simulation mode: orders are only validated by the broker, not sent.",
   "Hitung lot dari risiko": "Lot size from risk",

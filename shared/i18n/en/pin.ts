@@ -66,8 +66,8 @@ export const pin = {
   "Tetap dikirim": "Still sent",
   "Ditahan sampai dibuka": "Held until unlocked",
   "Tampilkan nama akun di layar kunci": "Show the account name on the lock screen",
-  "Saldo dan posisi tidak pernah ditampilkan di layar kunci.":
-    "The balance and positions are never shown on the lock screen.",
+  "Layar kunci tidak pernah menampilkan saldo atau isi posisi, hanya jumlah posisinya.":
+    "The lock screen never shows the balance or the positions themselves, only how many there are.",
   "Sembunyikan isi notifikasi desktop": "Hide the content of desktop notifications",
   'Notifikasi hanya bertuliskan "Ada pemberitahuan baru" sampai ZUV dibuka.':
     'Notifications only say "There is a new notification" until ZUV is unlocked.',

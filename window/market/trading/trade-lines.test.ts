@@ -48,6 +48,14 @@ test("a sell gains downwards, also while its level is dragged", () => {
   expect(stop.note?.(2005)).toBe("2,005.00, −50.00 USD");
 });
 
+test("what a stop-limit order's levels bring isn't told: it fills at a price that the terminal doesn't say", () => {
+  const pending = [order({ type: "SELL_STOP_LIMIT", sl: 2010, tp: 1980 })];
+  const labels = (more: ListedOrder[]) =>
+    linesOf({ positions: [], pending: [...pending, ...more] }).map((one) => one.label);
+  expect(labels([])).toEqual(["SELL STOP LIMIT 0.10 lot", "SL", "TP"]);
+  expect(labels([{ ...pending[0], ticket: 3, tp: 0 }]).slice(1, 3)).toEqual(["SL ×2", "TP"]);
+});
+
 test("only what the program may change can be dragged or given a level", () => {
   const lines = linesOf({
     positions: [position(), position({ ticket: 3, type: "SELL", own: false }), position({ symbol: "XAUUSDm" })],

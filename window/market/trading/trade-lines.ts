@@ -45,6 +45,8 @@ interface Trade {
   owner: string;
   own: boolean;
   entry: number;
+  /** A stop-limit order fills at its second price, which the terminal doesn't tell: what its levels bring isn't known. */
+  fillsAtEntry: boolean;
   direction: 1 | -1;
   volume: number;
   sl: number;
@@ -123,17 +125,18 @@ const ticketText = ({ ticket }: Trade) => t("tiket #{ticket}", { ticket });
 
 /** A level that isn't set stands at the entry, to be dragged out of it. */
 function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLine {
-  const { owner, own, entry, direction, volume } = trade;
+  const { owner, own, entry, fillsAtEntry, direction } = trade;
   const name = kind.toUpperCase();
   const gainAt = (price: number) => (price - entry) * direction;
-  const resultAt = (price: number) => levelResult(gainAt(price), volume, inputs);
+  const resultOf = (gain: number, volume: number) => (fillsAtEntry ? levelResult(gain, volume, inputs) : undefined);
+  const resultAt = (price: number) => resultOf(gainAt(price), trade.volume);
   const note = (price: number) => [formatNumber(price, inputs.digits), resultAt(price)].filter(Boolean).join(", ");
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
   const common = inputs.shared.get(levelKey(trade.ticket, kind));
   const gain = common ? common.rise * direction : gainAt(price);
-  const result = common ? levelResult(gain, common.volume, inputs) : resultAt(price);
+  const result = common ? resultOf(gain, common.volume) : resultAt(price);
   const label = [common ? `${name} ×${common.n}` : name, result].filter(Boolean).join(" ");
   // The label is one for several lines, each of which moves its own trade.
   const tip = common && ticketText(trade);
@@ -153,7 +156,11 @@ function linesOf(trade: Trade, head: Head, inputs: LineInputs): TradeLine[] {
 function tradeOf(prefix: "p" | "o", row: ListedPosition | ListedOrder, limits: OwnershipLimits | undefined): Trade {
   const { ticket, price_open: entry, volume, sl, tp, type } = row;
   const direction = type.startsWith("BUY") ? 1 : -1;
-  return { owner: prefix + ticket, own: canManage(row, limits), entry, direction, volume, sl, tp, ticket };
+  const fillsAtEntry = !type.endsWith("STOP_LIMIT");
+  return {
+    ...{ owner: prefix + ticket, own: canManage(row, limits) },
+    ...{ entry, fillsAtEntry, direction, volume, sl, tp, ticket },
+  };
 }
 
 function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[] {
@@ -168,7 +175,7 @@ function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
   const trade = tradeOf("o", order, inputs.limits);
   const type = order.type.replaceAll("_", " ");
   // A stop-limit order has two prices, and its line shows only one.
-  const drag = trade.own && !order.type.endsWith("STOP_LIMIT");
+  const drag = trade.own && trade.fillsAtEntry;
   const label = `${type} ${lotText(order.volume)} lot`;
   return linesOf(trade, { id: `${trade.owner}:price`, kind: "pending", type, label, drag }, inputs);
 }

@@ -190,7 +190,7 @@ export function SingleOrderForm(props: SingleOrderProps) {
         </Button>
         <p className="field-note">
           {mode === "LIVE"
-            ? t("Preview belum mengirim apa pun. Order baru dikirim setelah Anda menekan Kirim order di slip.")
+            ? t("Preview belum mengirim apa pun. Order baru dikirim setelah Anda menekan Kirim di slip.")
             : t("Mode simulasi: order hanya divalidasi broker, tidak dikirim.")}
         </p>
       </div>

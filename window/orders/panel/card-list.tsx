@@ -134,7 +134,7 @@ interface CardsProps<Entry> {
 }
 
 function Cards<Entry extends { ticket: number }>({ panel, entries, noMatch, children }: CardsProps<Entry>) {
-  const { steady, hold } = useSteadyOrder(entries);
+  const { steady, hold } = useSteadyOrder(entries, panel.desk.moved);
   if (entries.length > 0) {
     return (
       <ul className="positions-panel-list" {...hold}>

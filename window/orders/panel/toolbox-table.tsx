@@ -4,6 +4,7 @@ import { Amount } from "../../account/figures.tsx";
 import { formatAmount } from "../../base/format.ts";
 import { RowsInSight } from "../../base/widgets/rows-in-sight.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
+import type { MovedRows } from "../../closing/moved-rows.ts";
 import { nextToolboxSort, TOOLBOX_SORT_COLUMNS, type ToolboxSort, toolboxSort } from "../list-views.ts";
 import { CloseShownButtons, NO_FILTERS, SideControls } from "./controls.tsx";
 import { sortedByColumn, symbolChoices } from "./lists.ts";
@@ -29,6 +30,7 @@ export function ToolboxTable({ panel }: { panel: Panel }) {
         <table className="toolbox-table">
           <Headings sort={sort} />
           <Section
+            moved={panel.desk.moved}
             name={t("Posisi")}
             entries={positions}
             total={all.length}
@@ -37,6 +39,7 @@ export function ToolboxTable({ panel }: { panel: Panel }) {
             {(position) => <PositionTableRow key={position.ticket} {...panel.positionRow(position)} />}
           </Section>
           <Section
+            moved={panel.desk.moved}
             name="Pending"
             entries={orders}
             total={allOrders.length}
@@ -146,6 +149,7 @@ function Headings({ sort }: { sort: ToolboxSort | undefined }) {
 }
 
 interface SectionProps<Entry> {
+  moved: MovedRows;
   name: string;
   entries: readonly Entry[];
   total: number;
@@ -153,8 +157,15 @@ interface SectionProps<Entry> {
   children(entry: Entry): ReactNode;
 }
 
-function Section<Entry extends { ticket: number }>({ name, entries, total, empty, children }: SectionProps<Entry>) {
-  const { steady, hold } = useSteadyOrder(entries);
+function Section<Entry extends { ticket: number }>({
+  moved,
+  name,
+  entries,
+  total,
+  empty,
+  children,
+}: SectionProps<Entry>) {
+  const { steady, hold } = useSteadyOrder(entries, moved);
   return (
     <tbody {...hold}>
       <tr className="toolbox-table-section">
