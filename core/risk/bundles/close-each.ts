@@ -11,7 +11,7 @@ import { positionLeg, previewSteps } from "./bundle.ts";
  * refused keeps no other open.
  */
 export async function previewCloseEach(guard: TradeGuard, open: readonly Position[]) {
-  const asked: Asked = { action: "bulk_close", tickets: open.map(({ ticket }) => ticket) };
+  const asked: Asked = { action: "close_many", tickets: open.map(({ ticket }) => ticket) };
   const steps = open.map(({ ticket }) => positionLeg([ticket], () => guard.previewClose(ticket, undefined, true)));
   const { legs, refused } = await previewSteps(guard, asked, undefined, steps);
   if (legs.length === 0) throw new Refusal(refused);
