@@ -220,6 +220,10 @@ export class Mt5BridgeBroker implements Broker {
     return typeof hedging === "boolean" ? !hedging : this.#nettingSigns.found;
   }
 
+  hasProvenNetting(): boolean {
+    return this.#nettingSigns.found;
+  }
+
   async getTradeLimits(): Promise<EaLimits> {
     return this.#snapshot()?.limits ?? this.#record("limits");
   }

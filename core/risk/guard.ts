@@ -269,9 +269,9 @@ export class TradeGuard {
     return this.#preview(() => prepareOpen(this, order));
   }
 
-  /** Without a volume the whole position. */
-  previewClose(ticket: number, volume?: number) {
-    return this.#preview(() => prepareClose(this, ticket, volume));
+  /** Without a volume the whole position. `unread`: it is confirmed at once. */
+  previewClose(ticket: number, volume?: number, unread?: boolean) {
+    return this.#preview(() => prepareClose(this, ticket, volume, unread));
   }
 
   /** `unread`: it is confirmed at once. */

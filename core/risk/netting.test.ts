@@ -48,3 +48,16 @@ test("an expert that doesn't tell is known by a position that a second order has
   await expect(guard.confirm(last.confirm_token)).rejects.toThrow(/^this is a netting account/);
   await expect(open()).rejects.toThrow(/^this is a netting account/);
 });
+
+test("where the expert doesn't tell, a preview warns of the position that it may change, and a burst ends once it did", async () => {
+  const { guard, terminal } = await start({ ea: "1.19" });
+  const codes = async () => (await guard.previewOpen(buy)).why?.map(({ code }) => code);
+  expect(await codes()).not.toContain("netting_untold");
+  terminal.open({ ...buy, sl: 2300, tp: 2400 });
+  expect(await codes()).toContain("netting_untold");
+
+  await guard.quickOpen(buy);
+  await guard.broker.getHistory(1);
+  await expect(guard.quickOpen(buy)).rejects.toThrow(/^this is a netting account/);
+  expect(terminal.sent).toBe(1);
+});

@@ -3,6 +3,7 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { previewCloseEach } from "./bundles/close-each.ts";
 import { lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -80,6 +81,7 @@ function goesOn(
 ): boolean {
   const { info, covers, opens } = burst.check;
   return (
+    !guard.broker.hasProvenNetting() &&
     burst.account === account &&
     burst.symbol === symbol &&
     guard.now() - burst.at < QUICK_BURST_MS &&
@@ -95,6 +97,8 @@ type CloseAllResult = (
 ) & {
   /** Those of others, which stay open. */
   left_out?: number;
+  /** Why some could not be closed, where they go one by one. */
+  skipped?: string[];
 };
 
 /** Closes everything that may be managed, in one call. */
@@ -111,6 +115,14 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
     return { mode, executed: false, positions: 0, note, ...left };
   }
   const tickets = manageable.map((position) => position.ticket);
+  // One by one a gain may be gone at its turn: what closes gains alone is left to an expert that looks itself.
+  if (!onlyProfit && !guard.broker.closesTogether()) {
+    const { preview, skipped } = await previewCloseEach(guard, manageable);
+    const { confirm_token, order, positions, estimated_result } = preview;
+    guard.assertEra(era);
+    const refused = skipped.length > 0 && { skipped: skipped.map(toAi) };
+    return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, ...refused, ...left };
+  }
   const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit, true);
   guard.assertEra(era);
   return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, ...left };

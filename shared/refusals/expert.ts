@@ -183,7 +183,7 @@ export const UNKNOWN_REASONS = {
         : "The installed EA can't do this yet. Install the newest one.",
   }),
   action_unknown: wording<Unknown>({
-    ai: "{words}",
+    ai: "{words} (the installed ZUV EA is too old for this: the user can install the newest one)",
     id: ({ what }) =>
       what === "modify_order"
         ? "EA yang terpasang belum bisa mengubah order pending. Pasang EA terbaru."

@@ -20,6 +20,11 @@ const crossed =
 /** What is wrong with an order or a change by itself, whatever the limits are. */
 export const ORDER_REASONS = {
   // The order's shape
+  netting_untold: wording<{ symbol: string }>({
+    ai: "the installed ZUV EA doesn't tell whether this is a netting account. If it is, this order changes the open {symbol} position and replaces its stop loss and take profit: ask the user, who can see it in MetaTrader or install EA 1.27",
+    id: "EA yang terpasang tidak memberi tahu apakah ini akun netting. Kalau ya, order ini mengubah posisi {symbol} yang terbuka dan mengganti SL dan TP-nya. Pasang EA 1.27 agar pasti.",
+    en: "The installed EA doesn't tell whether this is a netting account. If it is, this order changes the open {symbol} position and replaces its SL and TP. Install EA 1.27 to be sure.",
+  }),
   netting_account: wording({
     ai: "this is a netting account, where a new order would change the open position with its stop loss and take profit, so new orders are refused; reading, closing and changing levels work",
     id: "Ini akun netting: order baru akan mengubah posisi yang terbuka beserta SL dan TP-nya, jadi tidak dikirim.",

@@ -245,15 +245,11 @@ test("closes whose answer is late are done once nothing is open", async () => {
   expect(outcome).toMatchObject({ rows: [{}, {}, {}, {}, {}], notes: [] });
 });
 
-test("an expert that can't close several together isn't asked again for a minute", async () => {
-  refuse = { preview_close_positions: because("action_unknown", { words: "close_many?" }) };
+test("one account's old expert lets the positions of the next account still close together", async () => {
+  refuse = { preview_close_positions: because("closing_many_needs_ea") };
   expect(await closeManyTogether([...open], false, run, outside)).toBeUndefined();
-  time += 59_000;
-  expect(await closeManyTogether([...open], false, run, outside)).toBeUndefined();
-  expect(asked).toHaveLength(1);
-  time += 1000;
   refuse = { preview_close_positions: because("positions_gone") };
-  expect((await closeManyTogether([...open], false, run, outside))?.notes).toHaveLength(1);
+  expect((await closeManyTogether([...open], false, { ...run, account: "next" }, outside))?.notes).toHaveLength(1);
   expect(await closeManyTogether([position(1)], false, run, outside)).toBeUndefined();
 });
 

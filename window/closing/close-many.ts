@@ -11,7 +11,6 @@ const LOOK_MS = 400;
 export const LATE_MS = 2000;
 const QUIET_MS = 6000;
 const LONGEST_MS = 30_000;
-const PAUSE_MS = 60_000;
 /** As many as one preview takes. */
 const MOST_TOGETHER = 500;
 
@@ -55,9 +54,6 @@ interface Skipped {
   reason: string;
 }
 
-/** Until this time positions close one by one, since the expert can't close several together. */
-let pausedUntil = 0;
-
 /** Closes several positions with one request. None when they have to be closed one by one. */
 export async function closeManyTogether(
   positions: readonly ListedPosition[],
@@ -65,14 +61,11 @@ export async function closeManyTogether(
   run: CloseRun,
   outside = PAGE,
 ): Promise<CloseOutcome | undefined> {
-  if (positions.length < 2 || positions.length > MOST_TOGETHER || outside.now() < pausedUntil) return undefined;
+  if (positions.length < 2 || positions.length > MOST_TOGETHER) return undefined;
   const tickets = positions.map(({ ticket }) => ticket);
   const asked = { tickets, only_profit: onlyProfit, account: run.account };
   const preview = await ask(outside.call("preview_close_positions", asked));
-  if (!preview.ok && isFor(preview.why, "action_unknown")) {
-    pausedUntil = outside.now() + PAUSE_MS;
-    return undefined;
-  }
+  if (!preview.ok && isFor(preview.why, "closing_many_needs_ea")) return undefined;
   const answer = preview.ok ? await answerOrGone(preview.data, positions, run, outside) : preview;
   if (!answer.ok) return { rows: [], validated: 0, notes: [answer.reason] };
 

@@ -105,12 +105,9 @@ function closeSteps(
       steps.push(orderLeg(ticket, () => guard.previewCancel(ticket), onceFilled(ticket)));
   }
   const tickets = positions.map((position) => position.ticket);
-  if (action !== "cancel" && tickets.length > 0) {
-    steps.push(
-      positionLeg(tickets, () =>
-        tickets.length === 1 ? guard.previewClose(tickets[0]) : guard.previewCloseMany(tickets),
-      ),
-    );
+  if (action === "cancel") return steps;
+  if (tickets.length > 1 && guard.broker.closesTogether()) {
+    return [...steps, positionLeg(tickets, () => guard.previewCloseMany(tickets))];
   }
-  return steps;
+  return [...steps, ...tickets.map((ticket) => positionLeg([ticket], () => guard.previewClose(ticket)))];
 }

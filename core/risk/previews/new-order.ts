@@ -103,6 +103,9 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   if (quick) await refuseUnmarked(guard, request, symbol);
   const ofOrder = orderFigures(order, entry, info);
   const warnings = stopWarnings(ofOrder.loss_if_sl, account);
+  if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {
+    warnings.push(because("netting_untold", { symbol }));
+  }
   if (day && ofOrder.loss_if_sl !== null) {
     warnings.push(...dayLossAtStop(limits, account.currency, day, -ofOrder.loss_if_sl));
   }
@@ -121,6 +124,12 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const check: QuickCheck = { info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const atMarket = type === "market" && { entry };
   return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...atMarket };
+}
+
+/** Two positions of one symbol, whichever it is, are only found on a hedging account: there nothing joins. */
+function mayJoin(symbol: string, open: readonly Position[]): boolean {
+  const symbols = new Set(open.map((position) => position.symbol));
+  return symbols.has(symbol) && symbols.size === open.length;
 }
 
 function stopWarnings(lossAtStop: number | null, { equity, currency }: AccountInfo): Reason[] {

@@ -15,7 +15,7 @@ import { fixed } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
 import { brokerCheck, exitCheck, type Levels, resultAt } from "./prepared.ts";
 
-export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {
+export async function prepareClose(guard: TradeGuard, ticket: number, part?: number, unread?: boolean) {
   const asked: Asked = { action: "close", ticket, volume: part };
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
@@ -40,7 +40,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     deviation,
     ...foreignFlag(guard, position),
   };
-  const broker_check = await exitCheck(guard, request, symbol);
+  const broker_check = await exitCheck(guard, request, symbol, unread);
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
     volume,
@@ -60,6 +60,10 @@ export async function prepareCloseMany(
 ) {
   const tickets = [...new Set(given)];
   const asked: Asked = { action: "close_many", tickets, ...(onlyProfit && { only_profit: 1 }) };
+  // Known without a question to the terminal: whoever closes in a hurry goes on to close one by one.
+  if (guard.broker.ready && !guard.broker.closesTogether()) {
+    throw guard.refusal(asked, undefined, [because("closing_many_needs_ea")]);
+  }
   await guard.broker.prime({});
   const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
   if (found.length === 0) await assertGone(guard.broker);
@@ -84,10 +88,7 @@ export async function prepareCloseMany(
     deviation: guard.limits.max_deviation_points,
     ...(allowed.some((position) => !owns(guard, position)) && { foreign: 1 }),
   };
-  // An older expert must say that it can't before any part of what belongs together is sent.
-  const broker_check = guard.broker.closesTogether()
-    ? await exitCheck(guard, request, symbol, unread)
-    : await brokerCheck(guard, request, symbol);
+  const broker_check = await exitCheck(guard, request, symbol, unread);
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
