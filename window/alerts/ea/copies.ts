@@ -36,6 +36,8 @@ async function expertsAlerts({ account, symbol }: Place) {
   return { ok: true as const, data };
 }
 
+type EaAlert = Extract<Awaited<ReturnType<typeof expertsAlerts>>, { ok: true }>["data"][number];
+
 interface Level {
   kind: "price_above" | "price_below";
   value: number;
@@ -120,9 +122,8 @@ const SAYS: Record<string, readonly string[]> = {
  * A copy that has rung while nobody watched the alert was its one firing: it is told here too, and the alert doesn't
  * wait for another. An order would come too late, so it puts no team to work.
  */
-async function takeRung(id: string, copy: EaCopy): Promise<void> {
-  const listed = copy.ea && (await expertsAlerts(copy));
-  const rung = listed?.ok && listed.data.find((one) => isCopy(copy)(one) && one.state === "fired");
+function takeRung(id: string, copy: EaCopy, listed: readonly EaAlert[]): void {
+  const rung = listed.find((one) => isCopy(copy)(one) && one.symbol === copy.symbol && one.state === "fired");
   if (!rung) return;
   const list = priceAlerts.get();
   const alert = list.find((one) => one.id === id);
@@ -141,11 +142,20 @@ async function takeRung(id: string, copy: EaCopy): Promise<void> {
 
 let settled: Promise<unknown> = Promise.resolve();
 
-async function forCopiesOn(account: string | undefined, work: typeof settle): Promise<void> {
-  for (const [id, copy] of Object.entries(copies.get())) {
-    // Each anew: one that asks the expert nothing ends without an answer that would carry the actor on.
-    if (copy.account === account) await asActor(undefined, () => work(id, copy));
-  }
+const copiesOn = (account: string | undefined) =>
+  Object.entries(copies.get()).filter(([, copy]) => copy.account === account);
+
+async function settleAll(account: string | undefined): Promise<void> {
+  // Each anew: one that asks the expert nothing ends without an answer that would carry the actor on.
+  for (const [id, copy] of copiesOn(account)) await asActor(undefined, () => settle(id, copy));
+}
+
+async function takeAllRung(account: string | undefined): Promise<void> {
+  const kept = copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined);
+  if (kept.length === 0) return;
+  const listed = await asActor(undefined, () => callTool("list_alerts", { account }));
+  if (!listed.ok || !Array.isArray(listed.data)) return;
+  for (const [id, copy] of kept) takeRung(id, copy, listed.data);
 }
 
 /** One piece of work after the other: each goes by what the one before has noted. */
@@ -166,10 +176,10 @@ export function placeCopy(id: string, of: Place, level: Level): ReturnType<typeo
  * that nobody waits for, and stays silent at the new one. What fails is done at the next call.
  */
 export const settleCopies = (account: string | undefined): Promise<void> =>
-  next(() => forCopiesOn(account, settle)).catch(reportError);
+  next(() => settleAll(account)).catch(reportError);
 
 /** For an expert that is back: first come the copies that have rung meanwhile. */
 export async function takeUpCopies(account: string | undefined): Promise<void> {
-  await next(() => forCopiesOn(account, takeRung)).catch(reportError);
+  await next(() => takeAllRung(account)).catch(reportError);
   await settleCopies(account);
 }
