@@ -56,6 +56,17 @@ test("an AI that finds no alert of the expert hears of those that the window wat
   expect(await list()).toEqual([]);
 });
 
+test("while the terminal is away, an AI still sees what the window watches", async () => {
+  appAlerts.mockResolvedValue([RECORD]);
+  await terminal.offline();
+  await vi.waitFor(async () =>
+    expect(await core.call("list_alerts", { scope: "all" })).toMatchObject({
+      ea: { error: expect.stringContaining("not connected") },
+      app: [{ id: "a1" }],
+    }),
+  );
+});
+
 test("the window's alerts are asked of the window", async () => {
   const created = { ...RECORD, title: "t", note: "n" };
   const account = "Zuvara-Demo:50012345";

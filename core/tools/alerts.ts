@@ -30,6 +30,14 @@ const id = alertId.describe("A number is an EA alert, a text an app alert (list_
 /** The expert's alerts have numbers, which callers also write as text; any other text is the window's. */
 const readId = (given: number | string) => (/^\d+$/.test(String(given)) ? Number(given) : given);
 
+export type AlertKeeper = "expert" | "window";
+
+/** Whose alerts a tool of these changes when it is called with `args`. */
+export function alertsMeantBy({ kind, id, which }: Record<string, unknown>): AlertKeeper {
+  const meant = readId(String(id ?? which));
+  return kind !== undefined || typeof meant === "number" || meant === "fired" || meant === "all" ? "expert" : "window";
+}
+
 const ALREADY_TRUE: Record<AlertKind, (current: number, value: number) => boolean> = {
   price_above: (current, value) => current >= value,
   price_below: (current, value) => current <= value,
@@ -106,7 +114,7 @@ async function checkNewValues(rt: Runtime, id: string, { value, value2 }: AlertP
   if (info) checkValues(info, { op: alert.op, indicator: alert.indicator, value, value2 });
 }
 
-/** If the window is closed, its part of the answer says so, and the expert's part can still be read. */
+/** If the window is closed or the terminal away, its part of the answer says so, and the other's can still be read. */
 const asPart = problemOf;
 
 /** If the expert has no alert, mentions the window's, or an AI would tell its user that there are none at all. */
@@ -195,8 +203,14 @@ export const alertTools = [
     forAi: withOthers,
     input: { scope: z.enum(["ea", "all"]).default("ea") },
     async run({ scope }, rt) {
-      const ea = (await rt.account().broker.listAlerts()).map(eaAlertView);
-      return scope === "ea" ? ea : { ea, app: await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list).catch(asPart) };
+      const ea = rt
+        .account()
+        .broker.listAlerts()
+        .then((alerts) => alerts.map(eaAlertView));
+      if (scope === "ea") return ea;
+      const app = askWindow(rt, { op: "list" }, ALERT_ANSWERS.list);
+      const [expert, window] = await Promise.all([ea.catch(asPart), app.catch(asPart)]);
+      return { ea: expert, app: window };
     },
   }),
 

@@ -61,8 +61,9 @@ beforeEach(async () => {
     hooks: {
       beforeTool: beforeTool({
         askUser: async () => {},
-        noteDataWrite: (source, tool, account) => actions.noteDataWrite(source, tool, account),
+        noteDataWrite: (...write) => actions.noteDataWrite(...write),
       }),
+      appAlerts: ask,
     },
   });
   actions = createAiActions({
@@ -269,6 +270,27 @@ describe("what an AI changes can be put back, and only that", () => {
       { op: "chart_restore", snap: { charts: 2 }, left: { charts: 4 } },
       { op: "chart_restore", snap: { charts: 1 }, left: { charts: 2 } },
     ]);
+  });
+
+  test("an expert's copy that the window dropped with its alert is the window's to bring back", async () => {
+    const terminal = await core.terminal();
+    const copy = terminal.expert.addAlert("price_above", "EURUSD", 9);
+    let alerts: object[] = [{ id: "a", symbol: "EURUSD", price: 9, state: "active", created: 1 }];
+    answers.snapshot = () => alerts;
+    answers.delete = () => {
+      alerts = [];
+      terminal.expert.alerts.delete(copy.id);
+      return { removed: 1 };
+    };
+    answers.restore = ({ list }) => {
+      alerts = list as object[];
+      return { changed: 1 };
+    };
+    const call = await tools();
+    await asAi(() => call("delete_alert", { which: "a" }));
+    expect((await actions.undoAi()).data).toBe(1);
+    expect(alerts).toHaveLength(1);
+    expect(terminal.expert.alerts.size).toBe(0);
   });
 
   test("the window's price alerts: firing is no reason to keep one, and none is armed again", async () => {

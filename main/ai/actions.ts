@@ -31,7 +31,7 @@ export interface AiActions {
   /** Told of every finished tool call of any AI. */
   aiCalled: (call: AiCallRecord) => void;
   /** Told by the tool gate right before an AI's tool runs. */
-  noteDataWrite: (source: UiSource, tool: string, account: string) => Promise<void>;
+  noteDataWrite: AiUndo["noteDataWrite"];
   /** Every server gets its tools through this view, so that it is known when an AI's write has ended. */
   followTools: (server: ToolRegistry) => ToolRegistry;
 }
@@ -140,7 +140,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const source = uiSourceOf(call.source);
       if (source && SENDING_TOOLS.has(call.tool) && wasSent(call)) undo.sent(source, call.at);
     },
-    noteDataWrite: (source, tool, account) => undo.noteDataWrite(source, tool, account),
+    noteDataWrite: (...write) => undo.noteDataWrite(...write),
     followTools: (server) =>
       wrapTools(
         undo.followTools(server),

@@ -7,7 +7,7 @@ interface BeforeToolHooks {
   /** Resolves when the user allows, fails when not. */
   askUser: AskUser;
   /** Told before an AI changes the user's data, so that it can be undone. */
-  noteDataWrite: (source: UiSource, tool: string, account: string) => unknown;
+  noteDataWrite: (source: UiSource, tool: string, account: string, args: ToolRequest["args"]) => unknown;
 }
 
 /** What happens before an AI's tool runs: the user is asked where they want to be, and what it changes is noted. */
@@ -17,5 +17,5 @@ export const beforeTool =
     const source = uiSourceOf(sourceOf());
     if (!source) return;
     if (ask) await askUser(source, ask, tool.name, ask === "task" ? { prompt: tool.task?.(args) } : args);
-    await noteDataWrite(source, tool.name, account);
+    await noteDataWrite(source, tool.name, account, args);
   };

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { callIfAny, going } from "../../core/call/call.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
+import { type AlertKeeper, alertsMeantBy } from "../../core/tools/alerts.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -134,10 +135,11 @@ export class AiUndo {
   }
 
   /** Told by the gate right before an AI's tool runs. Never fails: the tool's work doesn't hang on its undo. */
-  async noteDataWrite(source: UiSource, tool: string, account: string): Promise<void> {
+  async noteDataWrite(source: UiSource, tool: string, account: string, args: Record<string, unknown>): Promise<void> {
     const part = DATA_TOOLS.get(tool);
     const call = callIfAny()?.atEnd;
-    if (part && account && call) await this.#quietly(() => this.#watchWrite(source, part, account, call));
+    if (!part || !account || !call) return;
+    await this.#quietly(() => this.#watchWrite(source, part === "alerts" ? alertsMeantBy(args) : part, account, call));
   }
 
   /** A view of the server through which the end of each data write is known. */
@@ -190,7 +192,7 @@ export class AiUndo {
     return report;
   }
 
-  async #watchWrite(source: UiSource, part: DataStore | "alerts", account: string, call: Ended[]): Promise<void> {
+  async #watchWrite(source: UiSource, part: DataStore | AlertKeeper, account: string, call: Ended[]): Promise<void> {
     const runtime = this.#hooks.runtime();
     if (!runtime) return;
     const now = this.#hooks.now();
@@ -205,8 +207,10 @@ export class AiUndo {
         data.watchDrawings(() => callIfAny()?.atEnd === call),
         told,
       );
-    else if (part !== "alerts") call.push(data.watchStore(part), told);
-    else call.push(...(await Promise.all([data.watchAlerts(), work.appAlerts.watch()])), told);
+    else if (part === "expert") call.push(await data.watchAlerts(), told);
+    // The window moves an expert's copies of its alerts by itself, then and when these go back.
+    else if (part === "window") call.push(await work.appAlerts.watch(), told);
+    else call.push(data.watchStore(part), told);
   }
 
   async #quietly(work: () => unknown): Promise<void> {

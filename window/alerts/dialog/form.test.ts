@@ -110,7 +110,7 @@ test("the expert gets a copy of a plain level only, and its refusal leaves the a
 });
 
 test("an alert and its copy belong to the account on which the dialog was opened; a change leaves them there", async () => {
-  vi.mocked(callTool).mockResolvedValue({ ok: false, error: "no" });
+  vi.mocked(callTool).mockResolvedValue({ ok: true, data: [] as never });
   setCurrentAccountKey("mine");
   const choices = choicesOf(GOLD);
   setCurrentAccountKey("other");

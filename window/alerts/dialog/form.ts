@@ -2,7 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { noteCopy } from "../ea/copies.ts";
+import { placeCopy } from "../ea/copies.ts";
 import {
   type AlertCondition,
   type AlertNotify,
@@ -148,8 +148,9 @@ export async function submitAlertDialog(
   const copy = form.eaCopy && eaCopyOf(form, choices, circumstances.bid);
   if (!copy) return { ok: true, text: saved };
   const { account } = choices;
-  const answer = await callTool("set_alert", { ...copy, account }).catch(failed);
-  if (answer.ok && account !== undefined) noteCopy(alert.id, { account, symbol: copy.symbol }, copy.value, answer.data);
+  const { symbol } = copy;
+  const set = account === undefined ? callTool("set_alert", copy) : placeCopy(alert.id, { account, symbol }, copy);
+  const answer = await set.catch(failed);
   const copied = answer.ok
     ? t("Juga dipasang di EA MetaTrader.")
     : t("Di EA gagal dipasang: {error}", { error: answer.error });

@@ -1,15 +1,20 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { callTool } from "../../base/data/call-tool.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
+import { fireAlert } from "../monitor/fire.ts";
 import { patchAlert, priceAlerts, removeAlert, returnAlert } from "../store.ts";
 import { alertWith } from "../testing.ts";
-import { noteCopy, settleCopies } from "./copies.ts";
+import { placeCopy, settleCopies, takeUpCopies } from "./copies.ts";
 
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
+vi.mock("../monitor/fire.ts", () => ({ fireAlert: vi.fn() }));
 
 const OTHER = { id: 9, kind: "price_above", symbol: "EURUSD", threshold: 1.5, state: "active" };
+const PLACE = { account: "mine", symbol: "EURUSD" };
 let kept: (typeof OTHER)[];
 let isAway: boolean;
+/** The next copy is set, but nobody hears of it. */
+let losesAnswer: boolean;
 
 /** An expert that numbers its alerts as they come. */
 function expertAnswers(name: string, { which, value, ...fields }: Record<string, unknown>) {
@@ -21,18 +26,22 @@ function expertAnswers(name: string, { which, value, ...fields }: Record<string,
   const { kind, symbol } = fields as typeof OTHER;
   const set = { id: kept.at(-1)!.id + 1, kind, symbol, threshold: Number(value), state: "active" };
   kept.push(set);
+  if (losesAnswer) {
+    losesAnswer = false;
+    return { ok: false, error: "lost" };
+  }
   return { ok: true, data: set };
 }
 
-beforeEach(() => {
+beforeEach(async () => {
   vi.stubGlobal("reportError", vi.fn());
   fakeStorage();
   isAway = false;
-  const copy = { ...OTHER, id: 10, threshold: 1.1 };
-  kept = [OTHER, copy];
+  losesAnswer = false;
+  kept = [OTHER];
   vi.mocked(callTool).mockImplementation(async (name, args) => expertAnswers(name, { ...args }) as never);
   priceAlerts.set([alertWith({ account: "mine" })]);
-  noteCopy("a", { account: "mine", symbol: "EURUSD" }, 1.1, copy as never);
+  await placeCopy("a", PLACE, { kind: "price_above", value: 1.1 });
 });
 
 async function keeps(...levels: string[]) {
@@ -69,4 +78,45 @@ test("the copy of an alert that has fired is left to ring", async () => {
   await keeps("price_above 1.1");
   await removeAlert("a");
   await keeps("price_above 1.1");
+});
+
+test("an alert that is set again after it has fired gets a copy again", async () => {
+  await patchAlert("a", { state: "fired" });
+  await keeps("price_above 1.1");
+  kept[1].state = "fired";
+  await patchAlert("a", { state: "active" });
+  await settleCopies("mine");
+  expect(kept.map(({ threshold, state }) => `${threshold} ${state}`)).toEqual([
+    "1.5 active",
+    "1.1 fired",
+    "1.1 active",
+  ]);
+});
+
+test("a copy whose answer was lost is found again, and stays the only one", async () => {
+  losesAnswer = true;
+  await patchAlert("a", { price: 1.2 });
+  await keeps("price_above 1.2");
+  await keeps("price_above 1.2");
+  losesAnswer = true;
+  priceAlerts.set([alertWith({ id: "b", account: "mine", price: 1.5 }), ...priceAlerts.get()]);
+  expect(await placeCopy("b", PLACE, { kind: "price_above", value: 1.5 })).toMatchObject({ ok: false });
+  await keeps("price_above 1.2", "price_above 1.5");
+  await removeAlert("b");
+  await keeps("price_above 1.2");
+});
+
+test.each([
+  ["cross_up", "price_above", "fired", 1],
+  // Set while the bid was above the level, it has rung on the way down.
+  ["cross_up", "price_below", "active", 0],
+] as const)("a %s alert whose copy rang as %s while nobody watched is %s", async (op, kind, state, told) => {
+  await patchAlert("a", { op, notify: { ...priceAlerts.get()[0].notify, team: "look" } });
+  Object.assign(kept[1], { kind, state: "fired" });
+  vi.mocked(fireAlert).mockClear();
+  await takeUpCopies("mine");
+  await takeUpCopies("mine");
+  expect(priceAlerts.get()[0]).toMatchObject({ state, count: told });
+  expect(vi.mocked(fireAlert).mock.calls.map(([{ notify }]) => notify.team)).toEqual(Array(told).fill(undefined));
+  expect(kept.filter((one) => one.state === "active")).toHaveLength(2 - told);
 });

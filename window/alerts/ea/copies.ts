@@ -1,51 +1,94 @@
 import { z } from "zod";
-import { asActor } from "../../base/data/actor.ts";
+import { actorNow, asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import type { ToolAnswer } from "../../base/data/tools.ts";
 import { stored } from "../../base/state/stored.ts";
+import { fireAlert } from "../monitor/fire.ts";
 import { isChannelOp, isPlainPriceAlert, type PriceAlert } from "../records.ts";
 import { priceAlerts } from "../store.ts";
+import { alertMessage, noticeTitle } from "../texts.ts";
 
 const eaCopy = z.object({
   account: z.string(),
   symbol: z.string(),
-  /** None while the expert has none: the alert is paused, or was deleted and may be put back. */
-  ea: z.object({ id: z.int(), threshold: z.number(), level: z.number() }).optional(),
+  /**
+   * None while the expert has none: the alert is paused, or was deleted and may be put back. It has no level any more once
+   * the alert has fired: then it has rung as well, or is left to.
+   */
+  ea: z.object({ id: z.int(), threshold: z.number(), level: z.number().optional() }).optional(),
+  /** The expert was asked for a copy and hasn't answered: it may have it. The `others` stood at that level before. */
+  asked: z.object({ level: z.number(), others: z.array(z.int()) }).optional(),
 });
 type EaCopy = z.output<typeof eaCopy>;
+type Place = Pick<EaCopy, "account" | "symbol">;
 
 /** The copies that experts keep of the window's alerts, by the alert's id. */
 const copies = stored("zuv.alertCopies", z.record(z.string(), eaCopy).catch({}), {});
 
-function keep(id: string, copy: EaCopy | undefined): void {
-  const { [id]: _, ...others } = copies.get();
-  copies.set(copy ? { ...others, [id]: copy } : others);
+function keep(id: string, { account, symbol }: Place, has: Pick<EaCopy, "ea" | "asked"> = {}): void {
+  copies.set({ ...copies.get(), [id]: { account, symbol, ...has } });
 }
 
-/** `answer` is what the expert said to the copy of this alert at this level. */
-export function noteCopy(id: string, of: EaCopy, level: number, answer: ToolAnswer<"set_alert">): void {
-  if ("threshold" in answer) keep(id, { ...of, ea: { id: answer.id, threshold: answer.threshold, level } });
+/** None while the expert can't tell. */
+async function expertsAlerts({ account, symbol }: Place) {
+  const listed = await callTool("list_alerts", { account });
+  if (!listed.ok) return listed;
+  const data = Array.isArray(listed.data) ? listed.data.filter((one) => one.symbol === symbol) : [];
+  return { ok: true as const, data };
+}
+
+type EaAlert = Extract<Awaited<ReturnType<typeof expertsAlerts>>, { ok: true }>["data"][number];
+
+interface Level {
+  kind: "price_above" | "price_below";
+  value: number;
+}
+
+/** Notes that it asks before it does: an answer can be lost, and the expert has the copy all the same. */
+async function place(id: string, of: Place, { kind, value }: Level) {
+  const listed = await expertsAlerts(of);
+  if (!listed.ok) return listed;
+  const others = listed.data.filter(({ threshold }) => threshold === value).map((one) => one.id);
+  keep(id, of, { asked: { level: value, others } });
+  const set = await callTool("set_alert", { kind, value, symbol: of.symbol, account: of.account });
+  if (set.ok && "threshold" in set.data) {
+    keep(id, of, { ea: { id: set.data.id, threshold: set.data.threshold, level: value } });
+  }
+  return set;
+}
+
+/** The copy as it is once the expert has told whether it got the one that it was asked for. */
+async function afterLostAnswer(
+  id: string,
+  copy: EaCopy,
+  asked: NonNullable<EaCopy["asked"]>,
+): Promise<EaCopy | undefined> {
+  const listed = await expertsAlerts(copy);
+  if (!listed.ok) return undefined;
+  const one = listed.data.find(({ id, threshold }) => threshold === asked.level && !asked.others.includes(id));
+  keep(id, copy, one && { ea: { id: one.id, threshold: one.threshold, level: asked.level } });
+  return copies.get()[id];
 }
 
 /** The expert keeps a level above or below the bid, and rings once. */
-async function setCopy(id: string, copy: EaCopy, level: number): Promise<void> {
+async function setCopy(id: string, copy: EaCopy, value: number): Promise<void> {
   const { symbol, account } = copy;
   const info = await callTool("get_symbol_info", { symbol, account });
-  if (!info.ok || info.data.bid === level) return;
-  const kind = level > info.data.bid ? "price_above" : "price_below";
-  const set = await callTool("set_alert", { kind, value: level, symbol, account });
-  if (set.ok) noteCopy(id, copy, level, set.data);
+  if (!info.ok || info.data.bid === value) return;
+  await place(id, copy, { kind: value > info.data.bid ? "price_above" : "price_below", value });
 }
 
+/** An expert may number its alerts anew: the number alone could be another alert's. */
+const isCopy =
+  ({ ea }: EaCopy) =>
+  (one: { id: number; threshold: number }) =>
+    one.id === ea?.id && one.threshold === ea.threshold;
+
 /** Whether the expert has it no more. */
-async function dropCopy({ account, symbol, ea }: EaCopy): Promise<boolean> {
-  const listed = await callTool("list_alerts", { account });
-  if (!listed.ok || !Array.isArray(listed.data)) return false;
-  // An expert may number its alerts anew: the number alone could be another alert's.
-  const isThere = listed.data.some(
-    (one) => one.id === ea?.id && one.threshold === ea?.threshold && one.symbol === symbol && one.state === "active",
-  );
-  return !isThere || (await callTool("delete_alert", { which: ea!.id, account })).ok;
+async function dropCopy(copy: EaCopy): Promise<boolean> {
+  const listed = await expertsAlerts(copy);
+  if (!listed.ok) return false;
+  const isThere = listed.data.some((one) => isCopy(copy)(one) && one.state === "active");
+  return !isThere || (await callTool("delete_alert", { which: copy.ea!.id, account: copy.account })).ok;
 }
 
 const levelOf = (alert: PriceAlert | undefined): number | undefined =>
@@ -53,29 +96,90 @@ const levelOf = (alert: PriceAlert | undefined): number | undefined =>
     ? alert.price
     : undefined;
 
-async function settle(id: string, copy: EaCopy): Promise<void> {
+async function settle(id: string, noted: EaCopy): Promise<void> {
   const alert = priceAlerts.get().find((one) => one.id === id);
-  // Once the alert has fired, its copy has rung as well, or is about to.
-  if (alert?.state === "fired") return keep(id, undefined);
+  if (alert?.state === "fired") {
+    if (noted.ea?.level !== undefined) keep(id, noted, { ea: { ...noted.ea, level: undefined } });
+    return;
+  }
+  const copy = noted.asked ? await afterLostAnswer(id, noted, noted.asked) : noted;
   const level = levelOf(alert);
-  if (copy.ea?.level === level) return;
+  if (!copy || copy.ea?.level === level) return;
   if (copy.ea) {
     if (!(await dropCopy(copy))) return;
-    keep(id, { ...copy, ea: undefined });
+    keep(id, copy);
   }
   if (level !== undefined) await setCopy(id, copy, level);
 }
 
-let settled = Promise.resolve();
+/** What an alert waits for where its copy is such a one. */
+const SAYS: Record<string, readonly string[]> = {
+  price_above: ["cross", "cross_up", "gt"],
+  price_below: ["cross", "cross_down", "lt"],
+};
+
+/**
+ * A copy that has rung while nobody watched the alert was its one firing: it is told here too, and the alert doesn't
+ * wait for another. An order would come too late, so it puts no team to work.
+ */
+function takeRung(id: string, copy: EaCopy, listed: readonly EaAlert[]): void {
+  const rung = listed.find((one) => isCopy(copy)(one) && one.symbol === copy.symbol && one.state === "fired");
+  if (!rung) return;
+  const list = priceAlerts.get();
+  const alert = list.find((one) => one.id === id);
+  if (alert?.state !== "active" || levelOf(alert) !== copy.ea?.level) return;
+  keep(id, copy);
+  if (!SAYS[rung.kind]?.includes(alert.op)) return;
+  const lastFired = Date.now();
+  const fired: PriceAlert = { ...alert, state: "fired", count: alert.count + 1, lastFired };
+  // As in the watcher: it has fired even if that can't be stored.
+  priceAlerts.set(list.map((one) => (one === alert ? fired : one)));
+  const { symbol, price, account } = alert;
+  const text = alertMessage(fired, price, lastFired);
+  const notify = { ...alert.notify, team: undefined };
+  void fireAlert({ alert: id, name: noticeTitle(fired, text), symbol, text, price, notify, account });
+}
+
+let settled: Promise<unknown> = Promise.resolve();
+
+const copiesOn = (account: string | undefined) =>
+  Object.entries(copies.get()).filter(([, copy]) => copy.account === account);
+
+async function settleAll(account: string | undefined): Promise<void> {
+  // Each anew: one that asks the expert nothing ends without an answer that would carry the actor on.
+  for (const [id, copy] of copiesOn(account)) await asActor(undefined, () => settle(id, copy));
+}
+
+async function takeAllRung(account: string | undefined): Promise<void> {
+  const kept = copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined);
+  if (kept.length === 0) return;
+  const listed = await asActor(undefined, () => callTool("list_alerts", { account }));
+  if (!listed.ok || !Array.isArray(listed.data)) return;
+  for (const [id, copy] of kept) takeRung(id, copy, listed.data);
+}
+
+/** One piece of work after the other: each goes by what the one before has noted. */
+function next<T>(work: () => Promise<T>): Promise<T> {
+  const done = settled.then(work);
+  settled = done.catch(() => {});
+  return done;
+}
+
+/** Sets a new alert's copy, and answers what the expert said. */
+export function placeCopy(id: string, of: Place, level: Level): ReturnType<typeof place> {
+  const actor = actorNow();
+  return next(() => asActor(actor, () => place(id, of, level)));
+}
 
 /**
  * Makes the copies that a connected expert keeps what their alerts have become: one that is left behind rings at a level
  * that nobody waits for, and stays silent at the new one. What fails is done at the next call.
  */
-export function settleCopies(account: string | undefined): Promise<void> {
-  const all = async () => {
-    for (const [id, copy] of Object.entries(copies.get())) if (copy.account === account) await settle(id, copy);
-  };
-  settled = settled.then(() => asActor(undefined, all)).catch(reportError);
-  return settled;
+export const settleCopies = (account: string | undefined): Promise<void> =>
+  next(() => settleAll(account)).catch(reportError);
+
+/** For an expert that is back: first come the copies that have rung meanwhile. */
+export async function takeUpCopies(account: string | undefined): Promise<void> {
+  await next(() => takeAllRung(account)).catch(reportError);
+  await settleCopies(account);
 }

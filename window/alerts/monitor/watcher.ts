@@ -6,7 +6,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { envOfOffset } from "../../candles/study-env.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
-import { settleCopies } from "../ea/copies.ts";
+import { settleCopies, takeUpCopies } from "../ea/copies.ts";
 import { evaluateAlerts } from "../evaluate.ts";
 import { alertReading } from "../readings.ts";
 import {
@@ -218,16 +218,16 @@ export function watchAlerts(account: string | undefined): () => void {
   const watcher = watchers.get(account) ?? new AlertWatcher(account, new Wicks(account));
   watchers.set(account, watcher);
   startWatching(account);
-  const pass = () => void watcher.pass().catch(reportError);
-  pass();
-  const timer = setInterval(pass, MONITOR_PERIOD_MS);
+  const pass = () => watcher.pass().catch(reportError);
+  // What the price itself tells comes first: that may still put the team to work.
+  void pass().then(() => takeUpCopies(account));
+  const timer = setInterval(() => void pass(), MONITOR_PERIOD_MS);
   // When an alert is set, read the bid at once: the price's way is judged from there.
   const changed = () => {
-    pass();
+    void pass();
     void settleCopies(account);
   };
   const unsubscribe = priceAlerts.subscribe(changed);
-  void settleCopies(account);
   return () => {
     clearInterval(timer);
     unsubscribe();
