@@ -97,6 +97,9 @@ test("the limits hold against paired changes, a terminal that lies, a stranger a
   await until("the order at the terminal", () => terminal.sent > before);
   await program.stop("SIGKILL");
   await terminalConnected((await openProgram(dataDir)).page);
-  await expect(prepare(await joinAi(dataDir))).rejects.toThrow("3 orders were sent in the last hour");
+  const again = await joinAi(dataDir);
+  await expect(prepare(again)).rejects.toThrow("an order of yours on account");
+  await ask(again, "get_positions");
+  await expect(prepare(again)).rejects.toThrow("3 orders were sent in the last hour");
   expect(auditOf(dataDir, out.confirm_token).map(({ outcome }) => outcome)).toEqual(["previewed", "unknown"]);
 });

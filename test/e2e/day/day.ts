@@ -48,7 +48,9 @@ export type Day = Awaited<ReturnType<typeof beginDay>>;
 export const press = (within: Page | Locator, name: string | RegExp) =>
   within.getByRole("button", { name, exact: true }).click();
 
-export const goTo = (page: Page, screen: string) => page.getByRole("link", { name: screen, exact: true }).click();
+/** A screen that has news says so behind its name. */
+export const goTo = (page: Page, screen: string) =>
+  page.getByRole("link", { name: new RegExp(`^${screen}(,|$)`) }).click();
 
 export async function sendSlip(page: Page): Promise<void> {
   const slip = slipOf(page);

@@ -35,7 +35,9 @@ export async function allIsWhereItWas({ page }: Day, { account }: SimulatedTermi
   await goTo(page, "Market");
   await page.locator(".study-row", { hasText: "EMA" }).waitFor();
   await page.locator(".dw[data-drawing][data-kind=hline]").waitFor({ state: "attached" });
+  // What has fired is news, and shown first.
   await goTo(page, "Alerts");
+  await page.getByRole("radiogroup", { name: "Alert" }).getByText(/^List/).click();
   await page
     .locator(".al-row", { hasText: priceText(level) })
     .getByText("Triggered")
