@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { endUnsent } from "../core/automation/outcome.ts";
 import { begin, callerNamed } from "../core/call/call.ts";
 import { buildDailyReport, dailyFigures } from "../core/report/daily-report.ts";
 import { weekStart } from "../core/report/weekly-review.ts";
+import { outcome } from "../main/tasks/outcome.ts";
+import { because } from "../shared/refusals/refusals.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 import { until } from "./harness.ts";
@@ -67,6 +70,30 @@ test("the day's report tells what AIs did, and not what the user did", async () 
   });
   expect(dailyFigures(data)).toMatchObject({ orders: { sent: 1, refused: 1, prepared: 1, unknown: 1 }, decisions: 1 });
   expect(await report(1)).toMatchObject({ day: "2026-03-03", actions: [], decisions: [], plans: [], automations: [] });
+});
+
+test("the morning's report tells what the night left undone, and never to try a lost order again", async () => {
+  const { automations } = core.rt;
+  const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1, comment: "" } as const;
+  const condition = { type: "price_above", level: 4100 } as const;
+  const night = Date.parse("2026-03-03T19:00:00Z");
+  vi.setSystemTime("2026-03-03T15:00:00Z");
+  const wait = () =>
+    automations.add("conditional", ACCOUNT, { symbol: "XAUUSD", condition, order, after_bar: 0 }, "mcp", night);
+  const [over, refused] = [wait(), wait()];
+  const task = automations.add("task", ACCOUNT, { prompt: "briefing", repeat: "daily", runs: 0 }, "mcp", night);
+
+  vi.setSystemTime(night);
+  automations.claim(over.id, "pending", "expired");
+  endUnsent(core.rt, refused, "refused", [because("conditional_passed", { level: 4100, price: 4200 })]);
+  automations.patch(task.id, outcome(task, undefined, "missed", false, night));
+  terminal.fault("trade", { drop: "after", match: ({ dry }) => dry === "0" });
+  await expect(begin(callerNamed("mcp"), () => core.rt.resolve().guard.quickOpen(BUY))).rejects.toThrow("MAY");
+
+  vi.setSystemTime("2026-03-03T23:30:00Z");
+  const data = await report();
+  expect(data.automations.map(({ status }) => status)).toEqual(["failed", "expired", "missed"]);
+  expect(data.actions.at(-1)?.detail).toMatch(/^MT5 tidak menjawab. Order MUNGKIN sudah terkirim/);
 });
 
 test("a close belongs to the day of its own time, also while the terminal is away", async () => {

@@ -261,7 +261,7 @@ export async function endedUnoffered(rt: Runtime, row: ConditionalRow): Promise<
 function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", why: readonly Reason[]): void {
   if (!rt.automations.claim(row.id, "pending", "failed")) return;
   endUnsent(rt, row, outcome === "unknown" ? "unknown" : "refused", why);
-  record(rt, row, outcome, { error: why.map(toAi).join("; "), by: "app" });
+  record(rt, row, outcome, { error: why.map(toAi).join("; "), why, by: "app" });
 }
 
 /**
@@ -288,18 +288,18 @@ export function settle(
   const triggered_at = new Date(filled?.at ?? Date.now()).toISOString();
   const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at };
   if (status === "failed") {
-    const reason = whyNotSent(rt, result);
-    const error = toAi(reason);
-    const retcode = retcodeOf(error);
+    const told = whyNotSent(rt, result);
+    const retcode = retcodeOf(toAi(told));
     const isOpen = retcode === RETCODE_TIMEOUT;
+    const reason = isOpen ? because("order_unsure", { why: [told] }) : told;
     endUnsent(rt, { ...row, data }, isOpen ? "unknown" : "refused", [reason]);
     const refusal = retcode === undefined ? "rejected" : "failed";
-    record(rt, row, isOpen ? "unknown" : refusal, { error, by: "ea" });
+    record(rt, row, isOpen ? "unknown" : refusal, { error: toAi(reason), why: [reason], by: "ea" });
     return;
   }
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
   noteSent(rt, row, status === "sent", { filled });
-  record(rt, row, status === "sent" ? "executed" : "dry_run", outcome);
+  record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, filled?.at);
 }
 
 function whyNotSent(rt: Runtime, result: string): Reason {
@@ -328,14 +328,19 @@ function filledAt(rt: Runtime, { account }: ConditionalRow, outcome: unknown): F
 }
 
 /** A row that can't be written must not hide what happened to the order. */
-function record(rt: Runtime, row: ConditionalRow, outcome: AuditOutcome, detail: unknown): void {
+function record(
+  rt: Runtime,
+  { id, created_by, data: { symbol, ea_params, order } }: ConditionalRow,
+  outcome: AuditOutcome,
+  detail: unknown,
+  at?: number,
+): void {
   try {
     const { guard } = rt.account();
-    arrangedBy(callerNamed(row.created_by), () =>
-      guard.condRecord(outcome, row.id, row.data.symbol, row.data.ea_params, detail),
-    );
+    const row = { id, symbol, request: ea_params ?? order, detail, at };
+    arrangedBy(callerNamed(created_by), () => guard.condRecord(outcome, row));
   } catch (error) {
-    rt.log(`conditional ${row.id}: the audit log could not be written:`, errorText(error));
+    rt.log(`conditional ${id}: the audit log could not be written:`, errorText(error));
   }
 }
 

@@ -46,7 +46,10 @@ export function endUnsent(
 ): void {
   const { id, data } = row;
   const error = why.map(toAi).join("; ");
-  rt.automations.patch(id, { status: "failed", data: { ...data, error, why, fate } });
+  rt.automations.patch(id, {
+    status: "failed",
+    data: { ...data, error, why, fate, ended_at: new Date().toISOString() },
+  });
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
   showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);
 }

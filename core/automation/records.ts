@@ -34,6 +34,8 @@ export interface ConditionalOrder extends Partial<Problem> {
   /** Whether the expert would really send it, by the mode and the pause that it was last told. */
   ea_sends?: boolean;
   triggered_at?: string;
+  /** When it was given up, with or without its condition having come true. */
+  ended_at?: string;
   /** The broker's time before this program sent the order; stays until it is known what became of it. */
   left_after?: number;
   result?: unknown;
@@ -57,6 +59,8 @@ export interface ScheduledTask {
   /** The user was told that no AI is there for the current run. */
   warned?: boolean;
   last_run?: string;
+  /** When its last run that was missed or skipped was given up. */
+  left_out_at?: string;
   last_result?: string;
 }
 

@@ -354,6 +354,20 @@ describe("orders that the expert keeps", () => {
     expect(core.rt.events.recent({ kind: "cond" })).toEqual([]);
   });
 
+  test("that it got no answer for from the broker may have been sent, and are told so", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    const result = "order rejected by the broker: retcode 10012 Timeout";
+    Object.assign(terminal.expert.conditions.get(id)!, { status: "failed", result });
+    await pass();
+    expect(notes).toMatchObject([
+      { title: `Order bersyarat #${id}`, body: expect.stringContaining("MUNGKIN sudah terkirim") },
+    ]);
+    expect(core.rt.audit.recent(1)).toMatchObject([
+      { outcome: "unknown", detail: { why: [{ code: "order_unsure" }] } },
+    ]);
+  });
+
   test("that it refuses for limits that it wasn't told say why", async () => {
     await start("1.27");
     const id = await arm(2010);
@@ -389,6 +403,8 @@ describe("orders that the expert keeps", () => {
     const { status, data } = row(sent)!;
     expect(status).toBe("sent");
     expect(Math.abs(Date.now() - twelveDays - Date.parse(data.triggered_at!))).toBeLessThan(60_000);
+    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", at: data.triggered_at }]);
+    expect((await core.call("get_risk_budget")).orders_per_hour.sent_last_hour).toBe(0);
     expect(notes).toMatchObject([{ body: expect.stringContaining(`Terkirim ${timeText(brokerTime)} (server).`) }]);
     expect(row(over)?.data).not.toHaveProperty("fate");
   });

@@ -153,7 +153,7 @@ const automations = ({ automations }: DailyReportData): Html =>
   section(
     "auto",
     ct("Otomasi"),
-    ct("Order bersyarat dan tugas terjadwal yang dibuat atau berjalan hari ini."),
+    ct("Order bersyarat dan tugas terjadwal yang dibuat, berjalan, atau berakhir hari ini."),
     tableOr<(typeof automations)[number]>(ct("Tidak ada otomasi hari ini."), automations, [
       { head: "#", cell: (row) => row.id },
       word("Jenis", (row) => row.kind),

@@ -60,11 +60,16 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     automations: [
       ...rt.automations
         .list("conditional", { account, limit: MOST.automations })
-        .filter((row) => inDay(row.created_at, row.data.triggered_at))
+        .filter(({ created_at, due_at, status, data: { triggered_at, ended_at } }) =>
+          inDay(created_at, triggered_at, ended_at, status === "expired" ? due_at : undefined),
+        )
         .map(conditionalRow),
       ...rt.automations
         .list("task", { limit: MOST.automations })
-        .filter((row) => (row.account ?? account) === account && inDay(row.created_at, row.data.last_run))
+        .filter(
+          (row) =>
+            (row.account ?? account) === account && inDay(row.created_at, row.data.last_run, row.data.left_out_at),
+        )
         .map(taskRow),
     ],
     closed: rt.events

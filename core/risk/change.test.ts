@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { paperGuard } from "./paper-account.ts";
+import { begin, callerNamed } from "../call/call.ts";
+import { PAPER_RULES, paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
 
 // One unit of price moves 0.01 lots by 1 USD.
@@ -13,6 +14,21 @@ test("two changes of a pending order that each fit don't pass the limit together
   await guard.confirm(price.confirm_token);
   await expect(guard.confirm(stop.confirm_token)).rejects.toThrow("loss at the stop is 19 USD; the limit is 10 USD");
   expect(order).toMatchObject({ price_open: 1989, sl: 1979 });
+});
+
+test("a lock that holds an AI's orders also holds their price, not their stop", async () => {
+  const rules = { ...PAPER_RULES };
+  const { guard, paper } = paperGuard({}, { rules: () => rules });
+  const order = paper.wait({ price_open: 1900, sl: 1890 });
+  const byAi = <T>(work: () => Promise<T>) => begin(callerNamed("mcp"), work);
+  const toThePrice = () => guard.previewModifyOrder(order.ticket, { price: 1999 });
+  const early = await byAi(toThePrice);
+  Object.assign(rules, { locked: true, holdsOrders: true });
+  await expect(byAi(() => guard.confirm(early.confirm_token))).rejects.toThrow("hold orders from AI");
+  await expect(byAi(toThePrice)).rejects.toThrow("hold orders from AI");
+  const stop = await byAi(() => guard.previewModifyOrder(order.ticket, { sl: 1895 }));
+  await byAi(() => guard.confirm(stop.confirm_token));
+  expect(order).toMatchObject({ price_open: 1900, sl: 1895 });
 });
 
 test("the target of a pending order can be changed whatever the order risks", async () => {

@@ -15,6 +15,16 @@ export type CondOrder = Pick<
   "symbol" | "side" | "type" | "volume" | "comment" | "deviation" | "price" | "sl" | "tp" | "magic"
 >;
 
+/** What became of a conditional order. */
+export interface CondEnd {
+  id: number;
+  symbol: string;
+  request: Omit<CondOrder, "deviation">;
+  detail: unknown;
+  /** When it was filled (ms), where the broker tells it: maybe hours before this program learned of it. */
+  at?: number;
+}
+
 export function condRequest(guard: TradeGuard, order: NewOrder): CondOrder {
   const { symbol, side, type, volume, price, sl, tp } = order;
   return {

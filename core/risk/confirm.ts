@@ -57,7 +57,7 @@ export async function confirmNow(
     if (opens && theCall().begun.mode === "DRY_RUN" && guard.mode === "LIVE") refuseFor([because("simulation_ended")]);
     // A client that gave up waiting asks again, and would have two orders.
     if (opens && theCall().signal?.aborted) refuseFor([because("caller_gone")]);
-    refuseFor(haltReasons(guard, opens));
+    refuseFor(haltReasons(guard, request));
   };
 
   refuseStopped();
@@ -162,12 +162,14 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     result = await guard.broker.trade(preview.request, dryRun);
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
-    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
+    // The log, too, must not read as if nothing had been sent.
+    const told = lost ? answerLost(error) : error;
+    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(told) });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);
     if (!lost) throw outdated(error);
     if (opens) guard.sent.add();
-    throw answerLost(error);
+    throw told;
   }
   if (out) guard.unsure.end(out, result.order);
   if (opens) guard.sent.add(dryRun);

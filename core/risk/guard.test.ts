@@ -185,10 +185,10 @@ describe("a failed send", () => {
     const lost = outcome === "unknown";
     const confirmed = guard.confirm(confirm_token);
     expect(await confirmed.catch(fateOf)).toBe(lost ? "unknown" : "refused");
-    await expect(confirmed).rejects.toThrow(
-      lost ? `No answer from MT5 (${error.message}). The order MAY have been executed` : error,
-    );
-    expect(rows.at(-1)).toMatchObject({ outcome, token: confirm_token, detail: { error: error.message } });
+    const told = lost ? `No answer from MT5 (${error.message}). The order MAY have been executed` : error.message;
+    await expect(confirmed).rejects.toThrow(told);
+    const detail = { error: expect.stringContaining(told) };
+    expect(rows.at(-1)).toMatchObject({ outcome, token: confirm_token, detail });
     expect(guard.ordersLastHour()).toBe(lost ? 1 : 0);
   });
 

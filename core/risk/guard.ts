@@ -10,17 +10,17 @@ import type { Broker } from "../broker/broker.ts";
 import { sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
-import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
+import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
 import { type Bundle, bundleRow, confirmBundle } from "./bundles/bundle.ts";
 import { previewGrid } from "./bundles/grid.ts";
 import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-groups.ts";
 import type { GridRequest } from "./bundles/grid-legs.ts";
-import { type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
+import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import type { GuardOptions } from "./guard-options.ts";
-import { aiStopReason } from "./halt.ts";
+import { aiStopReason, movesEntry } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
 import { OwnCloses } from "./own-closes.ts";
 import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
@@ -146,7 +146,7 @@ export class TradeGuard {
   /** Keeps a checked request under a new token. */
   store<F extends Figures>({ figures, removedAfter, ...prepared }: Prepared<F>): TradePreview<F> {
     const { request, symbol, entry, stopThen, leavesBy, held } = prepared;
-    const stop = aiStopReason(this);
+    const stop = aiStopReason(this, movesEntry(request));
     if (stop) throw this.refusal(request, symbol, [stop]);
     this.previews.sweep(this.now());
     const preview = { ...this.#confirmable(removedAfter), request, symbol, entry, stopThen, leavesBy, held };
@@ -349,10 +349,10 @@ export class TradeGuard {
     return condProblems(this, symbol, volume);
   }
 
-  /** What became of a conditional order; one that the expert sent, or may have sent, counts in the hour. */
-  condRecord(outcome: AuditOutcome, id: number, symbol: string, request: CondOrder | undefined, detail: unknown): void {
-    if (outcome === "executed" || outcome === "unknown") this.sent.add();
-    if (outcome === "unknown" && request) this.unsure.leave(request).lostAt = this.now();
-    this.audit.record(outcome, { token: `cond-${id}`, action: "open", symbol, request, detail });
+  /** What became of a conditional order; one that the expert sent, or may have sent, counts in its hour. */
+  condRecord(outcome: AuditOutcome, { id, ...end }: CondEnd): void {
+    if (outcome === "executed" || outcome === "unknown") this.sent.add(false, end.at);
+    if (outcome === "unknown") this.unsure.leave(end.request).lostAt = this.now();
+    this.audit.record(outcome, { ...end, token: conditionalToken(id), action: "open" });
   }
 }

@@ -34,9 +34,11 @@ export class SentOrders {
     return this.#orders.filter(({ simulated }) => !simulated || this.#guard.mode === "DRY_RUN").length;
   }
 
-  add(simulated = false): void {
+  /** `sentAt` is the time of day (ms) of an order that went out a while ago. */
+  add(simulated = false, sentAt?: number): void {
     this.#count += 1;
-    this.#orders.push({ at: this.#guard.now(), simulated });
+    const ago = sentAt === undefined ? 0 : Math.max(0, this.#guard.timeOfDay() - sentAt);
+    this.#orders.push({ at: this.#guard.now() - ago, simulated });
   }
 }
 

@@ -28,6 +28,10 @@ const OPENED: ReadonlySet<AuditOutcome> = new Set(["executed", "unknown", "dry_r
 /** How an order that left can end. */
 const ENDED: ReadonlySet<AuditOutcome> = new Set(["executed", "failed", "unknown"]);
 
+/** How the tokens of the conditional orders begin that the expert keeps. */
+const CONDITIONAL = "cond-";
+export const conditionalToken = (id: number): string => `${CONDITIONAL}${id}`;
+
 const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
 export interface AuditEntry {
@@ -52,6 +56,8 @@ export interface AuditRecord {
   request: unknown;
   detail?: unknown;
   account?: string | null;
+  /** When it happened (ms), if that was long before the program learns of it. */
+  at?: number;
 }
 
 /** Several changes that go out one after another. */
@@ -234,7 +240,7 @@ export class AuditLog {
       `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     ).run(
-      new Date().toISOString(),
+      new Date(entry.at ?? Date.now()).toISOString(),
       outcome,
       entry.token ?? null,
       entry.action,
@@ -263,7 +269,7 @@ export class AuditLog {
     return sql<AuditRow>(
       this.#db,
       `SELECT ${COLUMNS} FROM audit WHERE account = ? AND source IS NOT NULL AND at >= ? AND at < ?
-       ORDER BY id DESC LIMIT ?`,
+       ORDER BY at DESC, id DESC LIMIT ?`,
     )
       .all(account, since.toISOString(), until.toISOString(), limit)
       .map(entryOf);
@@ -282,11 +288,12 @@ export class AuditLog {
     // Only as far back as asked: the log may hold a million rows.
     const rows = sql<AuditRow>(
       this.#db,
-      "SELECT at, outcome, action, request FROM audit WHERE account = ? ORDER BY id DESC",
+      "SELECT at, outcome, token, action, request FROM audit WHERE account = ? ORDER BY id DESC",
     ).iterate(account);
-    for (const { at, outcome, action, request } of rows) {
-      // An order may be logged as "unknown" only at the next start, so that the rows behind it can be newer: read on.
-      if (at <= since && outcome === "unknown") continue;
+    for (const { at, outcome, token, action, request } of rows) {
+      // An order whose answer was lost, or that the expert sent by itself, may be logged only at the next start, so that
+      // the rows behind it can be newer: read on.
+      if (at <= since && (outcome === "unknown" || token?.startsWith(CONDITIONAL))) continue;
       if (at <= since) break;
       if (action !== "open" || !OPENED.has(outcome)) continue;
       const lost = outcome === "unknown" && { lost: JSON.parse(request) };

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import type { Deal } from "../bridge/records.ts";
 import { begin, callerNamed } from "../call/call.ts";
-import { AuditLog } from "./audit.ts";
+import { AuditLog, conditionalToken } from "./audit.ts";
 import { EquityLog } from "./equity.ts";
 import { EventStore } from "./events.ts";
 import { Journal } from "./journal.ts";
@@ -66,6 +66,8 @@ test("an order that a full disk kept out of the log until the next start hides n
   audit.record("executed", { token: "late", action: "open", request: {} });
   audit.endOutgoing("A");
   vi.setSystemTime(6000);
+  // Nor does one that the expert sent by itself and told only now.
+  audit.record("executed", { token: conditionalToken(1), action: "open", request: {}, at: 1000 });
   expect(audit.opened("A", 3000)).toEqual([{ at: 5000, simulated: false }]);
   vi.useRealTimers();
 });

@@ -32,7 +32,7 @@ export function outcome(
       forced_by: undefined,
       last_result: result,
       runs,
-      ...(ran && { last_run: new Date(now).toISOString() }),
+      [ran ? "last_run" : "left_out_at"]: new Date(now).toISOString(),
     },
   };
 }

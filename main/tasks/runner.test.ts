@@ -52,7 +52,7 @@ test("a task runs once, at its time", () => {
   const tasks = runner();
   tasks.run();
   expect(done).toEqual([]);
-  now += 5 * DAY;
+  now += 5 * MINUTE;
   tasks.run();
   tasks.run();
   expect(done).toEqual([`[Tugas terjadwal #${id}] check gold`]);
@@ -189,6 +189,15 @@ test.each<[Schedule["missed"], number, boolean]>([
   const forced = add({ schedule: { ...DAILY, missed }, forced: true });
   runner().run();
   expect(get(forced).data).toMatchObject({ runs: 1, forced: false });
+});
+
+test("a prompt that was wanted in an hour isn't made up for the next morning", () => {
+  const id = add();
+  now += 8 * 60 * MINUTE;
+  runner().run();
+  expect(done).toEqual([]);
+  expect(get(id)).toMatchObject({ status: "missed", data: { runs: 0 } });
+  expect(notes).toEqual([expect.stringContaining("Terlewat: aplikasi tidak terbuka")]);
 });
 
 test("after days away a task still makes the run whose time has just come, and one note tells of all that were missed", () => {

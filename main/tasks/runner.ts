@@ -96,7 +96,7 @@ export class TaskRunner {
     const { data } = row;
     const schedule = taskSchedule(row);
     const late = this.#lateMs(row);
-    if (schedule && !data.forced && late > graceMs(schedule)) {
+    if (!data.forced && late > graceMs(schedule)) {
       this.#finish(row, "missed: the app was not open or not ready at its time", false);
       this.#hooks.log(`task ${row.id}: its time passed ${Math.round(late / 60_000)} min ago, left out`);
       this.#missed.push(row);
@@ -294,8 +294,8 @@ export class TaskRunner {
   }
 }
 
-/** So late a run may still start. */
-const graceMs = ({ missed }: Schedule): number => (missed === "skip" ? SKIP_GRACE_MS : CATCH_UP_MS);
+/** So late a run may still start. What was wanted "in an hour" may lead to a trade, and nobody wants that days later. */
+const graceMs = (schedule?: Schedule): number => (schedule?.missed === "skip" ? SKIP_GRACE_MS : CATCH_UP_MS);
 
 const earlierFirst = (a: TaskRow, b: TaskRow): number => Date.parse(a.due_at) - Date.parse(b.due_at) || a.id - b.id;
 

@@ -395,8 +395,9 @@ async function setBasket(
     return { set: true, target, tickets };
   } catch (error) {
     const lost = error instanceof NoAnswerError;
-    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(error) });
     const reason = because(lost ? "grid_target_unsure" : "grid_target_unset", { why: reasonsOf(error) });
-    return { set: false, target, error: toAi(reason), why: [reason] };
+    const problem = { error: toAi(reason), why: [reason] };
+    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: lost ? problem : problemOf(error) });
+    return { set: false, target, ...problem };
   }
 }

@@ -482,8 +482,8 @@ export const report = {
   Status: "Status",
   "Tidak ada rencana trade hari ini.": "No trade plans today.",
   Otomasi: "Automations",
-  "Order bersyarat dan tugas terjadwal yang dibuat atau berjalan hari ini.":
-    "Conditional orders and scheduled tasks made or run today.",
+  "Order bersyarat dan tugas terjadwal yang dibuat, berjalan, atau berakhir hari ini.":
+    "Conditional orders and scheduled tasks that were made, ran or ended today.",
   Jenis: "Type",
   Isi: "Content",
   "Tidak ada otomasi hari ini.": "No automations today.",
