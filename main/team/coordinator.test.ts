@@ -227,12 +227,18 @@ test.each([
     start();
     const id = await approved();
     await reaches(id, "active");
+    const looks = async () => {
+      const seen = terminal.commands("positions").length;
+      await until(() => {
+        clock.ahead += 20_000;
+        return terminal.commands("positions").length >= seen + 4;
+      });
+    };
     rt[hold](true, "user");
+    // One look may be under way.
+    await looks();
     terminal.setPrice("XAUUSD", 1992);
-    for (let looks = terminal.commands("positions").length; terminal.commands("positions").length < looks + 4; ) {
-      clock.ahead += 20_000;
-      await new Promise((resolve) => setTimeout(resolve, 20));
-    }
+    await looks();
     expect([kinds(id).includes("guard_event"), roles()]).toEqual([false, []]);
     rt[hold](false, "user");
     await until(() => {
