@@ -116,13 +116,14 @@ describe("sending", () => {
   });
 
   test("an order that never arrived is called refused only after six looks", async () => {
-    const { approved, desk, terminal, rt, key, opens } = await teamCore();
+    const { approved, desk, terminal, rt, key, opens, team } = await teamCore();
     const id = await approved();
     terminal.fault("trade", { drop: "before", match: isOpening });
     const looks = vi.spyOn(rt.resolve(key).broker, "getPendingOrders");
     await desk.execute(id);
     await vi.waitUntil(async () => (await desk.recover(id)).outcome === "failed");
     expect(looks.mock.calls.length).toBeGreaterThanOrEqual(6);
+    expect(team.need(id).summary).toBe("Order tidak terkirim: sambungan terputus");
     expect([opens(), terminal.account.positions.size]).toEqual([1, 0]);
   });
 
@@ -267,6 +268,16 @@ describe("a waiting entry", () => {
     }
     clock.ahead = 3_600_000;
     expect([(await desk.track(id)).status, terminal.account.orders.size]).toEqual(["active", 0]);
+  });
+
+  test("of which the user deleted one order has the lots of the others, also in its result", async () => {
+    const { id, desk, terminal, orders } = await waiting();
+    terminal.account.orders.delete(orders[0].ticket);
+    expect((await desk.track(id)).execution).toMatchObject({ lot: orders[1].volume });
+    terminal.setPrice("XAUUSD", 1995);
+    terminal.setPrice("XAUUSD", 1985);
+    await desk.track(id);
+    expect((await desk.track(id)).execution).toMatchObject({ lot: orders[1].volume, r: -1 });
   });
 
   test("that the user moved is theirs", async () => {

@@ -149,6 +149,23 @@ test.each(["time", "void level"])("an order past its %s is cancelled, also while
   expect(booked().outcome?.kind).toBe("not_filled");
 });
 
+test("an order whose void level the price met while nobody looked is cancelled, but not for what was before it", async () => {
+  const { terminal, clock, tickUntil, desk } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
+  await desk.tick();
+  const [{ time_setup }] = terminal.account.orders.values();
+  const candle = { open: 2000, high: 2000, low: 1996, close: 2000, tick_volume: 9, spread: 0 };
+  const mend = terminal.fault("candles", { answer: [{ ...candle, time: time_setup - 30 }] });
+  clock.ahead = 60_000;
+  await desk.tick();
+  expect([terminal.commands("candles").length, terminal.account.orders.size]).toEqual([2, 1]);
+  mend();
+  terminal.fault("candles", { answer: [{ ...candle, time: time_setup + 30 }] });
+  await desk.tick();
+  expect(terminal.account.orders.size).toBe(1);
+  clock.ahead = 120_000;
+  await tickUntil(() => terminal.account.orders.size === 0);
+});
+
 test("an order whose setup is void in simulation stays, its user hears of it once, and LIVE cancels it", async () => {
   const { rt, terminal, kinds, watches, id, desk, tickUntil } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
   rt.setDryRun(true);

@@ -50,6 +50,11 @@ export class TeamDesk {
     return this.#options.accounts.get(account)?.broker.ready ?? false;
   }
 
+  /** Whether what is decided on this account's positions goes to its broker, and isn't only practised. */
+  isLive(account: string): boolean {
+    return this.#options.accounts.get(account)?.guard.mode === "LIVE";
+  }
+
   riskChecks(id: number): Promise<TeamCase> {
     return this.#persist(id, async ({ broker, guard, read, move }) => {
       const { plan, symbol } = read();

@@ -43,13 +43,14 @@ export function allClosed(deals: readonly Deal[]): boolean {
   return exits.length > 0 && lotsOf(exits) >= lotsOf(deals.filter(isEntry)) - TINY;
 }
 
-/** The money, and what it is in multiples of the money that the filled orders put at risk. */
+/** What has filled, its money, and what that is in multiples of the money that the filled orders put at risk. */
 export function resultOf({ plan, execution }: SentCase, deals: readonly Deal[], info: SymbolInfo | undefined) {
   const money = dealResult(deals);
-  if (!allClosed(deals) || !Number.isFinite(money)) return { profit: null, r: null };
   const entries = deals.filter(isEntry);
+  const lot = lotsOf(entries) || execution.lot;
+  if (!allClosed(deals) || !Number.isFinite(money)) return { lot, profit: null, r: null };
   const fills = entries.length > 0 ? entries : [{ volume: execution.lot, price: execution.price ?? plan.entry_from }];
   const distance = sum(fills, ({ volume, price }) => volume * Math.abs(price - plan.sl));
   const risked = info ? moneyPerPrice(info) * distance : 0;
-  return { profit: fixed(money, 2), r: risked > 0 ? fixed(money / risked, 2) : null };
+  return { lot, profit: fixed(money, 2), r: risked > 0 ? fixed(money / risked, 2) : null };
 }

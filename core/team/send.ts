@@ -125,7 +125,7 @@ async function assertLeft(broker: Broker, bracket: Bracket): Promise<Bracket> {
   throw (await hasItsBroker(broker)) ? new Refusal(refused.why ?? []) : new LineError(refused.why);
 }
 
-const notTaken = (why = ct("broker tidak menerima")) => ct("Order tidak terkirim: {why}", { why });
+const notTaken = (why = ct("sambungan terputus")) => ct("Order tidak terkirim: {why}", { why });
 
 function turnedBack({ code }: OrderVerdict & { ok: false }, plan: TeamPlan, price: number) {
   if (code === "expired") return reReview(ct("Persetujuan risiko sudah kedaluwarsa sebelum order dikirim."));

@@ -1,11 +1,12 @@
 import { reasonsOf, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
-import { closed, filled, noticeOnce, remember } from "./moves/order.ts";
+import { closed, filled, noticeOnce, remember, standing } from "./moves/order.ts";
 import { end } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
 import {
@@ -92,8 +93,9 @@ async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
   return { orders, positions, deals: history.filter(({ position_id }) => execution.tickets.includes(position_id)) };
 }
 
-async function noteFills(job: Job, { positions, deals }: Seen): Promise<void> {
+async function noteFills(job: Job, { orders, positions, deals }: Seen): Promise<void> {
   const price = positions[0]?.price_open ?? deals.find(({ entry }) => entry === "IN")?.price;
+  if (price === undefined && orders.length > 0) job.move(standing(lotsOf(orders)));
   if (price !== undefined && job.read().status === "waiting_entry") {
     const { hand } = job.move(filled(price));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));

@@ -1,16 +1,20 @@
 import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
 import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
+import type { PendingOrder } from "../bridge/records.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
 import { type Books, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
 import { orderText, placedText } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
-import { voidPassed } from "./prices.ts";
+import { voidMet, voidPassed } from "./prices.ts";
 
 /** How long after its closing a ticket's outcome is looked for. */
 const SETTLE_MS = 3 * 86_400_000;
 const MAX_HISTORY_DAYS = 30;
+
+/** After a longer pause between two looks the candles tell what the price did meanwhile. */
+const UNSEEN_MS = 30_000;
 
 const keyOf = ({ watch_id, ticket }: WatchTicket) => `${watch_id}:${ticket}`;
 
@@ -20,6 +24,8 @@ export class Looks {
   readonly missing = new Set<string>();
   /** Why orders are void that the simulation has left at the broker; the price may have come back since. */
   readonly void = new Map<string, string>();
+  /** When the price was last held against each waiting order's void level. */
+  readonly priced = new Map<string, number>();
 }
 
 /** Brings an account's tickets in line with its broker. It cancels stale orders, and never touches a position. */
@@ -35,8 +41,9 @@ export async function careFor(job: Job, looks: Looks): Promise<void> {
     if (holds(held, own.ticket)) {
       missing.delete(keyOf(own));
       follow(job, own, held);
-      if (!held.positions.has(own.ticket)) {
-        await cancelStale(job, own, looks).catch((error) => job.log(`ticket ${own.ticket}:`, errorText(error)));
+      const order = held.orders.get(own.ticket);
+      if (order && !held.positions.has(own.ticket)) {
+        await cancelStale(job, own, order, looks).catch((error) => job.log(`ticket ${own.ticket}:`, errorText(error)));
       }
     } else if (missing.delete(keyOf(own))) {
       tickets.closeTicket(own, job.now());
@@ -74,21 +81,34 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
   changed();
 }
 
-async function whyStale(job: Job, finding: WatchFinding): Promise<string | undefined> {
+/** What the price met while the line was cut or the program closed, in the whole minutes since the order was placed. */
+async function voidUnseen({ broker, now }: Job, finding: WatchFinding, own: WatchTicket, order: PendingOrder) {
+  const minutes = Math.ceil((now() - Date.parse(own.opened_at)) / 60_000) + 1;
+  const candles = await broker.getCandles(finding.symbol, "M1", Math.max(1, minutes));
+  return voidMet(
+    finding,
+    candles.filter(({ time }) => time >= order.time_setup),
+  );
+}
+
+async function whyStale(job: Job, finding: WatchFinding, own: WatchTicket, order: PendingOrder, { priced }: Looks) {
   if (isOverdue(job, finding)) return ct("Masa berlakunya habis sebelum harga sampai.");
   if (finding.void_beyond === undefined) return undefined;
-  const level = voidPassed(finding, await job.broker.getSymbolInfo(finding.symbol));
+  let level = voidPassed(finding, await job.broker.getSymbolInfo(finding.symbol));
+  const unseen = job.now() - (priced.get(keyOf(own)) ?? 0);
+  if (level === undefined && Math.abs(unseen) > UNSEEN_MS) level = await voidUnseen(job, finding, own, order);
+  priced.set(keyOf(own), job.now());
   return level === undefined ? undefined : ct("Harga melewati batas batal ({level}).", { level });
 }
 
 /** The program's own act, so it also works while trading by AI is paused. In simulation nothing real is touched. */
-async function cancelStale(job: Job, own: WatchTicket, looks: Looks): Promise<void> {
+async function cancelStale(job: Job, own: WatchTicket, order: PendingOrder, looks: Looks): Promise<void> {
   const { watches, guard } = job;
   const { ticket, watch_id } = own;
   const finding = watches.findings.get(own.finding_id);
   if (!finding) return;
   const left = looks.void.get(keyOf(own));
-  const why = left ?? (await whyStale(job, finding));
+  const why = left ?? (await whyStale(job, finding, own, order, looks));
   if (!why) return;
   if (guard.mode !== "LIVE") {
     // What is overdue the broker removes by itself.

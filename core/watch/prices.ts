@@ -1,7 +1,7 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Finding, WatchTicket } from "../../shared/watch.ts";
-import type { SymbolInfo } from "../bridge/records.ts";
+import type { BrokerCandle, SymbolInfo } from "../bridge/records.ts";
 
 type Quote = Pick<SymbolInfo, "bid" | "ask">;
 
@@ -25,6 +25,12 @@ export function findingProblem({ side, order_type, entry, sl, tp }: Finding, pri
 /** The void level, once the price has reached it. A symbol without a price has reached nothing. */
 export function voidPassed({ side, void_beyond: level }: Finding, { bid, ask }: Quote): number | undefined {
   return level !== undefined && bid > 0 && (side === "buy" ? bid <= level : ask >= level) ? level : undefined;
+}
+
+/** The void level, if one of these candles has met it. They tell the bids. */
+export function voidMet({ side, void_beyond: level }: Finding, candles: readonly BrokerCandle[]): number | undefined {
+  if (level === undefined) return undefined;
+  return candles.some(({ low, high }) => (side === "buy" ? low <= level : high >= level)) ? level : undefined;
 }
 
 /** A stop may move towards profit, never back past where it started. */

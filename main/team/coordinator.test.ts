@@ -217,6 +217,38 @@ test("a silent guard has two tries for each event; what a guard does is announce
   ]);
 });
 
+test.each([
+  ["simulation", "setDryRun"],
+  ["the pause", "setAiPause"],
+] as const)(
+  "the guard's one call for the stop waits for the end of %s, in which it could do nothing",
+  async (_, hold) => {
+    const { start, approved, terminal, reaches, clock, kinds, roles, rt } = await office();
+    start();
+    const id = await approved();
+    await reaches(id, "active");
+    const looks = async () => {
+      const seen = terminal.commands("positions").length;
+      await until(() => {
+        clock.ahead += 20_000;
+        return terminal.commands("positions").length >= seen + 4;
+      });
+    };
+    rt[hold](true, "user");
+    // One look may be under way.
+    await looks();
+    terminal.setPrice("XAUUSD", 1992);
+    await looks();
+    expect([kinds(id).includes("guard_event"), roles()]).toEqual([false, []]);
+    rt[hold](false, "user");
+    await until(() => {
+      if (!roles().length) clock.ahead += 20_000;
+      return roles().length;
+    });
+    expect([kinds(id).at(-1), roles()]).toEqual(["guard_event", ["guard"]]);
+  },
+);
+
 test("after a kill nothing is sent: a case without an order has failed, also one whose order never arrived", async () => {
   const { start, open, approved, team, reaches, terminal, notes } = await office();
   const [early, late] = [open({ symbol: "EURUSD" }), await approved()];

@@ -28,7 +28,7 @@ const closedMeanwhile = () =>
 
 export interface TeamCoordinatorOptions extends RoleSessionsOptions {
   desk: TeamDesk;
-  /** Why an account's cases without an order must stop now. */
+  /** Why no AI may have an order sent on this account now: its cases without an order end, and no guard is woken. */
   held: (account: string) => string | undefined;
   onEvent: (event: TeamEvent) => void;
   /** In development: in place of the times between two passes and between two looks at the broker. */
@@ -217,13 +217,14 @@ export class TeamCoordinator {
   }
 
   async #follow(before: TeamCase, followed: Followed): Promise<void> {
-    const { desk } = this.#options;
+    const { desk, held } = this.#options;
     const { id, account } = before;
     // A guard who can't see the position would only use up its tries.
     if (!desk.reaches(account)) return;
     let one = before;
     if (this.#isDue(followed, "trackedAt", this.#options.tickMs ?? TRACK_MS)) one = await desk.track(id);
-    if (one.status !== "active") return;
+    // Nor can one decide anything in simulation or under the pause: wait, since each event wakes the guard only once.
+    if (one.status !== "active" || !desk.isLive(account) || held(account)) return;
     if (!this.#pendingEvent(id) && this.#isDue(followed, "watchedAt", GUARD_WATCH_MS)) {
       // The guard who answered the last event must not seem to hold the turn of the next.
       this.#sessions.retire(id, false);

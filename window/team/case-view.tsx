@@ -46,7 +46,9 @@ function Summary({ one, live }: CaseProps) {
 }
 
 function Stages({ one }: { one: ShownCase }) {
-  const paused = Boolean(useApp().status?.aiPause);
+  const { status, mode } = useApp();
+  const simulated = mode === "LIVE" ? undefined : t("Mode simulasi");
+  const held = status?.aiPause ? t("Order AI dijeda") : simulated;
   return (
     <ol className="team-stages" aria-label={t("Urutan peran")}>
       {teamStageCards(one).map(({ role, state, sub }) => (
@@ -56,10 +58,8 @@ function Stages({ one }: { one: ShownCase }) {
             {AUTO_ROLES.includes(role) && <AutomaticTag />}
           </div>
           <b>{teamRoleName(role)}</b>
-          {/* Other roles' cases end with a pause; an open position stays, and nobody watches over it. */}
-          <span className="team-small">
-            {paused && role === "guard" && state === "now" ? t("Order AI dijeda") : sub}
-          </span>
+          {/* An open position stays while the guard may change nothing, and nobody watches over it. */}
+          <span className="team-small">{(role === "guard" && state === "now" && held) || sub}</span>
         </li>
       ))}
     </ol>

@@ -73,13 +73,19 @@ export const filled =
     };
   };
 
+/** Some orders of a case may be cancelled in MT5 while the others go on waiting. */
+export const standing =
+  (lot: number): Move =>
+  ({ status, execution }) =>
+    status === "waiting_entry" && execution && execution.lot !== lot ? { execution: { ...execution, lot } } : undefined;
+
 export function openExecution(now: TeamCase): TeamExecution {
   if (now.status !== "active" || !now.execution) throw elsewhere(now, "has no open position");
   return now.execution;
 }
 
 export const closed =
-  (result: Pick<TeamExecution, "profit" | "r">): Move =>
+  (result: Pick<TeamExecution, "lot" | "profit" | "r">): Move =>
   (now, { time }) => ({
     status: "reviewing",
     outcome: "executed",

@@ -15,7 +15,6 @@ export const team = {
   "Dibatalkan oleh AI ({source}).": "Cancelled by the AI ({source}).",
   "Dibatalkan oleh Anda.": "Cancelled by you.",
   "Order tidak terkirim: {why}": "The order did not go out: {why}",
-  "broker tidak menerima": "the broker did not accept it",
   "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada posisi atau order berkomentar {mark}, ia punya SL tetapi tidak dijaga tim.":
     "The connection to MT5 dropped while the order was being sent and has not come back. Check MT5: a position or order with the comment {mark} has its SL but is not guarded by the team.",
   "Sambungan ke MT5 terganggu saat order dikirim, tetapi ordernya sampai di broker. Tim melanjutkan menjaganya.":
