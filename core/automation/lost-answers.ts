@@ -2,6 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import { asProgram } from "../call/call.ts";
 import { findOrder, foundTickets } from "../desks/find-order.ts";
+import { ownMagics } from "../risk/magic.ts";
 import type { Runtime } from "../runtime.ts";
 import { ordersOfRows, searchFor } from "./maybe-sent.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
@@ -16,7 +17,7 @@ export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<bool
   const { broker, guard } = rt.account();
   const found = await findOrder(broker, {
     ...searchFor(rt, row, left_after),
-    magic: guard.opts.magic,
+    magics: () => ownMagics(guard),
     pauseMs: guard.opts.lostMs,
   });
   if (!found) return false;

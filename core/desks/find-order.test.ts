@@ -11,7 +11,7 @@ test.each([
   ["is absent at all six", [[], [], [], [], [], [], [position(1)]], []],
   ["has an older namesake", Array(6).fill([position(1, 1000)]), []],
   ["a copier has copied, comment and all", Array(6).fill([others(1, 777)]), []],
-  ["the expert has forgotten", [[others(1, 999_001)]], [1]],
+  ["the expert has forgotten", [[others(1, 55)]], [1]],
   ["was not there yet when the line went", [[], DOWN, DOWN, DOWN, DOWN, DOWN], undefined],
   ["lacked its second leg when the line went", [[position(1)], DOWN, DOWN, DOWN, DOWN, DOWN], undefined, 2],
   ["lacks its second leg at all six", Array(6).fill([position(1)]), [1], 2],
@@ -23,7 +23,15 @@ test.each([
     getHistory: async () => [],
     getPositions: async () => left.shift() ?? Promise.reject(new Error("not connected")),
   } as unknown as Broker;
-  const search = { symbol: "XAUUSD", comment: "tim#4", magic: 999_001, days: 1, since: 5000, expected, pauseMs: 0 };
+  const search = {
+    symbol: "XAUUSD",
+    comment: "tim#4",
+    magics: async () => [999_001, 55],
+    days: 1,
+    since: 5000,
+    expected,
+    pauseMs: 0,
+  };
   const found = await findOrder(broker, search);
   expect(found && foundTickets(found)).toEqual(tickets);
 });

@@ -17,8 +17,8 @@ export interface FoundOrder {
 export interface Search {
   symbol: string;
   comment: string;
-  /** The program's own number: given, a copier's order with the same comment isn't taken for it. */
-  magic?: number;
+  /** Answers the numbers of the program's own orders, so that a copier's with the same comment isn't taken for one. */
+  magics?: () => Promise<readonly number[] | undefined>;
   /** Needed where other orders may have the same comment. */
   side?: Side;
   /** How far back its deals may lie. */
@@ -49,12 +49,13 @@ export async function findOrder(broker: AccountReads, search: Search): Promise<F
 
 /** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
 export async function lookOnce(broker: AccountReads, search: Search): Promise<FoundOrder> {
-  const { symbol, comment, magic, side, days, since = 0, others = [] } = search;
+  const { symbol, comment, side, days, since = 0, others = [] } = search;
+  const magics = await search.magics?.();
   const marked = (entry: PendingOrder | Position | Deal) => {
     const time = "time_setup" in entry ? entry.time_setup : entry.time;
     const ticket = "position_id" in entry ? entry.position_id : entry.ticket;
     const isAlike = entry.symbol === symbol && entry.comment === comment && (!side || entry.type.startsWith(side));
-    const isCopy = magic !== undefined && entry.own === false && entry.magic !== magic;
+    const isCopy = magics !== undefined && entry.own === false && !magics.includes(entry.magic);
     return isAlike && !isCopy && !(time < since - CLOCK_SLACK_SEC) && !others.includes(ticket);
   };
   const waiting = (await broker.getPendingOrders()).filter(marked);

@@ -9,6 +9,7 @@ import type { Runtime } from "../runtime.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
 import { tellEach } from "./bundles/cut-grids.ts";
 import { EPS } from "./checks.ts";
+import { ownMagics } from "./magic.ts";
 
 /** What went of an entry with several targets when the program ended while it sent it. */
 export interface CutBracket {
@@ -35,7 +36,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     );
     const answered = [...sent.values()].filter((ticket) => ticket !== null);
     const found = await findOrder(known.broker, {
-      ...{ symbol, side, comment: sanitize(comment), magic: known.guard.opts.magic, since },
+      ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(known.guard), since },
       others: rt.audit.tickets(account).filter((ticket) => !answered.includes(ticket)),
       days: daysSince(at, Date.now()),
       expected: sent.size,

@@ -28,6 +28,15 @@ export function magicOfNewOrder(guard: TradeGuard): { magic?: number } {
   }
 }
 
+/** The numbers that this program's orders carry; nothing where each gets another one. */
+export async function ownMagics(guard: TradeGuard): Promise<readonly number[] | undefined> {
+  const rule = orderMagic(guard);
+  if (rule.mode === "dynamic") return undefined;
+  const { magic } = await guard.broker.getEaIdentity();
+  const chosen = { ea: [], empty: [0], static: [rule.mode === "static" ? rule.value : 0] }[rule.mode];
+  return [guard.opts.magic, magic, ...chosen];
+}
+
 /** Why the expert could not tell this program's entries from others after this request. */
 export async function magicProblem(guard: TradeGuard, request?: TradeRequest): Promise<Reason | undefined> {
   const expert = await guard.broker.getEaIdentity();

@@ -9,6 +9,7 @@ import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
+import { ownMagics } from "../risk/magic.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
@@ -161,9 +162,9 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   if (!hand.sending) return;
   const { at, server_time, expected, taken } = hand.sending;
   const comment = orderComment(id);
-  const { magic } = job.guard.opts;
+  const magics = () => ownMagics(job.guard);
   const days = daysSince(at, job.now());
-  const search = { symbol, comment, magic, expected, since: server_time, days, pauseMs: job.lostMs };
+  const search = { symbol, comment, magics, expected, since: server_time, days, pauseMs: job.lostMs };
   const found = await findOrder(job.broker, search);
   if (!found) {
     const text = ct(

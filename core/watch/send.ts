@@ -6,6 +6,7 @@ import { persistence } from "../broker/line.ts";
 import { sleptSince } from "../call/call.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
+import { ownMagics } from "../risk/magic.ts";
 import { ct } from "../text/ct.ts";
 import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached } from "./job.ts";
 import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
@@ -136,7 +137,7 @@ async function lookFor(job: Job, finding: WatchFinding, manual: boolean): Promis
   const found = await findOrder(job.broker, {
     symbol,
     comment: mark,
-    magic: job.guard.opts.magic,
+    magics: () => ownMagics(job.guard),
     days,
     since: findings.leftAfter(id),
     pauseMs: job.lostMs,

@@ -135,7 +135,7 @@ export const CONFIRMING_REASONS = {
     en: "Managing manual entries and those of other EAs needs ZUV EA 1.16 or later.",
   }),
   closing_many_needs_ea: wording({
-    ai: "closing several positions together needs ZUV EA 1.21 or later, and nothing was closed: close them one by one with preview_close_position, or all with close_all_now",
+    ai: "closing several positions together needs ZUV EA 1.21 or later, and nothing was closed: close them one by one with preview_close_position, or all, losing ones too, with close_all_now",
     id: "Menutup beberapa posisi sekaligus butuh EA ZUV 1.21 atau lebih baru. Tutup satu per satu, atau pasang EA terbaru.",
     en: "Closing several positions together needs ZUV EA 1.21 or later. Close them one by one, or install the newest EA.",
   }),

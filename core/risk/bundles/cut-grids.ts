@@ -6,6 +6,7 @@ import type { Broker } from "../../broker/broker.ts";
 import { asProgram } from "../../call/call.ts";
 import { brokerTimeAt, daysSince, findOrder, foundTickets } from "../../desks/find-order.ts";
 import type { Runtime } from "../../runtime.ts";
+import { ownMagics } from "../magic.ts";
 import { gridComment } from "./grid-legs.ts";
 
 /** What went of a grid when the program ended while it sent it. */
@@ -76,7 +77,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const found = await findOrder(known.broker, {
       symbol,
       comment,
-      magic: known.guard.opts.magic,
+      magics: () => ownMagics(known.guard),
       days,
       expected: orders,
     });
@@ -105,7 +106,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     const { side, comment, volume } = request;
     const now = Date.now();
     const found = await findOrder(known.broker, {
-      ...{ symbol, side, comment: sanitize(comment), magic: known.guard.opts.magic },
+      ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(known.guard) },
       days: daysSince(at, now),
       since: brokerTimeAt(at, await known.broker.getAccount(), now),
       others: rt.audit.tickets(account),
