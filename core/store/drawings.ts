@@ -11,6 +11,8 @@ import { type CheckedShape, checkDrawing, type DrawingShape, fitsKind, isDrawing
 import { readJson } from "./json.ts";
 import { restoreRows, type StoredRow, tableRows } from "./snapshot.ts";
 
+const TABLE = { name: "drawings", key: "id" };
+
 export interface DrawingInput extends DrawingShape {
   symbol: string;
   set?: string | null;
@@ -242,13 +244,13 @@ export class DrawingStore {
   }
 
   snapshot(account: AccountRef = this.#scope()): StoredRow[] {
-    return tableRows(this.#db, "drawings", account ?? null);
+    return tableRows(this.#db, TABLE, account ?? null);
   }
 
   /** Answers how many rows changed; `after` as in `restoreRows`. */
   restore(rows: StoredRow[], account: AccountRef = this.#scope(), after?: StoredRow[]): number {
     const owner = account ?? null;
-    const { put, gone } = restoreRows(this.#db, "drawings", "id", owner, rows, after);
+    const { put, gone } = restoreRows(this.#db, TABLE, owner, rows, after);
     const changed = [...put, ...gone];
     for (const symbol of new Set(changed.map((row) => String(row.symbol)))) this.#notify(owner, symbol, "update", []);
     return changed.length;

@@ -14,6 +14,8 @@ import {
 import { readJson } from "./json.ts";
 import { restoreRows, type StoredRow, tableRows } from "./snapshot.ts";
 
+const TABLE = { name: "journal", key: "id" };
+
 export interface JournalNote {
   id: number;
   at: string;
@@ -123,16 +125,16 @@ export class Journal {
     const row = this.#removed.get(id);
     if (!row || (account && row.account !== account)) return false;
     this.#removed.delete(id);
-    return restoreRows(this.#db, "journal", "id", row.account as string | null, [row], []).put.length > 0;
+    return restoreRows(this.#db, TABLE, row.account as string | null, [row], []).put.length > 0;
   }
 
   snapshot(account: AccountRef = this.#scope()): StoredRow[] {
-    return tableRows(this.#db, "journal", account ?? null);
+    return tableRows(this.#db, TABLE, account ?? null);
   }
 
   /** Answers how many rows changed; `after` as in `restoreRows`. */
   restore(rows: StoredRow[], account: AccountRef = this.#scope(), after?: StoredRow[]): number {
-    const { put, gone } = restoreRows(this.#db, "journal", "id", account ?? null, rows, after);
+    const { put, gone } = restoreRows(this.#db, TABLE, account ?? null, rows, after);
     return put.length + gone.length;
   }
 

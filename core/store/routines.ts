@@ -9,7 +9,7 @@ import {
   tidy,
 } from "../../shared/routines.ts";
 import { type Db, openDb, sql } from "./db.ts";
-import { SharedRows, type StoredRow } from "./snapshot.ts";
+import { restoreRows, type StoredRow, tableRows, type UndoableTable } from "./snapshot.ts";
 
 export interface Routine {
   id: number;
@@ -33,10 +33,15 @@ type StoredRoutine = Omit<Routine, "steps" | "pinned"> & { steps: string; pinned
 
 const read = (row: StoredRoutine): Routine => ({ ...row, steps: JSON.parse(row.steps), pinned: row.pinned === 1 });
 
+const TABLE: UndoableTable = {
+  name: "routines",
+  key: "id",
+  shared: ["name", "steps", "rules", "pinned", "created_by", "created_at", "updated_at"],
+};
+
 /** Named set-ups of the window, shared by all accounts. Names are told apart regardless of the case of ASCII letters. */
 export class RoutineStore {
   readonly #db: Db;
-  readonly #rows: SharedRows;
 
   constructor(file: string) {
     this.#db = openDb(file);
@@ -51,8 +56,6 @@ export class RoutineStore {
       updated_at TEXT NOT NULL,
       last_run TEXT
     )`);
-    const written = ["name", "steps", "rules", "pinned", "created_by", "created_at", "updated_at"];
-    this.#rows = new SharedRows(this.#db, "routines", written);
   }
 
   list(): Routine[] {
@@ -105,10 +108,11 @@ export class RoutineStore {
   }
 
   snapshot(): StoredRow[] {
-    return this.#rows.read();
+    return tableRows(this.#db, TABLE, null);
   }
 
   restore(rows: readonly StoredRow[], _account: unknown, after: readonly StoredRow[]): number {
-    return this.#rows.undo(rows, after);
+    const { put, gone } = restoreRows(this.#db, TABLE, null, rows, after);
+    return put.length + gone.length;
   }
 }

@@ -1,6 +1,6 @@
 import { refuse } from "../../shared/refusals/refusals.ts";
 import { type Db, openDb, sql } from "./db.ts";
-import { SharedRows, type StoredRow } from "./snapshot.ts";
+import { restoreRows, type StoredRow, tableRows, type UndoableTable } from "./snapshot.ts";
 
 export const MAX_SCRIPTS = 50;
 const MAX_SCRIPT_CHARS = 20_000;
@@ -39,10 +39,15 @@ plot("Lambat", slow, { color: 1 });
 bg(fast.map((v, i) => (v === null || slow[i] === null ? null : v > slow[i] ? 3 : 1)));
 table([["Tren", fast[bars - 1] > slow[bars - 1] ? "naik" : "turun"]]);`;
 
+const TABLE: UndoableTable = {
+  name: "chart_scripts",
+  key: "id",
+  shared: ["name", "code", "created_at", "updated_at"],
+};
+
 /** The user's own indicators, shared by all accounts. */
 export class ScriptStore {
   readonly #db: Db;
-  readonly #rows: SharedRows;
 
   constructor(file: string) {
     this.#db = openDb(file);
@@ -54,7 +59,6 @@ export class ScriptStore {
       created_at TEXT NOT NULL,
       updated_at TEXT NOT NULL
     )`);
-    this.#rows = new SharedRows(this.#db, "chart_scripts", ["name", "code", "created_at", "updated_at"]);
   }
 
   list(): ChartScript[] {
@@ -95,11 +99,12 @@ export class ScriptStore {
   }
 
   snapshot(): StoredRow[] {
-    return this.#rows.read();
+    return tableRows(this.#db, TABLE, null);
   }
 
   restore(rows: readonly StoredRow[], _account: unknown, after: readonly StoredRow[]): number {
-    return this.#rows.undo(rows, after);
+    const { put, gone } = restoreRows(this.#db, TABLE, null, rows, after);
+    return put.length + gone.length;
   }
 }
 

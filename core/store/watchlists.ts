@@ -5,6 +5,8 @@ import { type AccountRef, type AccountScope, closeDb, type Db, openDb, sql } fro
 import { readJson } from "./json.ts";
 import { restoreRows, type StoredRow, tableRows } from "./snapshot.ts";
 
+const TABLE = { name: "watchlists", key: "name" };
+
 interface Watchlist {
   name: string;
   symbols: string[];
@@ -95,13 +97,13 @@ export class WatchlistStore {
   }
 
   snapshot(account: AccountRef = this.#scope()): StoredRow[] {
-    return account ? tableRows(this.#db, "watchlists", account) : [];
+    return account ? tableRows(this.#db, TABLE, account) : [];
   }
 
   /** Answers how many rows changed; `after` as in `restoreRows`. */
   restore(rows: StoredRow[], account: AccountRef = this.#scope(), after?: StoredRow[]): number {
     if (!account) return 0;
-    const { put, gone } = restoreRows(this.#db, "watchlists", "name", account, rows, after);
+    const { put, gone } = restoreRows(this.#db, TABLE, account, rows, after);
     this.#notify(account);
     return put.length + gone.length;
   }
