@@ -23,6 +23,7 @@ import { tellCutBrackets } from "./risk/cut-brackets.ts";
 import { noteFilled } from "./risk/filled.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
+import { tellLostRules } from "./risk/lost-rules.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
 import { ContextStore } from "./store/context/store.ts";
@@ -285,7 +286,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
   const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges];
-  const settled = [recordEquity, ...cut, settleLostAnswers];
+  const settled = [recordEquity, ...cut, tellLostRules, settleLostAnswers];
   const onceSettled = (account: string, heard: number | null) => {
     const steps = () => [recoverDeals(rt, account, heard), ...settled.map((step) => step(rt, account))];
     setTimeout(() => Promise.all(steps()), SETTLED_MS).unref();

@@ -16,6 +16,7 @@ import type { ConfirmResult } from "./risk/confirm.ts";
 import type { CutBracket } from "./risk/cut-brackets.ts";
 import type { TradeGuard } from "./risk/guard.ts";
 import type { RiskFile } from "./risk/limits.ts";
+import type { LostRules } from "./risk/lost-rules.ts";
 import type { OrderMagic } from "./risk/magic.ts";
 import type { AuditLog } from "./store/audit.ts";
 import type { ContextStore } from "./store/context/store.ts";
@@ -69,6 +70,8 @@ export interface RuntimeHooks {
   onOrderCut: (order: CutOrder) => Promise<void>;
   /** The same for changes to several entries at once. */
   onChangesCut: (changes: CutChanges) => Promise<void>;
+  /** An expert has forgotten what it was to do by itself. */
+  onRulesLost: (lost: LostRules) => Promise<void>;
   /** Asks the user, and notes what is about to change. Fails when the user says no. */
   beforeTool: (request: ToolRequest) => Promise<void>;
   /** Without the next two there is no window, and the tools that need one say so. */

@@ -41,6 +41,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onBracketCut: async () => {},
   onOrderCut: async () => {},
   onChangesCut: async () => {},
+  onRulesLost: async () => {},
   beforeTool: async () => {},
   onDrawingsChanged: nothing,
   onWatchlistsChanged: nothing,

@@ -101,5 +101,5 @@ async function ruleOf(
 }
 
 /** Whether the stop stands where the rule would put it, or better. */
-const isSecured = ({ type, sl, price_open }: Position, offset: number): boolean =>
+export const isSecured = ({ type, sl, price_open }: Position, offset: number): boolean =>
   sl > 0 && directionOf(type) * (sl - price_open) >= offset - EPS;

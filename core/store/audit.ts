@@ -1,4 +1,4 @@
-import type { OpenRequest, Side } from "../bridge/records.ts";
+import type { OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
@@ -97,6 +97,16 @@ export interface BracketUnderWay {
   waits: boolean;
 }
 
+/** What the expert was given to watch by itself: a position's stop, or the profit of a whole grid. */
+export interface ExpertRule {
+  action: "auto" | "basket";
+  /** The position's ticket, or the grid's number. */
+  id: number;
+  be_trigger?: number;
+  be_offset?: number;
+  trail?: number;
+}
+
 interface Outgoing<Request> {
   at: string;
   token: string;
@@ -142,6 +152,14 @@ export class AuditLog {
       source TEXT
     )`);
     addColumns(this.#db, "outgoing", { client: "TEXT", lone: "INTEGER" });
+    // What the expert watches, as it was last told to.
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS expert_rules (
+      account TEXT NOT NULL,
+      action TEXT NOT NULL,
+      id INTEGER NOT NULL,
+      rule TEXT NOT NULL,
+      PRIMARY KEY (account, action, id)
+    )`);
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
@@ -152,7 +170,33 @@ export class AuditLog {
     tx(this.#db, () => {
       this.#insert(outcome, entry);
       sql(this.#db, "DELETE FROM outgoing WHERE token = ?").run(entry.token ?? null);
+      if (outcome === "executed") this.#noteExpertRule(entry);
     });
+  }
+
+  #noteExpertRule({ request, account = this.#scope() }: AuditRecord): void {
+    const rule = request as TradeRequest;
+    if (!account || (rule.action !== "auto" && rule.action !== "basket")) return;
+    const id = rule.action === "auto" ? rule.ticket : rule.id;
+    if (rule.action === "auto" && !rule.be_trigger && !rule.trail) this.dropExpertRule(account, { ...rule, id });
+    else
+      sql(this.#db, "INSERT OR REPLACE INTO expert_rules (account, action, id, rule) VALUES (?, ?, ?, ?)").run(
+        account,
+        rule.action,
+        id,
+        JSON.stringify({ ...rule, id }),
+      );
+  }
+
+  /** What the account's expert was given to watch, as far as nobody has taken it back. */
+  expertRules(account: string): ExpertRule[] {
+    return sql<{ rule: string }>(this.#db, "SELECT rule FROM expert_rules WHERE account = ?")
+      .all(account)
+      .map(({ rule }) => JSON.parse(rule));
+  }
+
+  dropExpertRule(account: string, { action, id }: Pick<ExpertRule, "action" | "id">): void {
+    sql(this.#db, "DELETE FROM expert_rules WHERE account = ? AND action = ? AND id = ?").run(account, action, id);
   }
 
   /** Notes an order that is about to leave. A token that is noted again stands with its latest request. */

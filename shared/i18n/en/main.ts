@@ -65,6 +65,13 @@ export const main = {
     "The break-even rule that was asked for hadn't been set yet. ZUV has just set it.",
   "Aturan break-even yang diminta tidak terpasang: SL tidak pindah sendiri ke harga entry.":
     "The break-even rule that was asked for isn't set: the SL doesn't move to the entry price by itself.",
+  "EA melupakan aturan otomatis": "The EA has forgotten automatic rules",
+  "Ini terjadi bila MT5 dipasang ulang atau dipindah ke komputer lain.":
+    "This happens when MT5 was installed anew or moved to another computer.",
+  "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.":
+    "The break-even or trailing stop of {n} position(s) ({symbols}) no longer runs: the SL stays where it last was. Set it again if you still need it.",
+  "Grid {symbols} tidak ditutup lagi saat target totalnya tercapai. Di panel Grid Anda bisa memasang TP.":
+    "The {symbols} grid is no longer closed when its total target is reached. You can set a TP in the Grid panel.",
   "{text} Akun {label}.": "{text} Account {label}.",
   "Port {port} sedang dipakai program lain, biasanya Claude Desktop atau Claude Code dengan server rizod-ivava. Tutup program itu; aplikasi tersambung sendiri begitu port kosong.":
     "Port {port} is in use by another program, usually Claude Desktop or Claude Code with the rizod-ivava server. Close that program; the app connects by itself as soon as the port is free.",

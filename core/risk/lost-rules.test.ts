@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import type { LostRules } from "./lost-rules.ts";
+import "../../test/owners-call.ts";
+
+test("what an expert was to do by itself and has forgotten is told once, as long as it is needed", async () => {
+  const told: LostRules[] = [];
+  const core = await startCore({ hooks: { onRulesLost: async (lost) => void told.push(lost) } });
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  const open = async (symbol: string) => terminal.open({ symbol, side: "BUY", volume: 0.1, own: true }).ticket;
+  const [kept, lost, closed, removed] = [
+    await open("XAUUSD"),
+    await open("EURUSD"),
+    await open("GBPUSD"),
+    await open("USDJPY"),
+  ];
+  const setRule = async (ticket: number, trail: number) =>
+    core.call("confirm_trade", {
+      confirm_token: (await core.call("preview_auto_stop", { ticket, trail })).confirm_token,
+    });
+  await setRule(kept, 5);
+  for (const ticket of [lost, closed]) await setRule(ticket, 0.005);
+  await setRule(removed, 0.5);
+  await setRule(removed, 0);
+  const { ticket } = terminal.place({
+    symbol: "AUDUSD",
+    type: "BUY_LIMIT",
+    volume: 0.1,
+    price: 0.5,
+    comment: "ZUV grid 7",
+  });
+  const basket = { action: "basket", id: 7, target: 20, tickets: String(ticket) };
+  core.rt.audit.record("executed", { action: "basket", request: basket, account: core.rt.active });
+
+  terminal.close(closed);
+  for (const ticket of [lost, closed]) terminal.expert.autos.delete(ticket);
+  terminal.drop();
+  await expect
+    .poll(() => told, { timeout: 10_000 })
+    .toEqual([{ account: core.rt.active, stops: ["EURUSD"], grids: ["AUDUSD"] }]);
+  expect(core.rt.audit.expertRules(core.rt.active!)).toMatchObject([{ id: kept }]);
+  await terminal.stop();
+  await core.stop();
+}, 20_000);
