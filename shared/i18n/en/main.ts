@@ -69,7 +69,7 @@ export const main = {
   "Ini terjadi bila MT5 dipasang ulang atau dipindah ke komputer lain.":
     "This happens when MT5 was installed anew or moved to another computer.",
   "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.":
-    "The break-even or trailing stop of {n} position(s) ({symbols}) no longer runs: the SL stays where it last was. Set it again if you still need it.",
+    "The break-even or trailing stop of {n} position{+s} ({symbols}) no longer runs: the SL stays where it last was. Set it again if you still need it.",
   "Grid {symbols} tidak ditutup lagi saat target totalnya tercapai. Di panel Grid Anda bisa memasang TP.":
     "The {symbols} grid is no longer closed when its total target is reached. You can set a TP in the Grid panel.",
   "{text} Akun {label}.": "{text} Account {label}.",
