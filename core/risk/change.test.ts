@@ -23,7 +23,8 @@ test("a lock that holds an AI's orders also holds whatever raises the risk, and 
   const position = paper.hold({ sl: 1990, comment: "ZUV grid 1" });
   paper.autos = [{ ticket: position.ticket, symbol: "XAUUSD", be_trigger: 0, be_offset: 0, trail: 5 }];
   const byAi = <T>(work: () => Promise<T>) => begin(callerNamed("mcp"), work);
-  const raising = [
+  type Preview = () => Promise<{ confirm_token: string }>;
+  const raising: Preview[] = [
     () => guard.previewModifyOrder(order.ticket, { price: 1999 }),
     () => guard.previewModifyOrder(order.ticket, { sl: 1880 }),
     () => guard.previewModify(position.ticket, 1980),
@@ -45,13 +46,14 @@ test("a lock that holds an AI's orders also holds whatever raises the risk, and 
   }
   expect(paper.sent).toEqual([]);
 
-  for (const protects of [
+  const protecting: Preview[] = [
     () => guard.previewModifyOrder(order.ticket, { sl: 1895 }),
     () => guard.previewModify(position.ticket, 1995, 2050),
     () => guard.previewAuto(position.ticket, { trail: 4 }),
     () => guard.previewClose(position.ticket),
-  ]) {
-    const { confirm_token } = await byAi(protects);
+  ];
+  for (const preview of protecting) {
+    const { confirm_token } = await byAi(preview);
     await byAi(() => guard.confirm(confirm_token));
   }
   expect(paper.sent).toHaveLength(4);
