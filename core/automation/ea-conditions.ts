@@ -213,7 +213,8 @@ async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry
  */
 function watchHere(rt: Runtime, { id }: ConditionalRow): void {
   const row = rt.automations.get(id);
-  if (row?.kind === "conditional") rt.automations.patch(id, { data: { ...row.data, runner: undefined } });
+  if (row?.kind !== "conditional" || row.status !== "pending") return;
+  rt.automations.patch(id, { data: { ...row.data, runner: undefined } });
 }
 
 /** The row that the expert's entry stands for; nothing when the entry comes from elsewhere, such as an older install. */

@@ -112,6 +112,7 @@ async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[]
 async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]): Promise<void> {
   if (rows.length === 0) return;
   const { broker, guard } = rt.account();
+  await broker.prime({});
   const byTerminal = blocksOf(await broker.getTradeLimits());
   for (const { id, data } of rows) {
     const blocked = [...byTerminal, ...(await guard.condProblems(data.symbol, data.order.volume))];

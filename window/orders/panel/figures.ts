@@ -7,8 +7,8 @@ import type { ListedPosition } from "../../closing/position-rules.ts";
 export type BySymbol = Readonly<Partial<Record<string, number>>>;
 
 /**
- * What the position would make at this level, with the swap that it was charged so far. `worth` is what one unit of price moves
- * one lot; without it the position's own profit tells, once that is large enough not to be mostly rounding.
+ * What the position would make at this level, with the swap that it was charged so far. `worth` is what one unit of
+ * price moves one lot; without it the position's own profit tells, once that is large enough not to be mostly rounding.
  */
 export function levelResultOf(position: ListedPosition, level: number, worth: number | undefined): number | undefined {
   const { type, volume, price_open, price_current, countedSwap = 0 } = position;
