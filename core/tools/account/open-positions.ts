@@ -40,7 +40,7 @@ export const openPositionTools = [
     name: "get_exposure",
     title: "Exposure per symbol and per currency",
     description:
-      "Net position per symbol (lots, notional value, the change in account currency for a 1% price move) and net exposure per currency over all open positions, counted as long the base currency and short the profit (quote) currency.",
+      "Net position per symbol (lots, notional value, the change in account currency for a 1% price move) and net exposure per currency over all open positions, counted as long the base currency and short the profit (quote) currency. An index, a share or oil has no base currency, and counts per symbol only.",
     does: "reads",
     accounts: "all",
     unasked: "always",
