@@ -91,6 +91,46 @@ test("so do a quick click, a grid and an entry with several targets", async () =
   expect([legs[0].result.filled_volume, legs[1].result.filled_volume]).toEqual([0.1, 0.1]);
 });
 
+test("a stop that the broker left out is told on every way to an order, and kept among the events", async () => {
+  const { account } = await start();
+  account.takesLevels = false;
+  const told = "WITHOUT the stop loss";
+  const order = { ...buy, volume: 0.04, sl: 1000 };
+  expect((await confirm(await previewed(order))).result).toMatchObject({ warning: expect.stringContaining(told) });
+  const grid = { ...order, kind: "limit", orders: 2, step: 2, sl_mode: "price" };
+  const { confirm_token } = await core.call("preview_grid", grid);
+  expect((await confirm(confirm_token)).result.warning).toContain(told);
+  const bracket = await core.call("place_bracket_order", { ...order, tps: [8000, 9000] });
+  expect(bracket.warning).toContain(told);
+  const { events } = await core.call("get_events", { kind: "warning" });
+  expect(events).toHaveLength(3);
+  expect(events[0].data.why).toMatchObject([{ facts: { tickets: [expect.any(Number), expect.any(Number)] } }]);
+});
+
+test("a fill that puts the loss at the stop above the limit is told with that loss", async () => {
+  const { account, market } = await start({ limits: { max_risk_per_trade_usd: 110 } });
+  const { ask } = market.quote(market.named("XAUUSD"));
+  const sl = Math.round(ask - 90);
+  account.slippage = 100;
+  const { result } = await confirm(await previewed({ sl }));
+  expect(result.why).toMatchObject([{ code: "filled_above_risk", facts: { most: 110 } }]);
+  expect(result.why[0].facts.loss).toBeCloseTo(result.fill_price - sl, 2);
+  // Half of two targets is within the limit, both together aren't.
+  account.slippage = 25;
+  const { why } = await core.call("place_bracket_order", { ...buy, volume: 0.02, sl: sl + 50, tps: [8000, 9000] });
+  expect(why).toMatchObject([{ code: "filled_above_risk" }]);
+});
+
+test("a refused close is kept among the events", async () => {
+  const terminal = await start();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.5, own: true });
+  const { confirm_token } = await core.call("preview_close_position", { ticket });
+  terminal.fault("trade", { refuse: "retcode 10018 Market closed", times: 1 });
+  await expect(confirm(confirm_token)).rejects.toThrow();
+  const { events } = await core.call("get_events", { kind: "refused" });
+  expect(events).toMatchObject([{ data: { symbol: "XAUUSD", why: [{ code: "close_refused", facts: { ticket } }] } }]);
+});
+
 test("a restart doesn't lift the limit of orders in an hour", async () => {
   await start({ limits: { max_orders_per_hour: 1 } });
   await core.call("quick_order", buy);

@@ -2,9 +2,10 @@ import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
 import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { problemOf } from "../../shared/result.ts";
+import { fateOf, problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
+import { isOfLine } from "../broker/line.ts";
 import { sleptSince, theCall } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -72,13 +73,27 @@ export async function confirmNow(
   // The checks took time: the mode, the limits or the pause may have changed meanwhile. From here on nothing waits.
   refuseStopped();
   if (opens && guard.mode === "LIVE") refuseFor(announce(guard, preview));
-  try {
-    return await send(guard, preview);
-  } catch (error) {
-    if (!(await hasShrunk(guard, preview, error))) throw error;
-    refuseStopped();
-    return send(guard, preview);
-  }
+  const attempt = async () => {
+    try {
+      return await send(guard, preview);
+    } catch (error) {
+      if (!(await hasShrunk(guard, preview, error))) throw error;
+      refuseStopped();
+      return send(guard, preview);
+    }
+  };
+  return attempt().catch((error) => {
+    tellUnclosed(guard, preview, error);
+    throw error;
+  });
+}
+
+/** A position that was to be closed is still open, and the window says so for a few seconds alone. */
+function tellUnclosed(guard: TradeGuard, { request, symbol }: StoredPreview, error: unknown): void {
+  if (request.action !== "close" || guard.mode !== "LIVE" || fateOf(error) !== "refused" || isOfLine(error)) return;
+  const { ticket } = request;
+  const why = [because("close_refused", { ticket, why: reasonsOf(error) })];
+  guard.opts.onTrouble?.({ event: "refused", symbol, why });
 }
 
 /**

@@ -89,14 +89,16 @@ function open(desk: Desk, params: Params, dry: boolean): TradeReply {
     own: true,
   };
   if (type === "market") {
+    const at = instrument.round(price + (side === "BUY" ? 1 : -1) * account.slippage);
     const { deal } = account.fill({
       ...entry,
+      ...(!account.takesLevels && { sl: 0, tp: 0 }),
       volume: account.filled(volume),
       side,
-      price,
+      price: at,
       reason: "EXPERT",
     });
-    return { order: deal.order, deal: deal.ticket, fill_price: price, comment: "Done", retcode: 10009, check };
+    return { order: deal.order, deal: deal.ticket, fill_price: at, comment: "Done", retcode: 10009, check };
   }
   const ticket = account.ticket();
   account.orders.set(ticket, {
