@@ -370,7 +370,7 @@ describe("orders that the expert keeps", () => {
 
   test("that the broker opens without their stop are told of", async () => {
     await start("1.27");
-    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900 } as const;
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900, comment: "" } as const;
     await arm(2010, { order });
     await pass();
     terminal.account.takesLevels = false;
