@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { onTick } from "../../../shared/on-tick.ts";
 import { because, refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { directionOf } from "../../analysis/positions.ts";
@@ -64,7 +65,7 @@ export const lotSizeTools = [
       const most = Math.min(max_lot_per_order, ...[expert.max_lot, info.volume_max].filter((limit) => limit > 0));
       // If the limit is below the smallest order, that is answered: the gate then refuses it in its own words.
       const lots = Math.min(wanted, Math.max(info.volume_min, floorToStep(most, info.volume_step)));
-      const stop = round(entry - directionOf(side) * distance, info.digits);
+      const stop = onTick(entry - directionOf(side) * distance, info.digits, info.tick_size);
       const notes: Reason[] = [];
       if (sl_price !== undefined && Math.abs(sl_price - stop) > info.point) {
         notes.push(because("stop_price_unused", { given: sl_price, stop }));
