@@ -121,6 +121,22 @@ test("a fill that puts the loss at the stop above the limit is told with that lo
   expect(why).toMatchObject([{ code: "filled_above_risk" }]);
 });
 
+test("where prices go in steps of a quarter, a grid keeps to them, and a stop between them is refused for that", async () => {
+  const terminal = await start();
+  terminal.setSymbol("XAUUSD", { tickSize: 0.25, spread: 25 });
+  terminal.setPrice("XAUUSD", 2000);
+  const grid = { ...buy, kind: "limit", orders: 3, step: 1.1, sl_mode: "distance", sl: 10.1, first_price: 1990 };
+  const { legs } = await core.call("preview_grid", grid);
+  expect(legs.map(({ price, sl }: { price: number; sl: number }) => [price, sl])).toEqual([
+    [1990, 1980],
+    [1989, 1979],
+    [1987.75, 1977.75],
+  ]);
+  await expect(previewed({ sl: 1990.1 })).rejects.toThrow(
+    "go in steps of 0.25, and the broker takes nothing between them: 1990.1",
+  );
+});
+
 test("a refused close is kept among the events", async () => {
   const terminal = await start();
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.5, own: true });

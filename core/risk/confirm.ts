@@ -11,16 +11,13 @@ import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
+import { INVALID_LEVELS, isRefusedFor, offTickOf } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
 import { recheckAgreed, recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
 
 const INVALID_VOLUME = 10014;
-/** The broker's codes for a volume, a price and a stop that are not valid. */
-const OVERTAKEN = [INVALID_VOLUME, 10015, 10016];
-
-const isRefusedFor = (error: unknown, retcodes: readonly number[]): boolean =>
-  reasonsOf(error).some(({ facts }) => "retcode" in facts && retcodes.includes(Number(facts.retcode)));
+const OVERTAKEN = [INVALID_VOLUME, ...INVALID_LEVELS];
 
 export type ConfirmResult = Confirmed<TradeReply>;
 
@@ -182,7 +179,10 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(told) });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);
-    if (!lost) throw outdated(error);
+    if (!lost) {
+      const offTick = await offTickOf(guard, preview.request, preview.symbol, error);
+      throw offTick.length > 0 ? new Refusal(offTick) : outdated(error);
+    }
     if (opens) guard.sent.add();
     throw told;
   }
