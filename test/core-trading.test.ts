@@ -107,6 +107,15 @@ test("a stop that the broker left out is told on every way to an order, and kept
   expect(events[0].data.why).toMatchObject([{ facts: { tickets: [expect.any(Number), expect.any(Number)] } }]);
 });
 
+test("it is told a moment later where the terminal is slow to list the position", async () => {
+  const terminal = await start();
+  terminal.account.takesLevels = false;
+  terminal.fault("positions", { answer: [], times: 1 });
+  expect((await confirm(await previewed({ sl: 1000 }))).result).not.toHaveProperty("warning");
+  const told = async () => (await core.call("get_events", { kind: "warning" })).events.length;
+  await expect.poll(told, { timeout: 5000 }).toBe(1);
+});
+
 test("a fill that puts the loss at the stop above the limit is told with that loss", async () => {
   const { account, market } = await start({ limits: { max_risk_per_trade_usd: 110 } });
   const { ask } = market.quote(market.named("XAUUSD"));

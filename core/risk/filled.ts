@@ -4,7 +4,7 @@ import type { ConfirmResult } from "../../shared/orders.ts";
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { sum } from "../analysis/sum.ts";
-import type { TradeReply } from "../bridge/records.ts";
+import type { Position, TradeReply } from "../bridge/records.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -15,9 +15,11 @@ import { fixed } from "./volume.ts";
 
 /** Whoever has sent an order waits no longer for a look at what became of it. */
 const LOOK_MS = 1000;
+/** A terminal may list a new position a moment after it has told of its deal. */
+const AGAIN_MS = 2000;
 
 interface Carried {
-  reply: Pick<TradeReply, "order" | "deal" | "fill_price" | "filled_volume">;
+  reply: Pick<TradeReply, "order" | "deal" | "filled_volume">;
   /** What was asked for, if it was a new order. */
   order?: Asked;
 }
@@ -36,33 +38,55 @@ export async function noteFilled(guard: Outside, carried: readonly Carried[]): P
   const stopped = carried.flatMap(({ reply, order }) =>
     reply.order && order?.sl ? { reply, ...order, sl: order.sl } : [],
   );
-  const [opened] = await Promise.all([
-    stopped.some(({ reply }) => reply.deal) ? openedAs(guard, stopped[0].symbol) : undefined,
+  const [trouble] = await Promise.all([
+    stopped.some(({ reply }) => reply.deal)
+      ? Promise.race([lookAt(guard, stopped), sleep(LOOK_MS, [], { ref: false })])
+      : [],
     ...carried.map(({ reply }) => noteVolume(guard, reply)),
   ]);
-  const trouble = opened ? troubleOf(guard, stopped, opened) : [];
-  if (trouble.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol: stopped[0].symbol, why: trouble });
   const parts = carried.flatMap(({ order, reply: { filled_volume: filled } }) =>
     order && filled && filled < order.volume - EPS ? because("filled_in_part", { filled, volume: order.volume }) : [],
   );
   return [...trouble, ...parts];
 }
 
-function troubleOf(
-  { limits }: Outside,
-  stopped: readonly Stopped[],
-  { positions, account, info }: NonNullable<Awaited<ReturnType<typeof openedAs>>>,
-): Reason[] {
-  const positionOf = ({ order }: Carried["reply"]) => positions.find(({ ticket }) => ticket === order);
-  const bare = stopped.flatMap(({ reply }) => positionOf(reply) ?? []).filter(({ sl }) => sl === 0);
-  if (bare.length > 0) return [because("opened_without_stop", { tickets: bare.map(({ ticket }) => ticket) })];
-  const most = limits.max_risk_per_trade_usd;
-  if (most === null || !account || !info) return [];
-  const loss = sum(stopped, ({ reply, volume, price, sl }) => {
-    const position = positionOf(reply);
-    const entry = position?.price_open ?? reply.fill_price ?? price ?? sl;
-    const lots = position?.volume ?? reply.filled_volume ?? volume;
-    return lossInUsd(account.currency, info, lots, Math.abs(entry - sl)) ?? 0;
+/** Tells the user what is wrong with these orders' positions; once more if they aren't listed yet. */
+async function lookAt(guard: Outside, stopped: readonly Stopped[], again = true): Promise<Reason[]> {
+  const { broker, opts } = guard;
+  const { symbol } = stopped[0];
+  try {
+    const positions = await broker.getPositions();
+    const open = stopped.map((one) => ({
+      ...one,
+      position: positions.find(({ ticket }) => ticket === one.reply.order),
+    }));
+    if (again && open.some(({ reply, position }) => reply.deal && !position)) {
+      setTimeout(() => void lookAt(guard, stopped, false), AGAIN_MS).unref();
+      return [];
+    }
+    const bare = open.flatMap(({ position }) => (position?.sl === 0 ? position.ticket : []));
+    const why =
+      bare.length > 0 ? [because("opened_without_stop", { tickets: bare })] : await riskAsFilled(guard, symbol, open);
+    if (why.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
+    return why;
+  } catch (error) {
+    opts.log?.(`what was just opened on ${symbol} could not be read:`, errorText(error));
+    return [];
+  }
+}
+
+/** The loss at the stops, as the orders were filled; one that is closed already loses nothing more. */
+async function riskAsFilled(
+  { broker, limits: { max_risk_per_trade_usd: most } }: Outside,
+  symbol: string,
+  open: readonly (Stopped & { position?: Position })[],
+): Promise<Reason[]> {
+  if (most === null) return [];
+  const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
+  const loss = sum(open, ({ reply, position, volume, price, sl }) => {
+    if (reply.deal && !position) return 0;
+    const [entry, lots] = position ? [position.price_open, position.volume] : [price ?? sl, volume];
+    return lossInUsd(currency, info, lots, Math.abs(entry - sl)) ?? 0;
   });
   return loss > most + EPS ? [because("filled_above_risk", { loss: fixed(loss, 2), most })] : [];
 }
@@ -76,20 +100,6 @@ async function noteVolume({ broker, opts }: Outside, reply: Carried["reply"]): P
     // The order is through, whether or not its deal can be read.
     opts.log?.(`the volume of deal ${reply.deal} could not be read:`, errorText(error));
   }
-}
-
-/** What is open now, and what the loss at a stop is worked out from where that has a limit. */
-async function openedAs({ broker, limits, opts }: Outside, symbol: string) {
-  const limited = limits.max_risk_per_trade_usd !== null;
-  const look = Promise.all([
-    broker.getPositions(),
-    limited ? broker.getAccount() : undefined,
-    limited ? broker.getSymbolInfo(symbol) : undefined,
-  ]).then(
-    ([positions, account, info]) => ({ positions, account, info }),
-    (error) => opts.log?.("a position that was just opened could not be read:", errorText(error)),
-  );
-  return (await Promise.race([look, sleep(LOOK_MS, undefined, { ref: false })])) ?? undefined;
 }
 
 /** The same for what was confirmed with one token; what its user must know then stands in the answer's result. */
