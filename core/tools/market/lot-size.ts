@@ -35,7 +35,7 @@ export const lotSizeTools = [
       sl_distance: positive.optional().describe("Distance from entry to stop in price units, e.g. 5 = 5.00 on XAUUSD"),
       entry_price: positive
         .optional()
-        .describe("Default: the current ask for BUY, bid for SELL. For a stop-limit order its limit_price"),
+        .describe("Default: the current ask for BUY, bid for SELL. Stop-limit: its limit_price"),
     },
     async run({ symbol: text, risk_usd, side, sl_price, sl_distance, entry_price }, rt) {
       const { broker, guard } = rt.account();
