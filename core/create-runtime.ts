@@ -20,7 +20,7 @@ import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-grids.ts";
 import { tellCutBrackets } from "./risk/cut-brackets.ts";
-import { noteFilled } from "./risk/filled.ts";
+import { noteConfirmed } from "./risk/filled.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import { tellLostRules } from "./risk/lost-rules.ts";
@@ -109,6 +109,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       accountKey: key || undefined,
       accountLabel: () => book.get(key)?.alias ?? undefined,
       onBundleProgress: hooks.onBundleProgress,
+      onTrouble: (trouble) => bridge.tellEvent(key, { ...trouble, time: bridge.brokerTime(key) ?? undefined }),
       log,
     });
     return { key, broker, guard };
@@ -189,8 +190,9 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         throw guard.previews.gone(token);
       }
       return onAccount(account, async () => {
+        const preview = account.guard.previews.find(token);
         const answer = await account.guard.confirm(token);
-        if (answer.executed) await noteFilled(account.guard, [answer.result, ...(answer.result.steps ?? [])]);
+        if (answer.executed) await noteConfirmed(account.guard, preview, answer);
         return { account: account.key, ...answer };
       });
     },

@@ -91,6 +91,71 @@ test("so do a quick click, a grid and an entry with several targets", async () =
   expect([legs[0].result.filled_volume, legs[1].result.filled_volume]).toEqual([0.1, 0.1]);
 });
 
+test("a stop that the broker left out is told on every way to an order, and kept among the events", async () => {
+  const { account } = await start();
+  account.takesLevels = false;
+  const told = "WITHOUT the stop loss";
+  const order = { ...buy, volume: 0.04, sl: 1000 };
+  expect((await confirm(await previewed(order))).result).toMatchObject({ warning: expect.stringContaining(told) });
+  const grid = { ...order, kind: "limit", orders: 2, step: 2, sl_mode: "price" };
+  const { confirm_token } = await core.call("preview_grid", grid);
+  expect((await confirm(confirm_token)).result.warning).toContain(told);
+  const bracket = await core.call("place_bracket_order", { ...order, tps: [8000, 9000] });
+  expect(bracket.warning).toContain(told);
+  const { events } = await core.call("get_events", { kind: "warning" });
+  expect(events).toHaveLength(3);
+  expect(events[0].data.why).toMatchObject([{ facts: { tickets: [expect.any(Number), expect.any(Number)] } }]);
+});
+
+test("it is told a moment later where the terminal is slow to list the position", async () => {
+  const terminal = await start();
+  terminal.account.takesLevels = false;
+  terminal.fault("positions", { answer: [], times: 1 });
+  expect((await confirm(await previewed({ sl: 1000 }))).result).not.toHaveProperty("warning");
+  const told = async () => (await core.call("get_events", { kind: "warning" })).events.length;
+  await expect.poll(told, { timeout: 5000 }).toBe(1);
+});
+
+test("a fill that puts the loss at the stop above the limit is told with that loss", async () => {
+  const { account, market } = await start({ limits: { max_risk_per_trade_usd: 110 } });
+  const { ask } = market.quote(market.named("XAUUSD"));
+  const sl = Math.round(ask - 90);
+  account.slippage = 100;
+  const { result } = await confirm(await previewed({ sl }));
+  expect(result.why).toMatchObject([{ code: "filled_above_risk", facts: { most: 110 } }]);
+  expect(result.why[0].facts.loss).toBeCloseTo(result.fill_price - sl, 2);
+  // Half of two targets is within the limit, both together aren't.
+  account.slippage = 25;
+  const { why } = await core.call("place_bracket_order", { ...buy, volume: 0.02, sl: sl + 50, tps: [8000, 9000] });
+  expect(why).toMatchObject([{ code: "filled_above_risk" }]);
+});
+
+test("where prices go in steps of a quarter, a grid keeps to them, and a stop between them is refused for that", async () => {
+  const terminal = await start();
+  terminal.setSymbol("XAUUSD", { tickSize: 0.25, spread: 25 });
+  terminal.setPrice("XAUUSD", 2000);
+  const grid = { ...buy, kind: "limit", orders: 3, step: 1.1, sl_mode: "distance", sl: 10.1, first_price: 1990 };
+  const { legs } = await core.call("preview_grid", grid);
+  expect(legs.map(({ price, sl }: { price: number; sl: number }) => [price, sl])).toEqual([
+    [1990, 1980],
+    [1989, 1979],
+    [1987.75, 1977.75],
+  ]);
+  await expect(previewed({ sl: 1990.1 })).rejects.toThrow(
+    "go in steps of 0.25, and the broker takes nothing between them: 1990.1",
+  );
+});
+
+test("a refused close is kept among the events", async () => {
+  const terminal = await start();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.5, own: true });
+  const { confirm_token } = await core.call("preview_close_position", { ticket });
+  terminal.fault("trade", { refuse: "retcode 10018 Market closed", times: 1 });
+  await expect(confirm(confirm_token)).rejects.toThrow();
+  const { events } = await core.call("get_events", { kind: "refused" });
+  expect(events).toMatchObject([{ data: { symbol: "XAUUSD", why: [{ code: "close_refused", facts: { ticket } }] } }]);
+});
+
 test("a restart doesn't lift the limit of orders in an hour", async () => {
   await start({ limits: { max_orders_per_hour: 1 } });
   await core.call("quick_order", buy);

@@ -9,7 +9,7 @@ import { swings } from "./swings.ts";
 
 /** The last candle of each list is still forming. */
 export interface EntryZoneInputs {
-  info: Pick<SymbolInfo, "bid" | "ask" | "digits" | "point" | "spread">;
+  info: Pick<SymbolInfo, "bid" | "ask" | "digits" | "point" | "spread"> & { tick_size?: number };
   h4: readonly BrokerCandle[];
   h1: readonly BrokerCandle[];
   m15: readonly BrokerCandle[];

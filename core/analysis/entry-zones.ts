@@ -1,3 +1,4 @@
+import { onTick } from "../../shared/on-tick.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Side } from "../bridge/records.ts";
 import { ct } from "../text/ct.ts";
@@ -65,7 +66,7 @@ function orderText(side: Side, atPrice: boolean, limitFits: boolean, entry: stri
 export function rankZones(
   clusters: readonly LevelCluster[],
   side: Side,
-  { bid, ask, digits, point }: EntryZoneInputs["info"],
+  { bid, ask, digits, point, tick_size: tick }: EntryZoneInputs["info"],
   atrH1: number,
   maxZones: number,
 ): Pick<EntryZoneReport, "zones" | "opposing_zones"> {
@@ -97,7 +98,7 @@ export function rankZones(
     const risk = gain(sl, entry);
     const tp = opposing.find(({ back }) => gain(entry, back) >= risk)?.back ?? entry + sign * 2 * risk;
     const reward = gain(entry, tp);
-    const entryPrice = round(entry, digits);
+    const entryPrice = onTick(entry, digits, tick);
     return {
       rank: i + 1,
       role: side === "BUY" ? "support" : "resistance",
@@ -105,8 +106,8 @@ export function rankZones(
       ...edges(zone),
       entry_price: entryPrice,
       suggested_order: orderText(side, distance === 0, limitFits, entryPrice.toFixed(digits)),
-      suggested_sl: round(sl, digits),
-      suggested_tp: round(tp, digits),
+      suggested_sl: onTick(sl, digits, tick),
+      suggested_tp: onTick(tp, digits, tick),
       risk_points: Math.round(risk / point),
       reward_points: Math.round(reward / point),
       rr: round(reward / risk),

@@ -35,3 +35,13 @@ test("a part of a coin isn't told as none", () => {
   const { per_currency } = exposure([position("BUY", 0.003, 2000, { symbol: "BTCUSD" })], new Map([["BTCUSD", coin]]));
   expect(per_currency[0]).toEqual({ currency: "BTC", net_units: 0.003, direction: "long" });
 });
+
+test("an index is sold, not its currency", () => {
+  const index = gold({ contract_size: 1, currency_base: "EUR", currency_profit: "EUR", bid: 24_000, ask: 24_000 });
+  const { per_symbol, per_currency } = exposure(
+    [position("SELL", 2, 24_000, { symbol: "DE40" })],
+    new Map([["DE40", index]]),
+  );
+  expect(per_symbol[0]).toMatchObject({ base_currency: null, net_base_units: -2, notional_in_quote_currency: 48_000 });
+  expect(per_currency).toEqual([]);
+});

@@ -1,5 +1,5 @@
 import type { Position, SymbolInfo } from "../bridge/records.ts";
-import { moneyPerPrice } from "./money-per-price.ts";
+import { isPair, moneyPerPrice } from "./money-per-price.ts";
 import { floatingOf, midPrice, netLotsOf } from "./positions.ts";
 import { round, roundOrNull } from "./round.ts";
 import { exact, sum } from "./sum.ts";
@@ -9,7 +9,10 @@ function leaning(net: number): "long" | "short" | "flat" {
   return net > 0 ? "long" : "short";
 }
 
-/** A bought symbol is long its base currency and short its quote currency. `infos`: of the symbols that are open. */
+/**
+ * A bought pair is long its base currency and short its quote currency. An index, a share or oil is neither: its currency
+ * only counts the profit. `infos`: of the symbols that are open.
+ */
 export function exposure(positions: readonly Position[], infos: ReadonlyMap<string, SymbolInfo>) {
   const units = new Map<string, number>();
   const add = (currency: string, amount: number) => units.set(currency, exact((units.get(currency) ?? 0) + amount));
@@ -20,14 +23,17 @@ export function exposure(positions: readonly Position[], infos: ReadonlyMap<stri
     const baseUnits = netLots * info.contract_size;
     const base = info.currency_base || symbol.slice(0, 3);
     const quote = info.currency_profit || symbol.slice(3, 6);
-    add(base, baseUnits);
-    add(quote, -baseUnits * price);
+    const pair = isPair(base, quote);
+    if (pair) {
+      add(base, baseUnits);
+      add(quote, -baseUnits * price);
+    }
     return {
       symbol,
       positions: mine.length,
       net_lots: netLots,
       direction: leaning(netLots),
-      base_currency: base,
+      base_currency: pair ? base : null,
       quote_currency: quote,
       net_base_units: round(baseUnits, 4),
       notional_in_quote_currency: round(Math.abs(baseUnits * price)),

@@ -8,9 +8,14 @@ export function moneyPerPrice(info: Pick<SymbolInfo, "tick_value" | "tick_size">
 
 const whole = (currency: string) => (currency.toUpperCase() === "USC" ? "USD" : currency.toUpperCase());
 
+/** EURUSD and gold price one thing in a currency. An index, a share or oil is told with the same currency twice. */
+export const isPair = (base: string, profit: string): boolean => whole(base) !== whole(profit);
+
 /**
  * USDJPY on a dollar account, EURUSD on one in euros: the profit is changed back at the very price that moves, so a unit of
  * price is worth less the higher it stands.
  */
-export const pricesOwnCurrency = (info: Pick<SymbolInfo, "currency_base">, account: Pick<AccountInfo, "currency">) =>
-  whole(info.currency_base) === whole(account.currency);
+export const pricesOwnCurrency = (
+  { currency_base: base, currency_profit: profit }: Pick<SymbolInfo, "currency_base" | "currency_profit">,
+  account: Pick<AccountInfo, "currency">,
+): boolean => isPair(base, profit) && whole(base) === whole(account.currency);

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { analyzeGrid } from "./grid.ts";
 import { account, gold, order, position } from "./sample-account.ts";
 import { defaultMoves, marginPerLotBySymbol, niceMove, type StressInput, stressTest } from "./stress.ts";
 
@@ -110,6 +111,17 @@ test("on an account in euros the dollars of EURUSD are changed at the price that
   const equityAt = (input: StressInput) => stressTest({ ...input, moves: [-0.25] }).rows[0].equity;
   expect(equityAt(euros)).toBe(5500);
   expect(equityAt({ ...euros, account: account() })).toBe(6000);
+});
+
+test("an index in the account's own currency loses the same for every point", () => {
+  const info = gold({ bid: 28_000, ask: 28_000, currency_base: "USD" });
+  const positions = [position("SELL", 1, 28_000)];
+  const result = stressTest({ ...LONG, info, positions, valuePerPoint: 1, marginPerLot: 1400, moves: [3000] });
+  expect(result.rows[0].equity).toBe(7000);
+  // Half of the margin of 1000 is left.
+  expect(result.stop_out_price).toBe(37_520);
+  const estimate = analyzeGrid("XAUUSD", positions, [], { ...info, tick_value: 0.01 }, LONG.account).stop_out_estimate;
+  expect(estimate?.approx_price).toBe(37_500);
 });
 
 test("a move that ends on an order's price fills it, whatever binary makes of the sum", () => {

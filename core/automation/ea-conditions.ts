@@ -5,15 +5,16 @@ import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
 import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
-import type { EaCondEntry, EaCondGuard, EaCondParams } from "../bridge/records.ts";
+import type { EaCondEntry, EaCondGuard, EaCondParams, TradeReply } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import type { CondOrder } from "../risk/conditional.ts";
+import { noteFilled } from "../risk/filled.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { maybeSent } from "./maybe-sent.ts";
-import { type ConditionalRow, endUnsent, type Filled, noteSent } from "./outcome.ts";
+import { type ConditionalRow, endUnsent, type Filled, isOld, noteSent } from "./outcome.ts";
 import { passedUnseen } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
@@ -304,6 +305,10 @@ export function settle(
   }
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
   noteSent(rt, row, status === "sent", { filled });
+  // Its user is told by the look itself.
+  if (status === "sent" && filled && !isOld(filled)) {
+    void noteFilled(rt.account().guard, [{ reply: outcome as TradeReply, order: row.data.order }]);
+  }
   record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, filled?.at);
 }
 

@@ -19,6 +19,9 @@ export interface Filled {
   at: number;
 }
 
+/** Whether it was filled so long ago that telling it needs its time, and its position may have been changed since. */
+export const isOld = ({ at }: Filled): boolean => Date.now() - at > NEWS_MS;
+
 /**
  * `seen` is the price that met the condition, where this program watched it. An order that the expert `filled` a while
  * ago is told with its time.
@@ -29,8 +32,8 @@ export function noteSent(
   executed: boolean,
   { seen, filled }: { seen?: number; filled?: Filled },
 ): void {
-  const isOld = filled && Date.now() - filled.at > NEWS_MS;
-  const sent = isOld ? ct("Terkirim {time} (server).", { time: timeText(filled.brokerTime) }) : ct("Terkirim.");
+  const sent =
+    filled && isOld(filled) ? ct("Terkirim {time} (server).", { time: timeText(filled.brokerTime) }) : ct("Terkirim.");
   const outcome = executed ? sent : ct("DRY_RUN: tidak dikirim.");
   const asked = conditionText(orderText(rt, row), row.data.condition);
   const met = seen === undefined ? "" : ` (${figure(seen)})`;

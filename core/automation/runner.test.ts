@@ -49,8 +49,8 @@ function add(
 }
 
 /** Leaves the order to the expert, as its caller does. */
-async function arm(level: number): Promise<number> {
-  const id = add({ type: "price_above", level }, { runner: "ea" });
+async function arm(level: number, more: Partial<ConditionalOrder> = {}): Promise<number> {
+  const id = add({ type: "price_above", level }, { runner: "ea", ...more });
   const { data, due_at, created_by } = row(id)!;
   await core.rt.withAccount(ACCOUNT, async () => {
     const ea_params = eaParams(id, data, due_at, created_by, core.rt.resolve().guard.condRequest(data.order));
@@ -381,6 +381,19 @@ describe("orders that the expert keeps", () => {
     expect(core.rt.audit.recent(1)).toMatchObject([
       { outcome: "unknown", detail: { why: [{ code: "order_unsure" }] } },
     ]);
+  });
+
+  test("that the broker opens without their stop are told of", async () => {
+    await start("1.27");
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900, comment: "" } as const;
+    await arm(2010, { order });
+    await pass();
+    terminal.account.takesLevels = false;
+    terminal.setPrice("XAUUSD", 2010);
+    await core.call("list_auto_stops");
+    await pass();
+    const warnings = async () => (await core.call("get_events", { kind: "warning" })).events;
+    await expect.poll(warnings).toMatchObject([{ data: { why: [{ code: "opened_without_stop" }] } }]);
   });
 
   test("that it refuses for limits that it wasn't told say why", async () => {

@@ -234,6 +234,9 @@ export interface TradeReply {
   filled_volume?: number;
   /** Of requests that went out as one. Not the expert's either. */
   steps?: BundleStep[];
+  /** What its user must know of what was carried out, with its reasons. Not the expert's either. */
+  warning?: string;
+  why?: readonly Reason[];
   comment?: string;
   /** The expert's validation of the request. */
   check?: TradeCheck;

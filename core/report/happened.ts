@@ -1,5 +1,6 @@
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import type { StoredEvent } from "../store/events.ts";
 import { ct, figure } from "../text/ct.ts";
 import { joined } from "./page/format.ts";
@@ -27,6 +28,9 @@ export function happened({ kind, data }: Pick<StoredEvent, "kind" | "data">): { 
     }
     case "basket":
       return { what: ct("Grid mencapai target total"), on: textOf(data.target) };
+    case "warning":
+    case "refused":
+      return { what: troubleText(data.why), on: symbol };
     case "cond":
       return { what: ct("Order bersyarat #{id}", { id: textOf(data.id) }), on: "" };
     default:

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
-import { because, reasonsOf, refusedFor } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf, refusedFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
@@ -65,6 +65,8 @@ export interface Bracket {
   total_volume: number;
   legs: BracketLeg[];
   warning?: string;
+  /** What its user must know of the positions that it opened. */
+  why?: readonly Reason[];
   break_even_notes?: string[];
   note?: string;
 }
@@ -134,8 +136,13 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const notes = await setBreakEven(guard, request, mode, legs);
   if (isNoted) arrived(guard, row.token);
   const live = mode === "LIVE";
-  const replies = legs.flatMap(({ result }) => (result ? [result] : []));
-  if (live) await noteFilled(guard, replies);
+  const carried = legs.flatMap(({ volume, result }) =>
+    result ? { reply: result, order: { symbol, volume, price, sl } } : [],
+  );
+  const why = live ? await noteFilled(guard, carried) : [];
+  const unsent =
+    failure !== undefined && `not every leg was sent: ${failure}. Check get_positions before doing anything else.`;
+  const warning = [unsent, ...why.map(toAi)].filter(Boolean).join("; ");
   return {
     mode,
     executed: live && legs.some((leg) => leg.sent),
@@ -149,9 +156,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       8,
     ),
     legs,
-    ...(failure !== undefined && {
-      warning: `not every leg was sent: ${failure}. Check get_positions before doing anything else.`,
-    }),
+    ...(warning && { warning }),
+    ...(why.length > 0 && { why }),
     ...(notes.length > 0 && { break_even_notes: notes }),
     ...(!live && failure === undefined && { note: "DRY_RUN: the broker accepted every leg, but nothing was sent." }),
   };

@@ -2,24 +2,22 @@ import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
 import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { problemOf } from "../../shared/result.ts";
+import { fateOf, problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
+import { isOfLine } from "../broker/line.ts";
 import { sleptSince, theCall } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
+import { INVALID_LEVELS, isRefusedFor, offTickOf } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
 import { recheckAgreed, recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
 
 const INVALID_VOLUME = 10014;
-/** The broker's codes for a volume, a price and a stop that are not valid. */
-const OVERTAKEN = [INVALID_VOLUME, 10015, 10016];
-
-const isRefusedFor = (error: unknown, retcodes: readonly number[]): boolean =>
-  reasonsOf(error).some(({ facts }) => "retcode" in facts && retcodes.includes(Number(facts.retcode)));
+const OVERTAKEN = [INVALID_VOLUME, ...INVALID_LEVELS];
 
 export type ConfirmResult = Confirmed<TradeReply>;
 
@@ -72,13 +70,27 @@ export async function confirmNow(
   // The checks took time: the mode, the limits or the pause may have changed meanwhile. From here on nothing waits.
   refuseStopped();
   if (opens && guard.mode === "LIVE") refuseFor(announce(guard, preview));
-  try {
-    return await send(guard, preview);
-  } catch (error) {
-    if (!(await hasShrunk(guard, preview, error))) throw error;
-    refuseStopped();
-    return send(guard, preview);
-  }
+  const attempt = async () => {
+    try {
+      return await send(guard, preview);
+    } catch (error) {
+      if (!(await hasShrunk(guard, preview, error))) throw error;
+      refuseStopped();
+      return send(guard, preview);
+    }
+  };
+  return attempt().catch((error) => {
+    tellUnclosed(guard, preview, error);
+    throw error;
+  });
+}
+
+/** A position that was to be closed is still open, and the window says so for a few seconds alone. */
+function tellUnclosed(guard: TradeGuard, { request, symbol }: StoredPreview, error: unknown): void {
+  if (request.action !== "close" || guard.mode !== "LIVE" || fateOf(error) !== "refused" || isOfLine(error)) return;
+  const { ticket } = request;
+  const why = [because("close_refused", { ticket, why: reasonsOf(error) })];
+  guard.opts.onTrouble?.({ event: "refused", symbol, why });
 }
 
 /**
@@ -167,7 +179,10 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(told) });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);
-    if (!lost) throw outdated(error);
+    if (!lost) {
+      const offTick = await offTickOf(guard, preview.request, preview.symbol, error);
+      throw offTick.length > 0 ? new Refusal(offTick) : outdated(error);
+    }
     if (opens) guard.sent.add();
     throw told;
   }

@@ -1,25 +1,120 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
+import type { ConfirmResult } from "../../shared/orders.ts";
+import { because, toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { sum } from "../analysis/sum.ts";
+import type { Position, TradeReply } from "../bridge/records.ts";
+import type { Bundle } from "./bundles/bundle.ts";
+import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
+import { lossInUsd } from "./loss.ts";
+import type { StoredPreview } from "./open-previews.ts";
+import type { NewOrder } from "./previews/new-order.ts";
+import { fixed } from "./volume.ts";
 
-interface Filling {
-  deal?: number;
-  filled_volume?: number;
+/** Whoever has sent an order waits no longer for a look at what became of it. */
+const LOOK_MS = 1000;
+/** A terminal may list a new position a moment after it has told of its deal. */
+const AGAIN_MS = 2000;
+
+interface Carried {
+  reply: Pick<TradeReply, "order" | "deal" | "filled_volume">;
+  /** What was asked for, if it was a new order. */
+  order?: Asked;
 }
 
-/** Notes in these replies how many lots their orders have filled by now: it may be less than was asked for. */
-export async function noteFilled(
-  { broker, opts }: Pick<TradeGuard, "broker" | "opts">,
-  replies: readonly Filling[],
-): Promise<void> {
-  const note = async (reply: Filling) => {
-    if (!reply.deal) return;
-    try {
-      const volume = await broker.getFilledVolume(reply.deal);
-      if (volume) reply.filled_volume = volume;
-    } catch (error) {
-      // The order is through, whether or not its deal can be read.
-      opts.log?.(`the volume of deal ${reply.deal} could not be read:`, errorText(error));
+type Asked = Pick<NewOrder, "symbol" | "volume" | "price" | "sl">;
+type Stopped = Asked & Pick<Carried, "reply"> & { sl: number };
+
+type Outside = Pick<TradeGuard, "broker" | "limits" | "opts">;
+
+/**
+ * Notes in these replies how many lots their orders have filled by now: it may be less than was asked for. Answers what
+ * their user must know of positions that opened otherwise than promised, and tells it them as well: some brokers open an
+ * order without its stop, or at a price that is worse than quoted. `carried` is one trade.
+ */
+export async function noteFilled(guard: Outside, carried: readonly Carried[]): Promise<Reason[]> {
+  const stopped = carried.flatMap(({ reply, order }) =>
+    reply.order && order?.sl ? { reply, ...order, sl: order.sl } : [],
+  );
+  const [trouble] = await Promise.all([
+    stopped.some(({ reply }) => reply.deal)
+      ? Promise.race([lookAt(guard, stopped), sleep(LOOK_MS, [], { ref: false })])
+      : [],
+    ...carried.map(({ reply }) => noteVolume(guard, reply)),
+  ]);
+  const parts = carried.flatMap(({ order, reply: { filled_volume: filled } }) =>
+    order && filled && filled < order.volume - EPS ? because("filled_in_part", { filled, volume: order.volume }) : [],
+  );
+  return [...trouble, ...parts];
+}
+
+/** Tells the user what is wrong with these orders' positions; once more if they aren't listed yet. */
+async function lookAt(guard: Outside, stopped: readonly Stopped[], again = true): Promise<Reason[]> {
+  const { broker, opts } = guard;
+  const { symbol } = stopped[0];
+  try {
+    const positions = await broker.getPositions();
+    const open = stopped.map((one) => ({
+      ...one,
+      position: positions.find(({ ticket }) => ticket === one.reply.order),
+    }));
+    if (again && open.some(({ reply, position }) => reply.deal && !position)) {
+      setTimeout(() => void lookAt(guard, stopped, false), AGAIN_MS).unref();
+      return [];
     }
-  };
-  await Promise.all(replies.map(note));
+    const bare = open.flatMap(({ position }) => (position?.sl === 0 ? position.ticket : []));
+    const why =
+      bare.length > 0 ? [because("opened_without_stop", { tickets: bare })] : await riskAsFilled(guard, symbol, open);
+    if (why.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
+    return why;
+  } catch (error) {
+    opts.log?.(`what was just opened on ${symbol} could not be read:`, errorText(error));
+    return [];
+  }
+}
+
+/** The loss at the stops, as the orders were filled; one that is closed already loses nothing more. */
+async function riskAsFilled(
+  { broker, limits: { max_risk_per_trade_usd: most } }: Outside,
+  symbol: string,
+  open: readonly (Stopped & { position?: Position })[],
+): Promise<Reason[]> {
+  if (most === null) return [];
+  const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
+  const loss = sum(open, ({ reply, position, volume, price, sl }) => {
+    if (reply.deal && !position) return 0;
+    const [entry, lots] = position ? [position.price_open, position.volume] : [price ?? sl, volume];
+    return lossInUsd(currency, info, lots, Math.abs(entry - sl)) ?? 0;
+  });
+  return loss > most + EPS ? [because("filled_above_risk", { loss: fixed(loss, 2), most })] : [];
+}
+
+async function noteVolume({ broker, opts }: Outside, reply: Carried["reply"]): Promise<void> {
+  if (!reply.deal) return;
+  try {
+    const volume = await broker.getFilledVolume(reply.deal);
+    if (volume) reply.filled_volume = volume;
+  } catch (error) {
+    // The order is through, whether or not its deal can be read.
+    opts.log?.(`the volume of deal ${reply.deal} could not be read:`, errorText(error));
+  }
+}
+
+/** The same for what was confirmed with one token; what its user must know then stands in the answer's result. */
+export async function noteConfirmed(
+  guard: Outside,
+  preview: StoredPreview | Bundle | undefined,
+  { result }: ConfirmResult<TradeReply>,
+): Promise<void> {
+  const previews = preview && "legs" in preview ? preview.legs.map((leg) => leg.preview) : [preview];
+  const carried = (result.steps ?? [result]).map((reply, i): Carried => {
+    const request = previews[i]?.request;
+    return { reply, ...(request?.action === "open" && { order: request }) };
+  });
+  const why = await noteFilled(guard, carried);
+  if (why.length === 0) return;
+  result.warning = [result.warning, ...why.map(toAi)].filter(Boolean).join("; ");
+  result.why = [...(result.why ?? []), ...why];
 }

@@ -1,6 +1,14 @@
 import type { BundleProgress } from "../../shared/orders.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Rules } from "../call/may.ts";
 import type { OrderMagic } from "./magic.ts";
+
+export interface Trouble {
+  /** A position that isn't as it was promised, or a close that was refused. */
+  event: "warning" | "refused";
+  symbol: string;
+  why: readonly Reason[];
+}
 
 export interface GuardOptions {
   /** The expert's own magic number: it tells this program's entries from others where the expert marks none. */
@@ -15,6 +23,8 @@ export interface GuardOptions {
   /** The account's key, connected or not; absent for the guard that stands in while no account is known. */
   accountKey?: string;
   accountLabel?: () => string | undefined;
+  /** Something went otherwise than its user expects, whoever sent it. */
+  onTrouble?: (trouble: Trouble) => void;
   onBundleProgress?: (progress: BundleProgress) => void;
   log?: (...words: string[]) => void;
   /** Milliseconds. */

@@ -15,7 +15,10 @@ import {
 export interface StoredEvent {
   id: number;
   received_at: string;
-  /** What the expert calls it: "deal", "alert", "auto_sl" and others; "unknown" when it says nothing. */
+  /**
+   * What the expert calls it: "deal", "alert", "auto_sl" and others; "unknown" when it says nothing. The program's own are
+   * "warning" and "refused".
+   */
   kind: string;
   source: "push" | "history";
   data: Record<string, unknown>;

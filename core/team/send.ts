@@ -111,6 +111,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   // If the plan trails its stop, these positions still need its rule, which replaces the bracket's own.
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
+  if (bracket.why) move(notice(bracket.why.map(toUser).join(" ")));
   if (taken.length < expected) return recover(job);
   record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "");
   if (plan.order_type === "market") await protectIn(job, ticketsOf(taken));

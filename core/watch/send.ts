@@ -1,11 +1,12 @@
 import { errorText } from "../../shared/error-text.ts";
-import { isOfLimits, reasonsOf, refuse, userWords } from "../../shared/refusals/refusals.ts";
+import { isOfLimits, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import { persistence } from "../broker/line.ts";
 import { sleptSince } from "../call/call.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
+import { noteFilled } from "../risk/filled.ts";
 import { ownMagics } from "../risk/magic.ts";
 import { ct } from "../text/ct.ts";
 import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached } from "./job.ts";
@@ -85,7 +86,8 @@ export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boole
     const unnumbered = ct("Broker menjawab tanpa nomor order dan ordernya tidak terlihat di MT5: {what}.", { what });
     return notSent(job, finding, answer ? unnumbered : lostAndAbsent(what));
   }
-  const text = `${sentText(finding, what, manual)} ${cutNote}`.trim();
+  const why = answer ? await noteFilled(job.guard, [{ reply: answer.result, order }]) : [];
+  const text = [sentText(finding, what, manual), cutNote, ...why.map(toUser)].filter(Boolean).join(" ");
   book(job, finding, found.ticket, text);
   tell("sent", { watch_id, finding: id }, text);
 }

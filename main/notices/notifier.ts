@@ -2,6 +2,7 @@ import { round } from "../../core/analysis/round.ts";
 import type { EaEvent } from "../../core/bridge/records.ts";
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
+import { troubleText } from "../../shared/refusals/trouble-text.ts";
 
 /** A note on the desktop; a click opens its route in the window. */
 export interface DesktopNote {
@@ -123,6 +124,14 @@ export class Notifier {
         title: t("Alert terpicu, akun {label}", { label: account.label }),
         body: alertText(event),
         route: "alert",
+      });
+    }
+    // What refused a close stands before whoever pressed it.
+    if (event.event === "warning") {
+      this.#show({
+        title: t("Periksa posisi {symbol}, akun {label}", { symbol: String(event.symbol ?? ""), label: account.label }),
+        body: troubleText(event.why),
+        route: "ringkasan",
       });
     }
     if (event.event === "basket") {

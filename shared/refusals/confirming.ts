@@ -141,6 +141,28 @@ export const CONFIRMING_REASONS = {
   }),
 
   // What became of it
+  opened_without_stop: wording<{ tickets: readonly number[] }>({
+    ai: "WARNING: the broker opened {tickets} WITHOUT the stop loss: nothing limits the loss now. Tell the user at once, and set the stop with preview_modify_position, or close",
+    id: ({ tickets }) =>
+      `Posisi #${tickets.join(", #")} terbuka TANPA stop loss: broker tidak memasangnya, jadi ruginya tidak terbatas. Pasang SL sekarang, atau tutup posisinya.`,
+    en: ({ tickets }) =>
+      `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a stop loss: the broker did not set it, so nothing limits the loss. Set the SL now, or close.`,
+  }),
+  filled_above_risk: wording<{ loss: number; most: number }>({
+    ai: "WARNING: filled at a worse price than quoted: the loss at the stop is now {loss} USD, above the user's limit of {most} USD per order. Tell the user; moving the stop closer or closing a part brings it back",
+    id: "Terisi di harga yang lebih buruk: rugi di stop sekarang {loss} USD, di atas batas risiko per order ({most} USD). Dekatkan SL atau tutup sebagian.",
+    en: "Filled at a worse price: the loss at the stop is now {loss} USD, above your limit on risk per order ({most} USD). Move the SL closer, or close a part.",
+  }),
+  filled_in_part: wording<{ filled: number; volume: number }>({
+    ai: "only {filled} of {volume} lots were filled",
+    id: "Baru terisi {filled} dari {volume} lot.",
+    en: "Only {filled} of {volume} lots were filled.",
+  }),
+  close_refused: wording<{ ticket: number; why: readonly Reason[] }>({
+    ai: "position {ticket} was not closed: {why}",
+    id: "Posisi #{ticket} tidak ditutup. {why}",
+    en: "Position #{ticket} was not closed. {why}",
+  }),
   order_unsure: wording<{ why: readonly Reason[] }>({
     ai: "No answer from MT5 ({why}). The order MAY have been executed: check get_positions / get_pending_orders before trying again.",
     id: "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",

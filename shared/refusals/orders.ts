@@ -87,6 +87,13 @@ export const ORDER_REASONS = {
     id: "Harga sell limit harus di atas harga ask sekarang ({ask}).",
     en: "A sell limit's price must be above the current ask ({ask}).",
   }),
+  price_off_tick: wording<{ prices: readonly number[]; step: number }>({
+    ai: "the prices of this symbol go in steps of {step}, and the broker takes nothing between them: {prices}",
+    id: ({ prices, step }) =>
+      `Harga simbol ini berjalan per ${number(step)}, dan broker tidak menerima harga di antaranya: ${prices.map(number).join("; ")}. Ganti dengan kelipatannya.`,
+    en: ({ prices, step }) =>
+      `This symbol's prices go in steps of ${number(step)}, and the broker takes none between them: ${prices.map(number).join("; ")}. Enter a multiple of it.`,
+  }),
   buy_stop_too_low: wording<{ ask: number }>({
     ai: "a BUY STOP trigger must be above the current ask {ask}",
     id: "Harga buy stop harus di atas harga ask sekarang ({ask}).",

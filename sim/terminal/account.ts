@@ -59,6 +59,10 @@ export class Account {
   brokerConnected = true;
   /** The part of each market order that finds another side; the rest lapses. */
   filledPart = 1;
+  /** By how much a market order is filled worse than quoted. */
+  slippage = 0;
+  /** False at a broker that opens market orders without their stop and target. */
+  takesLevels = true;
   readonly stopOutLevel = 50;
   readonly #market: Market;
   readonly #booked: (deal: BookedDeal) => void;

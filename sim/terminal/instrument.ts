@@ -30,7 +30,11 @@ export class Instrument {
     this.spec = spec;
     this.#scale = 10 ** spec.digits;
     this.point = 1 / this.#scale;
-    this.facts = { trade_allowed: true, stops_level: 0, spread: spec.spread, noTicks: false, watched: spec.watched };
+    const tickSize = this.point;
+    this.facts = {
+      ...{ trade_allowed: true, stops_level: 0, spread: spec.spread, tickSize },
+      ...{ noTicks: false, watched: spec.watched },
+    };
     this.#path = new PricePath({
       key: mix(textKey(spec.name), seed),
       anchor: spec.price,
@@ -44,8 +48,16 @@ export class Instrument {
     return Math.round(price * this.#scale) / this.#scale;
   }
 
+  /** Whether an order may have this price. */
+  takes(price: number): boolean {
+    const steps = price / this.facts.tickSize;
+    return Math.abs(steps - Math.round(steps)) < 1e-6;
+  }
+
   bid(tick: number): number {
-    return this.round(this.#pinned(tick) ?? this.#path.price(tick));
+    const { tickSize } = this.facts;
+    const price = this.#pinned(tick) ?? this.#path.price(tick);
+    return this.round(tickSize > this.point ? Math.round(price / tickSize) * tickSize : price);
   }
 
   quote(tick: number): Quote {

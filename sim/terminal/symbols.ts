@@ -101,6 +101,8 @@ export const SYMBOLS: readonly SymbolSpec[] = [...forex, ...others].map(
 
 /** Facts that a test may change while the terminal runs. */
 export type SymbolFacts = Pick<SymbolInfo, "trade_allowed" | "stops_level" | "spread"> & {
+  /** The step of its prices, where it is more than a point. */
+  tickSize: number;
   /** The terminal has no price of it yet. */
   noTicks: boolean;
   watched: boolean;

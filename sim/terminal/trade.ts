@@ -89,14 +89,16 @@ function open(desk: Desk, params: Params, dry: boolean): TradeReply {
     own: true,
   };
   if (type === "market") {
+    const at = instrument.round(price + (side === "BUY" ? 1 : -1) * account.slippage);
     const { deal } = account.fill({
       ...entry,
+      ...(!account.takesLevels && { sl: 0, tp: 0 }),
       volume: account.filled(volume),
       side,
-      price,
+      price: at,
       reason: "EXPERT",
     });
-    return { order: deal.order, deal: deal.ticket, fill_price: price, comment: "Done", retcode: 10009, check };
+    return { order: deal.order, deal: deal.ticket, fill_price: at, comment: "Done", retcode: 10009, check };
   }
   const ticket = account.ticket();
   account.orders.set(ticket, {
@@ -234,14 +236,20 @@ function checkWaiting(instrument: Instrument, market: Market, side: Side, limit:
   const { bid, ask } = market.quote(instrument);
   const buy = side === "BUY";
   const now = buy ? ask : bid;
-  if (!(price > 0) || (limit === buy ? price >= now : price <= now)) throw refused("Invalid price");
+  if (!(price > 0) || !instrument.takes(price) || (limit === buy ? price >= now : price <= now))
+    throw refused("Invalid price");
 }
 
 function checkStops(instrument: Instrument, side: Side, price: number, sl: number, tp: number): void {
   const room = instrument.facts.stops_level * instrument.point - 1e-9;
   const direction = side === "BUY" ? 1 : -1;
   const bad = (distance: number) => distance <= 0 || distance < room;
-  if ((sl > 0 && bad((price - sl) * direction)) || (tp > 0 && bad((tp - price) * direction)))
+  if (
+    !instrument.takes(sl) ||
+    !instrument.takes(tp) ||
+    (sl > 0 && bad((price - sl) * direction)) ||
+    (tp > 0 && bad((tp - price) * direction))
+  )
     throw refused("Invalid stops");
 }
 

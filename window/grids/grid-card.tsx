@@ -44,7 +44,7 @@ export function GridCard(props: GridCardProps) {
     if (!first || !last) return;
     const range = held ?? [first.price, last.price];
     setHeld(range);
-    onPlan({ ...gridPlanFromRange({ ...plan, orders }, range[0], range[1], digits), atMarket: plan.atMarket });
+    onPlan({ ...gridPlanFromRange({ ...plan, orders }, ...range, digits, quote?.tick_size), atMarket: plan.atMarket });
   };
   if (held && plan.first !== held[0]) setHeld(undefined);
 

@@ -131,14 +131,14 @@ function Handle({
   price,
   other,
 }: PlannedProps & { name: string; price: number; other: number }) {
-  const moveTo = (to: number) => onPlan(moveGridEnd(plan, to, other, geo.digits));
+  const moveTo = (to: number) => onPlan(moveGridEnd(plan, to, other, geo.digits, geo.tickSize));
   const held = useHeld(() => (event) => moveTo(geo.priceOfY(geo.local(event).py)));
   const step = (event: KeyboardEvent) => {
     if (event.key !== "ArrowUp" && event.key !== "ArrowDown") return;
     claimKey(event);
     // Less than a point for each gap would be rounded away.
     const points = Math.max(KEY_POINTS, plan.orders - 1);
-    moveTo(price + (event.key === "ArrowUp" ? 1 : -1) * points * priceUnit(geo.digits));
+    moveTo(price + (event.key === "ArrowUp" ? 1 : -1) * points * priceUnit(geo.digits, geo.tickSize));
   };
   const y = geo.y(price);
   // Outside the plot it is not drawn, but stays: a drag or a key that carried it there must be able to bring it back.

@@ -8,6 +8,7 @@ import {
   gridTotals,
 } from "../../core/risk/bundles/grid-legs.ts";
 import { fixed } from "../../core/risk/volume.ts";
+import { onTick } from "../../shared/on-tick.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import type { GridFormState } from "../base/order-draft.ts";
 
@@ -19,22 +20,22 @@ export type GridQuote = Pick<
 /** A stop that was typed for one place of the grid would be wrong at another. */
 export const AUTOMATIC_STOPS = { sl: undefined, tp: undefined } as const;
 
-export const priceUnit = (digits: number): number => fixed(10 ** -digits, digits);
+export const priceUnit = (digits: number, tick = 0): number => Math.max(fixed(10 ** -digits, digits), tick);
 export const leastLot = (quote: GridQuote | undefined): number =>
   quote && quote.volume_min > 0 ? quote.volume_min : 0.01;
 
 /** A round distance of about a twentieth of a percent. */
-export function defaultGridStep(bid: number, digits: number): number {
+export function defaultGridStep(bid: number, digits: number, tick?: number): number {
   const about = bid * 0.0005;
-  if (!(about > 0)) return priceUnit(digits);
+  if (!(about > 0)) return priceUnit(digits, tick);
   const magnitude = 10 ** Math.floor(Math.log10(about));
   const lead = fixed(about / magnitude, 8);
   const factor = lead < 1.5 ? 1 : lead < 3.5 ? 2 : lead < 7.5 ? 5 : 10;
-  return Math.max(priceUnit(digits), fixed(factor * magnitude, digits));
+  return Math.max(priceUnit(digits, tick), onTick(factor * magnitude, digits, tick));
 }
 
 export function defaultFirstPrice(side: Side, kind: GridFormState["kind"], step: number, quote: GridQuote): number {
-  return fixed(gridDirection(side, kind) === 1 ? quote.ask + step : quote.bid - step, quote.digits);
+  return onTick(gridDirection(side, kind) === 1 ? quote.ask + step : quote.bid - step, quote.digits, quote.tick_size);
 }
 
 export function gridDefaults(
@@ -42,7 +43,7 @@ export function gridDefaults(
   side: Side = "BUY",
   kind: GridFormState["kind"] = "limit",
 ): GridFormState {
-  const step = defaultGridStep(quote.bid, quote.digits);
+  const step = defaultGridStep(quote.bid, quote.digits, quote.tick_size);
   return {
     side,
     kind,
@@ -70,33 +71,51 @@ export function gridStartPrice({ atMarket, side, first }: GridFormState, { bid, 
 
 export function gridLastPrice(plan: GridFormState, quote: GridQuote): number {
   const reach = gridDirection(plan.side, plan.kind) * plan.step * (Math.max(1, plan.orders) - 1);
-  return fixed(gridStartPrice(plan, quote) + reach, quote.digits);
+  return onTick(gridStartPrice(plan, quote) + reach, quote.digits, quote.tick_size);
 }
 
 /** One step beyond either end of the grid. */
 export function gridStopDefaults(plan: GridFormState, quote: GridQuote): { sl: number; tp: number } {
   const ends = [gridStartPrice(plan, quote), gridLastPrice(plan, quote)];
-  const below = fixed(Math.min(...ends) - plan.step, quote.digits);
-  const above = fixed(Math.max(...ends) + plan.step, quote.digits);
+  const below = onTick(Math.min(...ends) - plan.step, quote.digits, quote.tick_size);
+  const above = onTick(Math.max(...ends) + plan.step, quote.digits, quote.tick_size);
   return plan.side === "BUY" ? { sl: below, tp: above } : { sl: above, tp: below };
 }
 
 /** The plan spread evenly between two prices, in whichever order they come. */
-export function gridPlanFromRange(plan: GridFormState, a: number, b: number, digits: number): GridFormState {
+export function gridPlanFromRange(
+  plan: GridFormState,
+  a: number,
+  b: number,
+  digits: number,
+  tick?: number,
+): GridFormState {
   const first = gridDirection(plan.side, plan.kind) === 1 ? Math.min(a, b) : Math.max(a, b);
-  const step = fixed(Math.abs(a - b) / (Math.max(2, plan.orders) - 1), digits);
-  return { ...plan, first: fixed(first, digits), step: step || plan.step, atMarket: false, ...AUTOMATIC_STOPS };
+  const step = onTick(Math.abs(a - b) / (Math.max(2, plan.orders) - 1), digits, tick);
+  return { ...plan, first: onTick(first, digits, tick), step: step || plan.step, atMarket: false, ...AUTOMATIC_STOPS };
 }
 
 /** What a range dragged on the chart becomes: it buys below the price, and sells above it. */
 export function draggedGridPlan(a: number, b: number, quote: GridQuote): GridFormState {
-  return gridPlanFromRange(gridDefaults(quote, (a + b) / 2 < quote.bid ? "BUY" : "SELL"), a, b, quote.digits);
+  return gridPlanFromRange(
+    gridDefaults(quote, (a + b) / 2 < quote.bid ? "BUY" : "SELL"),
+    a,
+    b,
+    quote.digits,
+    quote.tick_size,
+  );
 }
 
 /** One end goes to `price`, the other stays at `other`. A grid at market begins there whatever is dragged. */
-export function moveGridEnd(plan: GridFormState, price: number, other: number, digits: number): GridFormState {
-  if (!plan.atMarket) return gridPlanFromRange(plan, price, other, digits);
-  const step = fixed(Math.abs(price - other) / Math.max(1, plan.orders - 1), digits);
+export function moveGridEnd(
+  plan: GridFormState,
+  price: number,
+  other: number,
+  digits: number,
+  tick?: number,
+): GridFormState {
+  if (!plan.atMarket) return gridPlanFromRange(plan, price, other, digits, tick);
+  const step = onTick(Math.abs(price - other) / Math.max(1, plan.orders - 1), digits, tick);
   return step > 0 ? { ...plan, step, ...AUTOMATIC_STOPS } : plan;
 }
 

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { SideLabel, SignedValue } from "../account/figures.tsx";
 import { decimalsOf, formatNumber, lotText, serverTimeText } from "../base/format.ts";
 import { dealCloseReason, eventTime, type ListedEvent } from "./event-text.ts";
@@ -51,6 +52,9 @@ function told({ kind, data }: ListedEvent, net: number | undefined): ReactNode {
           {typeof data.profit === "number" && <SignedValue value={data.profit} />}
         </>
       );
+    case "warning":
+    case "refused":
+      return `${text(data.symbol)}: ${troubleText(data.why)}`;
     case "cond":
       return t("Order bersyarat #{id}: lihat statusnya di Otomasi", { id: text(data.id) });
     default:

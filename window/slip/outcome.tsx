@@ -2,7 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Problem } from "../../shared/result.ts";
-import { problemText } from "../base/errors.ts";
+import { problemList, problemText } from "../base/errors.ts";
 import { decimalsOf, formatAmount, formatNumber, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { failureText } from "./failure.ts";
@@ -81,7 +81,7 @@ export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
       {basket && !basket.set && (
         <ErrorText>{problemText({ error: basket.error ?? basket.note, why: basket.why })}</ErrorText>
       )}
-      {warning && <ErrorText>{problemText({ error: warning, why })}</ErrorText>}
+      {warning && <ErrorText>{problemList({ error: warning, why })}</ErrorText>}
       {told.audit_error && <ErrorText>{problemText({ error: told.audit_error, why: told.why })}</ErrorText>}
     </div>
   );

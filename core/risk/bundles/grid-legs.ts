@@ -1,3 +1,4 @@
+import { onTick } from "../../../shared/on-tick.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { directionOf } from "../../analysis/positions.ts";
@@ -54,7 +55,7 @@ export interface GridLeg {
 }
 
 type LotFacts = Pick<SymbolInfo, "volume_step" | "volume_min">;
-type GridFacts = LotFacts & Pick<SymbolInfo, "bid" | "ask" | "digits">;
+type GridFacts = LotFacts & Pick<SymbolInfo, "bid" | "ask" | "digits"> & { tick_size?: number };
 
 export function gridComment(id: number): string {
   return `${GRID_COMMENT} ${id}`;
@@ -91,16 +92,19 @@ export function gridLegs(request: GridRequest, facts: GridFacts): { legs: GridLe
   if (problems.length > 0) return { legs: [], problems };
 
   const { side, kind, step, first_price: first, sl_mode: slMode, tp_mode: tpMode, sl = 0, tp = 0 } = request;
-  const price = (value: number) => fixed(value, facts.digits);
+  const { digits, tick_size: tick } = facts;
+  // What was given as a price stays what it is; the broker may refuse it.
+  const given = (value: number) => fixed(value, digits);
+  const price = (value: number) => onTick(value, digits, tick);
   const start = first ?? (side === "BUY" ? facts.ask : facts.bid);
   const sign = directionOf(side);
   const legs = Array.from({ length: Math.trunc(request.orders) }, (_, i) => {
-    const at = price(start + gridDirection(side, kind) * step * i);
+    const at = i === 0 ? given(start) : price(start + gridDirection(side, kind) * step * i);
     const type = first === undefined && i === 0 ? "market" : kind;
     const leg: GridLeg = { n: i + 1, type, price: at, volume: gridLot(request, i, facts) };
-    if (slMode === "price") leg.sl = price(sl);
+    if (slMode === "price") leg.sl = given(sl);
     if (slMode === "distance") leg.sl = price(at - sign * sl);
-    if (tpMode === "price") leg.tp = price(tp);
+    if (tpMode === "price") leg.tp = given(tp);
     if (tpMode === "distance") leg.tp = price(at + sign * tp);
     return leg;
   });
@@ -136,13 +140,13 @@ function requestProblems(request: GridRequest): Reason[] {
 
 function legProblems(request: GridRequest, legs: GridLeg[], facts: GridFacts): Reason[] {
   const { side, kind, volume, sl_mode: slMode, tp_mode: tpMode } = request;
-  const { bid, ask, digits } = facts;
+  const { bid, ask, digits, tick_size: tick = 0 } = facts;
   const sign = directionOf(side);
   // Only lots that are worked out are rounded: half a lot that was asked for must not become a whole one.
   const problems = [...minimumProblems(facts, volume), ...stepProblems(facts, volume)];
 
   if (legs.some((leg, i) => leg.price === legs[i - 1]?.price)) {
-    problems.push(because("grid_step_too_small", { least: fixed(10 ** -digits, digits) }));
+    problems.push(because("grid_step_too_small", { least: fixed(Math.max(10 ** -digits, tick), digits) }));
   }
   if (!legs.every((leg) => leg.price > 0)) problems.push(because("grid_below_zero"));
   const waiting = legs.find((leg) => leg.type !== "market");

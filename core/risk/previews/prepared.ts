@@ -5,6 +5,7 @@ import { isOfLine } from "../../broker/line.ts";
 import { byAi } from "../../call/call.ts";
 import type { TradeGuard } from "../guard.ts";
 import { magicProblem } from "../magic.ts";
+import { offTickOf } from "../off-tick.ts";
 import { fixed } from "../volume.ts";
 
 /** The expert's validation: its figures, "ok" where it gives none, "skipped" where it only happens with the send. */
@@ -50,7 +51,8 @@ export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symb
   } catch (error) {
     // A broken line is no refusal: a caller that can wait tries again.
     if (isOfLine(error)) throw error;
-    throw guard.refusal(request, symbol, reasonsOf(error));
+    const offTick = await offTickOf(guard, request, symbol, error);
+    throw guard.refusal(request, symbol, offTick.length > 0 ? offTick : reasonsOf(error));
   }
 }
 

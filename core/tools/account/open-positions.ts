@@ -41,7 +41,7 @@ export const openPositionTools = [
     name: "get_exposure",
     title: "Exposure per symbol and per currency",
     description:
-      "Net position per symbol (lots, notional value, the change in account currency for a 1% price move) and net exposure per currency over all open positions, counted as long the base currency and short the profit (quote) currency.",
+      "Net position per symbol (lots, notional value, account currency per 1% price move) and net exposure per currency: long the base currency, short the profit (quote) currency. An index, share or oil counts per symbol only.",
     does: "reads",
     accounts: "all",
     unasked: "always",

@@ -12,6 +12,7 @@ import { permit } from "../../call/may.ts";
 import { nearProblems } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { riskProblems } from "../../risk/loss.ts";
+import { offTickProblems } from "../../risk/off-tick.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -139,6 +140,8 @@ export const conditionalTools = [
       if (problem) throw problem;
       const { volume, sl } = order;
       const refused = [...(await guard.condProblems(symbol, volume)), ...volumeProblems(info, volume)];
+      // Nobody asks the broker before the condition comes true.
+      refused.push(...offTickProblems(info, [order.price, sl, order.tp]));
       const entry = bestEntry(type, level, order);
       if (entry !== undefined) refused.push(...riskProblems(guard.limits, currency, info, { volume, entry, sl }));
       if (refused.length > 0) throw new Refusal(refused);

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { onTick } from "../../../shared/on-tick.ts";
 import { because, refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { directionOf } from "../../analysis/positions.ts";
@@ -32,7 +33,9 @@ export const lotSizeTools = [
       side: z.enum(["BUY", "SELL"]).default("BUY"),
       sl_price: positive.optional(),
       sl_distance: positive.optional().describe("Distance from entry to stop in price units, e.g. 5 = 5.00 on XAUUSD"),
-      entry_price: positive.optional().describe("Default: the current ask for BUY, bid for SELL"),
+      entry_price: positive
+        .optional()
+        .describe("Default: the current ask for BUY, bid for SELL. Stop-limit: its limit_price"),
     },
     async run({ symbol: text, risk_usd, side, sl_price, sl_distance, entry_price }, rt) {
       const { broker, guard } = rt.account();
@@ -63,7 +66,7 @@ export const lotSizeTools = [
       const most = Math.min(max_lot_per_order, ...[expert.max_lot, info.volume_max].filter((limit) => limit > 0));
       // If the limit is below the smallest order, that is answered: the gate then refuses it in its own words.
       const lots = Math.min(wanted, Math.max(info.volume_min, floorToStep(most, info.volume_step)));
-      const stop = round(entry - directionOf(side) * distance, info.digits);
+      const stop = onTick(entry - directionOf(side) * distance, info.digits, info.tick_size);
       const notes: Reason[] = [];
       if (sl_price !== undefined && Math.abs(sl_price - stop) > info.point) {
         notes.push(because("stop_price_unused", { given: sl_price, stop }));

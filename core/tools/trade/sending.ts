@@ -9,7 +9,7 @@ export const sendingTools = [
     name: "confirm_trade",
     title: "Confirm and send a previewed trade",
     description:
-      "Step 2: sends exactly what was previewed. In LIVE mode this is a real order with real money: call it only after the user has seen the preview and said yes. In DRY_RUN it only repeats the broker's validation. A token works once and expires. filled_volume is what was filled so far, which may be less than was asked for.",
+      "Step 2: sends exactly what was previewed. In LIVE mode this is a real order with real money: call it only after the user has seen the preview and said yes. In DRY_RUN it only repeats the broker's validation. A token works once and expires. Tell the user any warning in the result.",
     does: "sends",
     accounts: "none",
     opensRisk: false,
@@ -38,7 +38,7 @@ export const sendingTools = [
     async run(order, rt) {
       const { guard } = rt.account();
       const answer = await guard.quickOpen(order);
-      if (answer.executed) await noteFilled(guard, [answer.result]);
+      if (answer.executed) await noteFilled(guard, [{ reply: answer.result }]);
       return answer;
     },
   }),

@@ -31,6 +31,7 @@ export interface ChartGeometry {
   /** The width of one bar. */
   slot: number;
   digits: number;
+  tickSize?: number;
   candles: readonly Candle[];
   /** The centre of a bar; the index may be fractional, and may lie beyond the candles. */
   x: (index: number) => number;

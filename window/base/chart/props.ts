@@ -35,6 +35,8 @@ export interface CandleChartProps {
   /** Oldest first. Replaced, never changed in place; candles that didn't change should stay the same records. */
   candles: readonly Candle[];
   digits: number;
+  /** The step of the symbol's prices, where it is more than their last digit. */
+  tickSize?: number;
   /** The symbol, a blank and the timeframe. */
   title: string;
   bid?: number | null;

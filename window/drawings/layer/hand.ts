@@ -120,8 +120,9 @@ export class DrawingHand {
     const { geo } = this.#stage();
     const drag = this.drag.get() ?? { drawing, grip, from: null, points: null };
     const points = drag.points ?? drawing.points;
-    // Zoomed far in, a pixel is less than the price's last digit: then a key moves by that digit.
-    const point = Math.abs(geo.y(points[0].p + 10 ** -geo.digits) - geo.y(points[0].p));
+    // Zoomed far in, a pixel is less than the price's least step: then a key moves by that.
+    const step = Math.max(10 ** -geo.digits, geo.tickSize ?? 0);
+    const point = Math.abs(geo.y(points[0].p + step) - geo.y(points[0].p));
     const shape = { kind: drawing.kind, points };
     const moved = shifted(shape, geo, bars, dy * Math.max(1, point));
     if (!drag.from) this.#moveTo(drag, grip === null ? moved : withPoint(shape, grip, moved[grip]));

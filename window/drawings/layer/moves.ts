@@ -1,4 +1,5 @@
 import { type ChartDrawing, type DrawingPoint, isFreehandKind } from "../../../shared/drawings.ts";
+import { onTick } from "../../../shared/on-tick.ts";
 import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import { roundTo } from "../../base/chart/view/numbers.ts";
 import { KINDS } from "../kinds/index.ts";
@@ -20,10 +21,11 @@ export const freePoint = (geo: ChartGeometry, { x, y }: Spot): DrawingPoint => (
 
 /** Up and down it goes by pixels, so that it keeps its shape on a logarithmic scale. */
 export function shifted({ kind, points }: Shape, geo: ChartGeometry, bars: number, dy: number): DrawingPoint[] {
-  const digits = geo.digits + (isFreehandKind(kind) ? 1 : 0);
+  const rounded = (price: number) =>
+    isFreehandKind(kind) ? roundTo(price, geo.digits + 1) : onTick(price, geo.digits, geo.tickSize);
   return points.map(({ t, p }) => ({
     t: bars === 0 ? t : Math.round(geo.timeOfIndex(geo.indexOfTime(t) + bars)),
-    p: dy === 0 ? p : roundTo(geo.priceOfY(geo.y(p) + dy), digits),
+    p: dy === 0 ? p : rounded(geo.priceOfY(geo.y(p) + dy)),
   }));
 }
 

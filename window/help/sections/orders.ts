@@ -26,8 +26,8 @@ export const slip: WrittenSection = {
       "Press the [Preview] button below the form. The order is checked against your risk limits and with the broker, and the slip opens. Nothing has been sent yet.",
     ],
     [
-      "Baca slipnya: akun, arah, lot, [Rugi jika kena SL], [Untung jika kena TP], dan peringatan, misalnya tanpa SL atau ada berita besar yang dekat.",
-      "Read the slip: account, direction, lot, [Rugi jika kena SL], [Untung jika kena TP], and any warning, such as a missing SL or big news close by.",
+      "Baca slipnya: akun, arah, lot, [Rugi jika kena SL], [Untung jika kena TP], dan peringatan, misalnya tanpa SL atau ada berita besar yang dekat. Komisi baru diketahui setelah transaksi, jadi tidak termasuk di angka itu: sisakan ruang untuknya.",
+      "Read the slip: account, direction, lot, [Rugi jika kena SL], [Untung jika kena TP], and any warning, such as a missing SL or big news close by. The commission is known only after the deal, so those figures leave it out: keep room for it.",
     ],
     [
       `Tekan [Kirim order] (di simulasi: [Validasi order]) sebelum hitung mundurnya habis, bawaannya ${SLIP_MINUTES} menit. Atau tekan [Batal]. Bila ada beberapa akun, tombolnya menyebut nama akun.`,
@@ -158,8 +158,8 @@ export const risiko: WrittenSection = {
       "[Rugi harian maks. (USD)], [Risiko per order maks. (USD)] and [Spread maks. (point)] start empty, and empty means no limit. Fill in the first two, and lower the number of entries, before an AI trades in LIVE mode.",
     ],
     [
-      "Batas rugi harian menghitung posisi yang dibuka lewat aplikasi ini, sejak tengah malam menurut jam broker. Untung hari itu ikut dihitung: setelah untung 30 USD, batas 20 USD baru tercapai bila 50 USD hilang lagi. Ia menolak order baru; ia tidak menutup posisi yang sudah terbuka. Begitu risiko per order diisi, setiap order wajib punya SL, jadi tombol Sell dan Buy di chart ikut ditolak.",
-      "The daily loss limit counts positions opened through this app, since midnight on the broker's clock. The day's profits count too: after a gain of 30 USD, a limit of 20 USD is only reached once 50 USD are lost again. It refuses new orders; it does not close positions that are already open. Once a risk per order is set, every order needs an SL, so the chart's Sell and Buy buttons are refused too.",
+      "Batas rugi harian menghitung posisi yang dibuka lewat aplikasi ini, sejak tengah malam menurut jam broker. Untung hari itu ikut dihitung: setelah untung 30 USD, batas 20 USD baru tercapai bila 50 USD hilang lagi. Ia menolak order baru; ia tidak menutup posisi yang sudah terbuka. Begitu risiko per order diisi, setiap order wajib punya SL, jadi tombol Sell dan Buy di chart ikut ditolak. Risiko per order dihitung dari jarak ke SL, tanpa komisi dan slippage.",
+      "The daily loss limit counts positions opened through this app, since midnight on the broker's clock. The day's profits count too: after a gain of 30 USD, a limit of 20 USD is only reached once 50 USD are lost again. It refuses new orders; it does not close positions that are already open. Once a risk per order is set, every order needs an SL, so the chart's Sell and Buy buttons are refused too. The risk per order is worked out from the distance to the SL, without commission and slippage.",
     ],
     [
       "Anda juga bisa membatasi jam order baru, jumlah order per jam, dan memberi jeda di sekitar berita besar.",

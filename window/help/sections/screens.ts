@@ -38,8 +38,8 @@ export const layar: WrittenSection = {
       "[Jika semua SL kena] and [Jika semua TP kena] add up the positions shown. As in every result at an SL or TP, on the chart and in slips, the swap charged so far is counted; that of the nights to come and the commission are not. A position without an SL is not counted, although its loss has no limit.",
     ],
     [
-      "Tanda silang pada sebuah posisi, di Toolbox [TAKE CUAN] atau [TUTUP], menutup posisi itu saja. [TAKE CUANS] menutup semua posisi untung yang tampil, [TUTUP SEMUA] semua yang tampil. Keduanya mengikuti filter, dan melewati posisi bergembok yang hanya bisa dilihat. Hasil posisi sudah termasuk swap.",
-      "The cross of a position, in the Toolbox [TAKE CUAN] (take the profit) or [TUTUP], closes that one alone. [TAKE CUANS] closes every profitable position shown, [TUTUP SEMUA] every position shown. Both follow the filters, and skip padlocked positions, which are view only. A position's result includes its swap.",
+      "Tanda silang pada sebuah posisi, di Toolbox [TAKE CUAN] atau [TUTUP], menutup posisi itu saja. [TAKE CUANS] menutup semua posisi untung yang tampil, [TUTUP SEMUA] semua yang tampil. Keduanya mengikuti filter, dan melewati posisi bergembok yang hanya bisa dilihat. Hasil posisi sudah termasuk swap, tetapi belum komisi: untung yang kecil bisa menjadi rugi setelah ditutup.",
+      "The cross of a position, in the Toolbox [TAKE CUAN] (take the profit) or [TUTUP], closes that one alone. [TAKE CUANS] closes every profitable position shown, [TUTUP SEMUA] every position shown. Both follow the filters, and skip padlocked positions, which are view only. A position's result includes its swap, but not the commission: a small profit can turn out a loss once it is closed.",
     ],
     [
       "Menutup dari chart atau dari daftar selalu bertanya dulu, kecuali Anda menyalakan salah satu dari tiga sakelar di [Pengaturan > Order dan risiko > Eksekusi cepat]. Bawaannya ketiganya mati.",

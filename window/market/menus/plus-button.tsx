@@ -1,10 +1,10 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { onTick } from "../../../shared/on-tick.ts";
 import type { PagePoint } from "../../base/chart/geometry.ts";
 import type { ChartLayer } from "../../base/chart/layer.ts";
 import { useChart } from "../../base/chart/use-chart.ts";
 import type { Scene } from "../../base/chart/view/chart-view.ts";
 import { PLOT_TOP } from "../../base/chart/view/layout.ts";
-import { roundTo } from "../../base/chart/view/numbers.ts";
 import { keepFromPlot } from "../../base/chart/view/pointer.ts";
 import { formatNumber } from "../../base/format.ts";
 import "./plus-button.css";
@@ -23,7 +23,9 @@ function PlusButton({ onPlus }: { onPlus: OnPlus }) {
   const { scene } = useChart();
   const y = scene.usePart(heightOf);
   const plotW = scene.usePart((now) => now.layout.plotW);
-  const price = scene.usePart(({ scale }) => (y === null ? 0 : roundTo(scale.priceOfY(y), scale.digits)));
+  const price = scene.usePart(({ scale }) =>
+    y === null ? 0 : onTick(scale.priceOfY(y), scale.digits, scale.tickSize),
+  );
   if (y === null) return null;
   const shown = formatNumber(price, scene.get().scale.digits);
   return (

@@ -30,10 +30,11 @@ function Waiting() {
 
 /** The active chart, with what lies over it. */
 export function MarketPlot() {
-  const { symbol } = useMarket();
+  const { symbol, brokerSymbol, facts } = useMarket();
   const digits = useChartDigits();
   const { candles, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory } = useMarketCandles();
 
+  const tickSize = brokerSymbol === candleSymbol ? facts?.tick_size : undefined;
   const given: PlotProps = {
     goto: gotoRequest.use(),
     scale: priceScaleOf(symbol).use(),
@@ -53,7 +54,7 @@ export function MarketPlot() {
         <div className="mk-placeholder">{placeholder}</div>
       ) : (
         <LiveChart
-          {...{ candleSymbol, digits, canLoadMore }}
+          {...{ candleSymbol, digits, tickSize, canLoadMore }}
           quoteKey={symbol}
           title={`${candleSymbol} ${candlePlan.label}`}
           candles={liveCandles}

@@ -70,11 +70,11 @@ test("one click is one order, however the hand goes on", async () => {
 });
 
 const GONE = "Buy 0,10 lot terkirim, order #7.";
-test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "checked" | "bad" | "unsure"]>([
+test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part" | "checked" | "bad" | "unsure"]>([
   [[previewed(), filled(2350.5)], `${GONE} Terisi di 2.350,50, selisih +0,30 dari harga saat klik.`, "sent"],
   [[previewed(), filled(2350.2)], `${GONE} Terisi di 2.350,20, sama dengan harga saat klik.`, "sent"],
   [[previewed(), filled(0)], GONE, "sent"],
-  [[previewed(), filled(0, 0.05)], `${GONE} Baru 0,05 lot yang terisi.`, "sent"],
+  [[previewed(), filled(0, 0.05)], `${GONE} Baru 0,05 lot yang terisi.`, "part"],
   [[previewed("DRY_RUN"), VALIDATED], "Mode simulasi: Buy 0,10 lot divalidasi broker, tidak dikirim.", "checked"],
   [[refusal(because("as_it_came", { words: "no" }))], "Buy 0,10 lot tidak dikirim. no", "bad"],
   [[new Error("broken")], "Buy 0,10 lot tidak dikirim. broken", "bad"],
@@ -85,8 +85,11 @@ test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "check
   const { press, answer, say, sent, unsure, calls, orders } = openButtons();
   press();
   for (const reply of replies) await answer(reply);
-  expect(say.mock.calls.map(([text, bad]) => [text, bad])).toEqual(said ? [[said, end === "bad"]] : []);
-  expect([sent.mock.calls.length > 0, unsure.mock.calls.length > 0]).toEqual([end === "sent", end === "unsure"]);
+  expect(say.mock.calls.map(([text, bad]) => [text, bad])).toEqual(
+    said ? [[said, end === "bad" || end === "part"]] : [],
+  );
+  const isSent = end === "sent" || end === "part";
+  expect([sent.mock.calls.length > 0, unsure.mock.calls.length > 0]).toEqual([isSent, end === "unsure"]);
   expect([calls.length, orders.flying.get()]).toEqual([replies.length, undefined]);
 });
 

@@ -122,7 +122,7 @@ export class QuickOrders {
       [gone, fillText(fill, click.digits), partText(fill), problemLine({ error: audit_error, why })]
         .filter(Boolean)
         .join(" "),
-      false,
+      fill.part !== undefined,
     );
   }
 }

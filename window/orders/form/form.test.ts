@@ -13,14 +13,15 @@ import {
   withSymbol,
 } from "./typed-order.ts";
 
-test.each<[string, number | undefined, object, boolean, string | undefined]>([
-  ["a risk that can't be read", undefined, { sl: 90 }, false, "Angka ini tidak terbaca."],
-  ["a stop that can't be read", 100, { unreadable: ["sl"] }, false, "Angka ini tidak terbaca."],
-  ["no risk", 0, { sl: 90 }, false, "Isi stop loss"],
-  ["a pending order without its price", 100, { sl: 90 }, true, "Isi harga order."],
-  ["all that it takes", 100, { sl: 90 }, false, undefined],
-])("a lot from a risk, with %s", (_, risk, figures, isPending, said) => {
-  const gap = sizingGap(risk, { sl: 0, price: 0, unreadable: [], ...figures }, isPending);
+test.each<[string, number | undefined, object, OrderKind, string | undefined]>([
+  ["a risk that can't be read", undefined, { sl: 90 }, "market_buy", "Angka ini tidak terbaca."],
+  ["a stop that can't be read", 100, { unreadable: ["sl"] }, "market_buy", "Angka ini tidak terbaca."],
+  ["no risk", 0, { sl: 90 }, "market_buy", "Isi stop loss"],
+  ["a pending order without its price", 100, { sl: 90 }, "buy_stop", "Isi harga order."],
+  ["the trigger of a stop-limit order alone", 100, { sl: 90, price: 110 }, "buy_stop_limit", "Isi harga limit."],
+  ["all that it takes", 100, { sl: 90 }, "market_buy", undefined],
+])("a lot from a risk, with %s", (_, risk, figures, kind, said) => {
+  const gap = sizingGap(risk, { sl: 0, price: 0, limitPrice: 0, unreadable: [], ...figures }, kind);
   expect(gap).toEqual(said && expect.stringContaining(said));
 });
 

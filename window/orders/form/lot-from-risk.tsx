@@ -9,8 +9,8 @@ import { typedPrice, unreadableFigure } from "../../base/typed-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { FigureInput } from "./figure-input.tsx";
-import { ORDER_TYPES } from "./order-types.ts";
-import type { OrderFigures, TypedOrder } from "./typed-order.ts";
+import { ORDER_TYPES, type OrderKind } from "./order-types.ts";
+import { entryField, type OrderFigures, type TypedOrder } from "./typed-order.ts";
 
 interface LotResult {
   text: string;
@@ -20,14 +20,16 @@ interface LotResult {
 /** What must be typed, or typed otherwise, before a lot can be worked out. */
 export function sizingGap(
   risk: number | undefined,
-  { sl, price, unreadable }: Pick<OrderFigures, "sl" | "price" | "unreadable">,
-  isPending: boolean,
+  { sl, unreadable, ...prices }: Pick<OrderFigures, "sl" | "price" | "limitPrice" | "unreadable">,
+  kind: OrderKind,
 ): string | undefined {
-  if (risk === undefined || unreadable.includes("sl") || (isPending && unreadable.includes("price")))
+  const entry = entryField(kind);
+  if (risk === undefined || unreadable.includes("sl") || (entry && unreadable.includes(entry)))
     return unreadableFigure();
   if (!risk || !sl) return t("Isi stop loss dan besar risiko dulu.");
   // Sized from the market's price, a pending order would risk another amount.
-  return isPending && !price ? t("Isi harga order.") : undefined;
+  if (!entry || prices[entry]) return undefined;
+  return entry === "price" ? t("Isi harga order.") : t("Isi harga limit.");
 }
 
 async function lotFromRisk(args: ToolArgs<"calc_lot_size">, currency: string): Promise<LotResult> {
@@ -55,7 +57,8 @@ export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
   const [risk, setRisk] = useState("");
   const [sized, setSized] = useState<LotResult & { of: string }>();
   const newest = useRef(0);
-  const { side, type } = ORDER_TYPES[order.kind];
+  const { side } = ORDER_TYPES[order.kind];
+  const entry = entryField(order.kind);
   const risked = typedPrice(risk, 2);
   const args = {
     account: active?.key,
@@ -63,14 +66,14 @@ export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
     side,
     risk_usd: risked ?? 0,
     sl_price: figures.sl,
-    entry_price: figures.price || undefined,
+    entry_price: (entry && figures[entry]) || undefined,
   };
-  const asked = JSON.stringify([args, type]);
+  const asked = JSON.stringify([args, order.kind]);
 
   async function calculate(event: FormEvent): Promise<void> {
     event.preventDefault();
     const mine = ++newest.current;
-    const gap = sizingGap(risked, figures, type !== "market");
+    const gap = sizingGap(risked, figures, order.kind);
     const found = gap ? { text: gap } : await lotFromRisk(args, currency);
     if (mine === newest.current) setSized({ ...found, of: asked });
   }

@@ -95,6 +95,13 @@ export function readOrder(order: TypedOrder, digits: number) {
 
 export type OrderFigures = ReturnType<typeof readOrder>;
 
+/** The field of the price at which the order enters; none for one at the market. The trigger of a stop-limit order isn't it. */
+export function entryField(kind: OrderKind): "price" | "limitPrice" | undefined {
+  const { type } = ORDER_TYPES[kind];
+  if (type === "market") return undefined;
+  return type === "stop_limit" ? "limitPrice" : "price";
+}
+
 export function previewArgs({ symbol, kind }: TypedOrder, figures: OrderFigures) {
   const { side, type } = ORDER_TYPES[kind];
   return {

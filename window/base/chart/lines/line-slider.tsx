@@ -1,8 +1,9 @@
 import type { KeyboardEvent, PointerEvent, ReactNode } from "react";
+import { onTick } from "../../../../shared/on-tick.ts";
 import { formatNumber } from "../../format.ts";
 import type { PriceScale } from "../scales/price-scale.ts";
 import { PLOT_TOP } from "../view/layout.ts";
-import { roundTo, within } from "../view/numbers.ts";
+import { within } from "../view/numbers.ts";
 import { capture, claimKey } from "../view/pointer.ts";
 import type { PriceDrag, PricedLine, PriceHand } from "./price-hand.ts";
 import "./lines.css";
@@ -57,12 +58,12 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, chi
     if (!pressed()) return;
     const y = heightOf(event);
     const inside = within(y, PLOT_TOP + INSET_PX, PLOT_TOP + scale.plotH - INSET_PX);
-    hand.pull(line, y, roundTo(scale.priceOfY(inside), scale.digits));
+    hand.pull(line, y, onTick(scale.priceOfY(inside), scale.digits, scale.tickSize));
   }
 
   function onKeyDown(event: KeyboardEvent): void {
     const direction = ARROWS[event.key];
-    if (direction) hand.nudge(line, direction * (event.shiftKey ? 100 : event.altKey ? 1 : 10), scale.digits);
+    if (direction) hand.nudge(line, direction * (event.shiftKey ? 100 : event.altKey ? 1 : 10), scale);
     else if (event.key === "Enter" && hand.dragOf(line)) drop();
     else if (event.key === "Escape" && hand.dragOf(line)) hand.cancel();
     else return;

@@ -22,9 +22,16 @@ test.each<[string, (hand: PriceHand) => void, number | undefined]>([
   expect(hand.drop(line)).toBeUndefined();
 });
 
+test("where prices go in steps, keys do as well", () => {
+  const hand = newHand();
+  const index = { id: "p1:sl", price: 5000.25 };
+  for (const points of [-1, -1, 100]) hand.nudge(index, points, { digits: 2, tickSize: 0.25 });
+  expect(hand.drop(index)).toBe(5000.75);
+});
+
 test("keys add up in whole points, and a pointer that passes by leaves them alone", () => {
   const hand = newHand();
-  for (const points of [10, 100, -1]) hand.nudge(line, points, 4);
+  for (const points of [10, 100, -1]) hand.nudge(line, points, { digits: 4 });
   hand.pull(line, 300, 1.1);
   expect(hand.drop(line)).toBe(1.2454);
 });

@@ -1,4 +1,5 @@
-import { roundTo } from "../view/numbers.ts";
+import { onTick } from "../../../../shared/on-tick.ts";
+import type { PriceScale } from "../scales/price-scale.ts";
 
 const DRAG_SLACK_PX = 3;
 
@@ -45,9 +46,11 @@ export class PriceHand {
     if (!drag.moved || price !== drag.price) this.#drag.set({ ...drag, price, moved: true });
   }
 
-  nudge(line: PricedLine, points: number, digits: number): void {
+  /** By so many points, and by one step of the price at least. */
+  nudge(line: PricedLine, points: number, { digits, tickSize = 0 }: Pick<PriceScale, "digits" | "tickSize">): void {
     const drag = this.dragOf(line);
-    const price = roundTo((drag ?? line).price + points * 10 ** -digits, digits);
+    const by = Math.sign(points) * Math.max(Math.abs(points) * 10 ** -digits, tickSize);
+    const price = onTick((drag ?? line).price + by, digits, tickSize);
     this.#drag.set({ ...drag, id: line.id, price, moved: true });
   }
 

@@ -1,5 +1,5 @@
+import { onTick } from "../../../../shared/on-tick.ts";
 import type { ChartGeometry } from "../geometry.ts";
-import { roundTo } from "../view/numbers.ts";
 
 /** A pointer this near to a wick's end is still on the candle. */
 const SLACK_PX = 3;
@@ -10,7 +10,7 @@ export function placeAt(geo: ChartGeometry, x: number, y: number): { price: numb
   const candle = geo.candles[bar];
   const ends = candle ? [geo.y(candle.high), geo.y(candle.low)] : [];
   return {
-    price: roundTo(geo.priceOfY(y), geo.digits),
+    price: onTick(geo.priceOfY(y), geo.digits, geo.tickSize),
     time: Math.round(geo.timeOfIndex(bar)),
     candle: y >= Math.min(...ends) - SLACK_PX && y <= Math.max(...ends) + SLACK_PX,
   };

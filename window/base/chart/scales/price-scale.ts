@@ -24,6 +24,7 @@ export interface ScaleMode {
 interface ScaleSpec extends PriceRange {
   plotH: number;
   digits: number;
+  tickSize?: number;
   log: boolean;
   invert: boolean;
   /** The price that reads 0 % on a percent scale. */

@@ -1,5 +1,6 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
 import type { Candle } from "../../../../core/studies/records.ts";
+import { onTick } from "../../../../shared/on-tick.ts";
 import type { ChartGeometry } from "../geometry.ts";
 import { LINE_LIKE_KINDS } from "../kinds/chart-kinds.ts";
 import { heikinAshi, heikinAshiBar } from "../kinds/heikin-ashi.ts";
@@ -10,7 +11,6 @@ import type { StudyView } from "../study-view.ts";
 import type { BarTimes } from "./bar-times.ts";
 import type { Camera } from "./camera.ts";
 import { type ChartLayout, layOut, PLOT_TOP } from "./layout.ts";
-import { roundTo } from "./numbers.ts";
 import { remembered } from "./remembered.ts";
 import { type BarWindow, barWindow } from "./viewport.ts";
 
@@ -44,7 +44,7 @@ function geometryOf(
   candles: readonly Candle[],
   { indexOfTime, timeOfIndex }: BarTimes,
   { slot, x, indexOfX }: BarWindow,
-  { plotH, digits, y, priceOfY }: PriceScale,
+  { plotH, digits, tickSize, y, priceOfY }: PriceScale,
   plotW: number,
 ): ChartGeometry {
   function snap(px: number, py: number, magnet: boolean) {
@@ -53,10 +53,10 @@ function geometryOf(
     const away = (price: number) => Math.abs(y(price) - py);
     const prices = candle ? [candle.open, candle.high, candle.low, candle.close] : [];
     const [near] = prices.filter((price) => away(price) <= MAGNET_PX).sort((a, b) => away(a) - away(b));
-    return { t: Math.round(timeOfIndex(index)), p: roundTo(near ?? priceOfY(py), digits) };
+    return { t: Math.round(timeOfIndex(index)), p: onTick(near ?? priceOfY(py), digits, tickSize) };
   }
   const mappings = { x, indexOfX, y, priceOfY, indexOfTime, timeOfIndex, snap, local };
-  return { clipId, plotW, plotH, top: PLOT_TOP, slot, digits, candles, ...mappings };
+  return { clipId, plotW, plotH, top: PLOT_TOP, slot, digits, tickSize, candles, ...mappings };
 }
 
 function autoRange({ look, bid }: CandleChartProps, fitted: PriceRange | null, atNewest: boolean, log: boolean) {
@@ -89,8 +89,16 @@ export function createPlotter(surroundings: Surroundings) {
   const heikinOf = remembered(liveHeikinAshi());
   const windowOf = remembered(barWindow);
   const scaleOf = remembered(
-    (lo: number, hi: number, plotH: number, digits: number, log: boolean, invert: boolean, base: number | null) =>
-      priceScale({ lo, hi, plotH, digits, log, invert, base }),
+    (
+      lo: number,
+      hi: number,
+      plotH: number,
+      digits: number,
+      tickSize: number | undefined,
+      log: boolean,
+      invert: boolean,
+      base: number | null,
+    ) => priceScale({ lo, hi, plotH, digits, tickSize, log, invert, base }),
   );
   const emptied = remembered((scale: PriceScale): PriceScale => ({ ...scale, ticks: [] }));
   const panesOf = remembered((layout: ChartLayout, studies: readonly StudyView[], first: number, last: number) =>
@@ -99,7 +107,7 @@ export function createPlotter(surroundings: Surroundings) {
   const geoOf = remembered(geometryOf);
 
   return (props: CandleChartProps, { bars, viewport }: Camera, width: number, height: number): Plot => {
-    const { candles, digits, kind = "candles", studies = NO_STUDIES } = props;
+    const { candles, digits, tickSize, kind = "candles", studies = NO_STUDIES } = props;
     const layout = layoutOf(width, height, studies, props.maxPane);
     const shown = kind === "heikin" ? heikinOf(candles) : candles;
     const win = windowOf(viewport.span, viewport.offset, bars.n, layout.plotW);
@@ -110,7 +118,7 @@ export function createPlotter(surroundings: Surroundings) {
     const { mode = "normal", invert = false } = props.scale ?? {};
     const { lo, hi } = viewport.price ?? autoRange(props, fitted, last === bars.n - 1, mode === "log");
     const base = (mode === "percent" && fitted && shown[first].close) || null;
-    const ticked = scaleOf(lo, hi, layout.plotH, digits, mode === "log", invert, base);
+    const ticked = scaleOf(lo, hi, layout.plotH, digits, tickSize, mode === "log", invert, base);
     const scale = fitted ? ticked : emptied(ticked);
 
     const panes = panesOf(layout, studies, first, last);

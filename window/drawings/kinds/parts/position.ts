@@ -1,5 +1,5 @@
 import { t } from "../../../../shared/i18n/t.ts";
-import { roundTo } from "../../../base/chart/view/numbers.ts";
+import { onTick } from "../../../../shared/on-tick.ts";
 import { formatNumber } from "../../../base/format.ts";
 import type { Kind, View } from "../kind.ts";
 import { across, nearX, nearY, rectangle } from "./paths.ts";
@@ -62,7 +62,7 @@ export function position(side: "Long" | "Short"): Omit<Kind, "name" | "icon"> {
       const inView = Math.abs(geo.priceOfY(geo.top) - geo.priceOfY(geo.top + geo.plotH));
       // On a chart that spans many times the price, neither end may fall to zero.
       const risk = Math.min(inView * NEW_RISK, entry.p / (NEW_REWARD_TO_RISK + 1)) * (side === "Long" ? 1 : -1);
-      const at = (away: number) => ({ t: edge, p: roundTo(entry.p + away, geo.digits) });
+      const at = (away: number) => ({ t: edge, p: onTick(entry.p + away, geo.digits, geo.tickSize) });
       return [entry, at(-risk), at(risk * NEW_REWARD_TO_RISK)];
     },
     // Stop and target stay on one right edge.

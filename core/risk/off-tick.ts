@@ -1,0 +1,37 @@
+import { onTick } from "../../shared/on-tick.ts";
+import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import type { OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import type { TradeGuard } from "./guard.ts";
+import { fixed } from "./volume.ts";
+
+/** The broker's codes for a price and a stop that are not valid. */
+export const INVALID_LEVELS = [10015, 10016];
+
+export const isRefusedFor = (error: unknown, retcodes: readonly number[]): boolean =>
+  reasonsOf(error).some(({ facts }) => "retcode" in facts && retcodes.includes(Number(facts.retcode)));
+
+/** The prices that lie between two steps of the symbol's prices. */
+export function offTickProblems(
+  { digits, tick_size }: Pick<SymbolInfo, "digits" | "tick_size">,
+  prices: readonly (number | undefined)[],
+): Reason[] {
+  const between = prices.filter((price) => price && onTick(price, digits, tick_size) !== fixed(price, digits));
+  return between.length > 0 ? [because("price_off_tick", { prices: between as number[], step: tick_size })] : [];
+}
+
+/**
+ * Why the broker refused these levels, where its own words mislead: "invalid stops" reads as too near. Asked only after its
+ * refusal, since it may take what its symbol's facts don't allow.
+ */
+export async function offTickOf(
+  { broker }: TradeGuard,
+  request: TradeRequest,
+  symbol: string,
+  error: unknown,
+): Promise<Reason[]> {
+  if (!isRefusedFor(error, INVALID_LEVELS)) return [];
+  const { price, stoplimit, sl, tp } = request as Partial<OpenRequest>;
+  const info = await broker.getSymbolInfo(symbol).catch(() => undefined);
+  return info ? offTickProblems(info, [price, stoplimit, sl, tp]) : [];
+}
