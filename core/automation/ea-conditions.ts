@@ -305,9 +305,11 @@ export function settle(
   }
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
   noteSent(rt, row, status === "sent", { filled });
-  // Its user is told by the look itself.
+  // Its user is told by the look itself, which must not read what was listed before the order went.
   if (status === "sent" && filled && !isOld(filled)) {
-    void noteFilled(rt.account().guard, [{ reply: outcome as TradeReply, order: row.data.order }]);
+    const { broker, guard } = rt.account();
+    const carried = [{ reply: outcome as TradeReply, order: row.data.order }];
+    void broker.prime({}).then(() => noteFilled(guard, carried));
   }
   record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, filled?.at);
 }

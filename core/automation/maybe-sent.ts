@@ -23,6 +23,8 @@ export function searchFor(rt: Runtime, { account, data }: ConditionalRow, since:
  * accounts for it. Asked before an order is armed again, so that no condition sends two. Runs in the account's context.
  */
 export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
+  // Not what an earlier look has read: the order may have gone since.
+  await rt.account().broker.prime({});
   // These reads fail on an impossible figure; the order is then not armed again.
   const broker = rt.account().broker.checked;
   const since = brokerTimeAt(row.created_at, await broker.getAccount(), now);
