@@ -2,6 +2,7 @@ import { z } from "zod";
 import { readJson } from "../../core/store/json.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
+import { changedText } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
@@ -45,6 +46,7 @@ function sendingOutcome(answer: Answer): Outcome {
     Array.isArray(legs) && t("{n} order, total {volume} lot", { n: legs.length, volume: textOf(total_volume) }),
     ticket && t("tiket {ticket}", { ticket }),
     price && t("harga {price}", { price }),
+    changedText(result.changed),
     trial && t("mode uji coba: lolos pemeriksaan, tidak dikirim"),
     oneLine(warning, 120),
   ];
