@@ -1,3 +1,4 @@
+import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import type { BundleStep } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 
@@ -234,6 +235,8 @@ export interface TradeReply {
   filled_volume?: number;
   /** Of requests that went out as one. Not the expert's either. */
   steps?: BundleStep[];
+  /** What was changed of an entry; from the request, not from the expert. */
+  changed?: ChangedLevels;
   comment?: string;
   /** The expert's validation of the request. */
   check?: TradeCheck;

@@ -66,6 +66,8 @@ export function actionRow({ at, source, client, action, symbol, outcome, request
   // The reasons of a preview or an answer are remarks, and not why it failed.
   const failed = reasons?.join("; ") || error;
   const problem = failed && (why?.map(toUser).join(" ") || failed);
+  const levels = changedText(changed);
+  const filled = words(order && `#${order}`, price && `@ ${number(price)}`);
   return {
     at,
     source,
@@ -79,10 +81,7 @@ export function actionRow({ at, source, client, action, symbol, outcome, request
     ),
     symbol,
     outcome,
-    detail: words(changedText(changed), problem || words(order && `#${order}`, price && `@ ${number(price)}`)).slice(
-      0,
-      MAX_DETAIL,
-    ),
+    detail: words(levels, problem || (!levels && filled)).slice(0, MAX_DETAIL),
   };
 }
 

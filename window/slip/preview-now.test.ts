@@ -31,8 +31,13 @@ test.each<[string, object, object]>([
   ],
   [
     "a grid, whose waiting order has filled",
-    { about: { action: "grid_close_all" }, grid_action: "close_all", steps: ["order 9", "positions 7, 8"] },
-    { estimated_result: 416 },
+    {
+      about: { action: "grid_close_all" },
+      grid_action: "close_all",
+      steps: ["order 9", "order 6", "positions 7, 8"],
+      orders: 2,
+    },
+    { estimated_result: 416, positions: 3, orders: 1 },
   ],
   [
     "a new target, while the stop was removed by hand",

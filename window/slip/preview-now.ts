@@ -62,9 +62,11 @@ function closeNow(preview: SlipPreview, position: Position): SlipPreview {
   };
 }
 
-function closeManyNow({ only_profit }: SlipPreview, open: readonly Position[]) {
+function closeManyNow({ only_profit, orders, steps = [] }: SlipPreview, open: readonly Position[]) {
+  const filled = open.filter(({ ticket }) => steps.includes(`order ${ticket}`)).length;
   const counted = only_profit ? open.filter(({ profit }) => profit > 0) : open;
-  return { positions: open.length, estimated_result: round(counted.reduce((sum, one) => sum + floatingOf(one), 0)) };
+  const estimated_result = round(counted.reduce((sum, one) => sum + floatingOf(one), 0));
+  return { positions: open.length, ...(orders && { orders: orders - filled }), estimated_result };
 }
 
 const isChange = (level: unknown): level is { from: number; to: number; stays?: true } =>
