@@ -40,8 +40,7 @@ function whyUnsure(thread: Thread, active: TradingAccount, rt: Runtime): Reason 
   if (rt.active === active.key && chosen !== active.key) return because("account_not_chosen", { active: now });
   if (rt.active === undefined && book.get(active.key)) return because("account_none_chosen", { meant: now });
   if (rt.allShown) return because("account_all_shown", { last: now });
-  thread.account ??= active;
-  const before = thread.account.key;
+  const before = thread.account?.key ?? active.key;
   return before === active.key ? undefined : because("account_changed", { before: book.nameOf(before), now });
 }
 
@@ -107,6 +106,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (thread && reference) thread.account = meant;
     const doubt = thread && !reference ? whyUnsure(thread, meant, rt) : undefined;
     if (doubt && isGrave) throw new Refusal([doubt]);
+    if (thread && !rt.allShown) thread.account ??= meant;
     return { meant, isSure: !doubt };
   }
 

@@ -66,7 +66,7 @@ export const waitTools = [
     name: "wait_for_event",
     title: "Wait until something happens",
     description:
-      "Waits (up to timeout_seconds) for the first of: an alert firing, a position opening or closing (with its result and whether SL or TP did it), an automatic stop move, or the price of a symbol crossing a level. Answers with the event (also lists what else has happened by then), or timed_out: true when nothing happened: then call it again to keep waiting. What happens between two calls is kept: the next one answers with it at once. Use it instead of polling get_positions in a loop, and between the steps of a plan (wait for the entry, then manage it).",
+      "Waits (up to timeout_seconds) for the first of: an alert firing, a position opening or closing (with its result and whether SL or TP did it), an automatic stop move, or the price of a symbol crossing a level. Answers with the event (also lists what else has happened by then), or timed_out: true when nothing happened: then call it again to keep waiting. What happens between two calls is kept, and the next one answers with it at once; only a level that the price touched and left meanwhile is not (set_alert watches without a gap). Use it instead of polling get_positions in a loop, and between the steps of a plan (wait for the entry, then manage it).",
     does: "reads",
     accounts: "one",
     unasked: "always",
@@ -87,7 +87,7 @@ export const waitTools = [
       const hasLevel = price_above !== undefined || price_below !== undefined;
       if (hasLevel && !text?.trim()) throw unfit("price_above / price_below need a symbol");
       const account = rt.account();
-      // Noted before the first `await`, so that what happens while the symbol is looked up counts as new.
+      // Noted before the first `await`, so that what happens while the symbol is looked up counts as well.
       const unheard = unheardOn(account, theCall().thread, rt.events);
       const start = steadyNow();
       const waited = () => (steadyNow() - start) / 1000;
