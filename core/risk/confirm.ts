@@ -156,7 +156,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const row = previewRow(preview);
   const opens = preview.request.action === "open";
   const out = preview.request.action === "open" && !dryRun ? guard.unsure.leave(preview.request) : undefined;
-  const changed = changedLevels(preview);
+  const changed = dryRun ? undefined : changedLevels(preview);
   let result: TradeReply;
   preview.left = mode;
   if (!dryRun) guard.closes.note(preview.request, guard.now());

@@ -83,7 +83,7 @@ export function SlipOutcome({ answer, preview, units, children }: SlipOutcomePro
         <p className="slip-outcome-title">{outcomeTitle(told)}</p>
         {reply && <p className="muted copyable">{reply}</p>}
       </div>
-      <SlipRows rows={changeFigures(preview, told.result.changed, units)} />
+      {told.executed && <SlipRows rows={changeFigures(preview, told.result.changed, units)} />}
       {children}
       {told.mode !== "LIVE" && warning && (
         <p className="muted">{t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.")}</p>

@@ -29,19 +29,18 @@ export const followsEntry = (preview: SlipPreview): boolean =>
 
 /**
  * The preview with its position or order as it is by now, and not as it was when the preview was made. What a yes sends
- * stays; everything else follows.
+ * stays; everything else follows. None while that isn't known, or when the entry is gone.
  */
-export function previewNow(preview: SlipPreview, { positions, orders, facts }: Surroundings): SlipPreview {
+export function previewNow(preview: SlipPreview, { positions, orders, facts }: Surroundings): SlipPreview | undefined {
   const { about, estimated_result } = preview;
   const closed = closedTickets(preview);
   if (closed.length > 0) {
     const open = positions?.filter(({ ticket }) => closed.includes(ticket)) ?? [];
-    // Once none is left the broker has the last word.
-    if (open.length === 0 || typeof estimated_result !== "number") return preview;
+    if (open.length === 0 || typeof estimated_result !== "number") return undefined;
     return about.action === "close" ? closeNow(preview, open[0]) : { ...preview, ...closeManyNow(preview, open) };
   }
   const entry = (about.action === "modify_order" ? orders : positions)?.find(({ ticket }) => ticket === about.ticket);
-  if (!entry) return preview;
+  if (!entry || !facts) return undefined;
   if (about.action === "auto") return { ...preview, price_now: (entry as Position).price_current };
   return changeNow(preview, entry, facts);
 }
@@ -75,7 +74,7 @@ const isChange = (level: unknown): level is { from: number; to: number; stays?: 
 const follow = <L>(level: L, now: number): L =>
   isChange(level) ? { ...level, from: now, ...(level.stays && { to: now }) } : level;
 
-function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolFacts | undefined): SlipPreview {
+function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolFacts): SlipPreview {
   const { price_open, volume, type } = entry;
   const [price, sl, tp] = [
     follow(preview.price, price_open),
@@ -84,7 +83,7 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   ];
   const target = (level: Level) => (isChange(level) ? level.to : 0);
   const entered = target(price) || price_open;
-  const perPrice = facts ? moneyPerPrice(facts, volume) : Number.NaN;
+  const perPrice = moneyPerPrice(facts, volume);
   const resultAt = (level: number) =>
     level ? round((level - entered) * directionOf(type.startsWith("SELL") ? "SELL" : "BUY") * perPrice) : null;
   return {

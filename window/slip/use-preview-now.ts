@@ -17,6 +17,6 @@ export function usePreviewNow(phase: SlipPhase, account: string | undefined): Sl
   const orders = useTool("get_pending_orders", { account }, EVERY_MS, changes && action === "modify_order").data
     ?.orders;
   const facts = useTool("get_symbol_info", { symbol, account }, EVERY_MS, changes).data;
-  if (phase.at === "ready") shown.current = follows ? previewNow(phase.preview, { positions, orders, facts }) : preview;
+  if (follows) shown.current = previewNow(phase.preview, { positions, orders, facts }) ?? shown.current;
   return preview && (shown.current ?? preview);
 }

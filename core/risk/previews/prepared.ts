@@ -105,5 +105,5 @@ export function changedLevels({ request, seen = {} }: Pick<Prepared, "request" |
     const { [level]: from = 0 } = seen;
     return to === undefined || to === from ? [] : [[level, { from, to }]];
   });
-  return Object.fromEntries(changes);
+  return changes.length > 0 ? Object.fromEntries(changes) : undefined;
 }
