@@ -60,10 +60,12 @@ export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: nu
   const warnings: Reason[] = [];
   if (!sl) return { warnings };
   const members = [...grid.positions, ...grid.orders];
-  const [currency, info] = await marketOf(guard, grid.symbol);
+  const [[currency, info], held] = await Promise.all([marketOf(guard, grid.symbol), guard.broker.getPositions()]);
+  const charged = held.filter(({ ticket }) => grid.positions.some((member) => member.ticket === ticket));
+  const swap = sum(charged, (position) => position.swap);
   const resultAt = (stopOf: (member: { sl: number }) => number) => {
     const distance = sum(members, (one) => (stopOf(one) - one.price_open) * directionOf(grid.side) * one.volume);
-    return fixed(distance * moneyPerPrice(info), 2);
+    return fixed(distance * moneyPerPrice(info) + swap, 2);
   };
   const result_at_sl = resultAt(() => sl);
   const loosened = members.filter((member) => loosens(member, sl)).length;

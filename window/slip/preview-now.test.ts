@@ -46,7 +46,13 @@ test.each<[string, object, object]>([
       order: "MODIFY BUY 0.2 XAUUSD (ticket 7)",
       ...{ sl: stays(4788), tp: { from: 4820, to: 4830 }, result_at_sl: -240 },
     },
-    { order: "MODIFY BUY 0.1 XAUUSD (ticket 7)", sl: stays(0), tp: { from: 4850, to: 4830 }, result_at_sl: null },
+    {
+      order: "MODIFY BUY 0.1 XAUUSD (ticket 7)",
+      sl: stays(0),
+      tp: { from: 4850, to: 4830 },
+      result_at_sl: null,
+      result_at_tp: 296,
+    },
   ],
   [
     "a new stop of an order whose price was moved",

@@ -84,8 +84,9 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   const target = (level: Level) => (isChange(level) ? level.to : 0);
   const entered = target(price) || price_open;
   const perPrice = moneyPerPrice(facts, volume);
-  const resultAt = (level: number) =>
-    level ? round((level - entered) * directionOf(type.startsWith("SELL") ? "SELL" : "BUY") * perPrice) : null;
+  const direction = directionOf(type.startsWith("SELL") ? "SELL" : "BUY");
+  const swap = "swap" in entry ? orNaN(entry.swap) : 0;
+  const resultAt = (level: number) => (level ? round((level - entered) * direction * perPrice + swap) : null);
   return {
     ...preview,
     ...{ price, sl, tp },

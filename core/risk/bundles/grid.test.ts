@@ -280,8 +280,8 @@ describe("actions on a grid", () => {
     [positions[0].sl, positions[1].sl, order.sl] = [1985, 1980, 1965];
     const preview = await guard.previewGridAction(5, "modify", 1970);
     expect(preview).toMatchObject({
-      result_at_sl: -100,
-      warnings: [expect.stringMatching(/^2 of 3 .* from -60 to -100/)],
+      result_at_sl: -101,
+      warnings: [expect.stringMatching(/^2 of 3 .* from -61 to -101/)],
     });
     const { result } = await guard.confirm(preview.confirm_token);
     expect(result.steps?.map(({ changed }) => changed?.sl?.from)).toEqual([1985, 1980, 1965]);
