@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { StoredEvent } from "../core/store/events.ts";
 import { setLang } from "../shared/i18n/t.ts";
 import { startTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "../test/core-runtime.ts";
@@ -103,6 +104,25 @@ test("a position that was closed by its target is told with what it brought", as
   terminal.setPrice("XAUUSD", 2003);
   const { body } = await vi.waitUntil(() => notes.pop(), 3000);
   expect(body).toContain("Hasil −11,40");
+});
+
+test("a grid that reached its target is told with what it brought, positions closed before included", async () => {
+  const terminal = await core.terminal({ login: 7 });
+  terminal.setPrice("XAUUSD", 2000);
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.1, price: 2000, own: true, comment: "ZUV grid 5" } as const;
+  const tickets = [terminal.open({ ...order, sl: 1990 }), terminal.open(order)].map(({ ticket }) => ticket);
+  terminal.expert.baskets.set(5, { id: 5, target: 60, tickets });
+  terminal.setPrice("XAUUSD", 1990);
+  await vi.waitUntil(() => notes.pop()?.title.includes("kena stop loss"), 3000);
+  terminal.setPrice("XAUUSD", 2006);
+  const { title, body } = await vi.waitUntil(() => notes.pop(), 4000);
+  expect(title).toContain("Grid mencapai target total");
+  expect(body).toContain("Hasil seluruh grid −40,00");
+  const { events } = await core.call("get_events");
+  expect(events.find(({ kind }: StoredEvent) => kind === "basket")?.data).toMatchObject({
+    profit: 60,
+    grid_result: -40,
+  });
 });
 
 test("positions that one stop closes together are told in one note", async () => {

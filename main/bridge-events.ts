@@ -4,6 +4,7 @@ import { closedTradeSteps } from "../core/analysis/performance/closed-trades.ts"
 import type { EaEvent } from "../core/bridge/records.ts";
 import { HISTORY_DAYS } from "../core/broker/deal-history.ts";
 import { inTurns } from "../core/in-turns.ts";
+import { gridResult } from "../core/risk/bundles/grid-result.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { QuoteEvent } from "../shared/status.ts";
@@ -31,8 +32,13 @@ const HISTORY_AFTER_MS = [200, 1500];
 async function withCosts(rt: Runtime, event: EaEvent, account: string): Promise<EaEvent> {
   for (const ms of HISTORY_AFTER_MS) {
     await sleep(ms, undefined, { ref: false });
-    const deals = await rt.accounts.get(account)?.broker.getHistory(HISTORY_DAYS);
-    const trade = (await inTurns(closedTradeSteps(deals ?? []))).find(({ ticket }) => ticket === event.deal);
+    const deals = (await rt.accounts.get(account)?.broker.getHistory(HISTORY_DAYS)) ?? [];
+    if (event.event === "basket") {
+      const grid_result = gridResult(deals, event.id);
+      if (grid_result !== undefined) return { ...event, grid_result };
+      continue;
+    }
+    const trade = (await inTurns(closedTradeSteps(deals))).find(({ ticket }) => ticket === event.deal);
     if (trade) return { ...event, profit: trade.net };
   }
   return event;
@@ -78,7 +84,11 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
   bridge.on("event", (event, account) => {
     const whose = who(account);
     if (closedBy(event)) tellClosed(event, whose);
-    else notifier.event(event, whose);
+    else if (event.event === "basket") {
+      void withCosts(rt, event, account)
+        .catch(() => event)
+        .then((told) => notifier.event(told, whose));
+    } else notifier.event(event, whose);
     if (event.event !== "alert") return;
     unseen.add(t("{text} Akun {label}.", { text: alertText(event), label: whose.label }));
   });

@@ -1,3 +1,4 @@
+import type { ChangedLevels } from "./changed-levels.ts";
 import type { Reason } from "./refusals/wording.ts";
 import type { OrderFate, Problem } from "./result.ts";
 import type { ExecutionMode } from "./status.ts";
@@ -55,6 +56,7 @@ export interface BundleStep extends Partial<Problem> {
   deal?: number;
   /** Lots that were filled by the time of the answer. */
   filled_volume?: number;
+  changed?: ChangedLevels;
 }
 
 /** Told after each step of a confirmation that sends several orders. */

@@ -172,6 +172,14 @@ test("an order of unknown fate is never told as none sent", async () => {
   expect(text).toContain("16:30 AI Chat open – uncertain");
 });
 
+test("what an AI did to a stop is told", async () => {
+  await connect();
+  const detail = { order: 7, changed: { sl: { from: 4824, to: 0 } } };
+  const change = { action: "modify", request: { ticket: 7 }, account: "Demo:1", detail };
+  begin(callerNamed("chat"), () => core.rt.audit.record("executed", change));
+  expect((await render("daily_report")).text).toContain("change SL/TP #7 – sent SL 4824 removed");
+});
+
 test("a failed read and a month that there isn't leave no file", async () => {
   const terminal = await connect();
   await expect(render("monthly_statement", { month: "2026-13" })).rejects.toThrow("01 to 12");

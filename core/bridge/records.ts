@@ -1,3 +1,4 @@
+import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import type { BundleStep } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 
@@ -237,6 +238,8 @@ export interface TradeReply {
   /** What its user must know of what was carried out, with its reasons. Not the expert's either. */
   warning?: string;
   why?: readonly Reason[];
+  /** What was changed of an entry; from the request, not from the expert. */
+  changed?: ChangedLevels;
   comment?: string;
   /** The expert's validation of the request. */
   check?: TradeCheck;

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { changedText } from "../../shared/changed-levels.ts";
 import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
@@ -21,7 +22,13 @@ const asked = z.object({ side: text, volume: figure, type: text, ticket: figure 
 const fill = z.object({ order: figure, fill_price: figure });
 const reason = z.object({ code: z.string(), facts: z.looseObject({}) });
 const told = fill
-  .extend({ reasons: lenient(z.array(z.string())), error: text, why: lenient(z.array(reason)), result: lenient(fill) })
+  .extend({
+    changed: z.unknown().optional(),
+    reasons: lenient(z.array(z.string())),
+    error: text,
+    why: lenient(z.array(reason)),
+    result: lenient(fill),
+  })
   .catch({});
 const closingDeal = z.object({
   deal: figure,
@@ -53,12 +60,14 @@ const ACTIONS = new Map<string, CorePhrase>([
 
 export function actionRow({ at, source, client, action, symbol, outcome, request, detail }: AuditEntry) {
   const { side, volume, type, ticket } = asked.parse(request);
-  const { reasons, error, why, result, ...own } = told.parse(detail);
+  const { reasons, error, why, result, changed, ...own } = told.parse(detail);
   const { order, fill_price: price } = result ?? own;
   const word = ACTIONS.get(action);
   // The reasons of a preview or an answer are remarks, and not why it failed.
   const failed = reasons?.join("; ") || error;
   const problem = failed && (why?.map(toUser).join(" ") || failed);
+  const levels = changedText(changed);
+  const filled = words(order && `#${order}`, price && `@ ${number(price)}`);
   return {
     at,
     source,
@@ -72,7 +81,7 @@ export function actionRow({ at, source, client, action, symbol, outcome, request
     ),
     symbol,
     outcome,
-    detail: (problem || words(order && `#${order}`, price && `@ ${number(price)}`)).slice(0, MAX_DETAIL),
+    detail: words(levels, problem || (!levels && filled)).slice(0, MAX_DETAIL),
   };
 }
 

@@ -1,5 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import { sound } from "../bridge/figures.ts";
@@ -49,6 +50,29 @@ export async function orderRiskProblems(
   if (isKnown && distance(price, sl) < distance(order.price_open, order.sl) - EPS) return [];
   const { volume } = sound("order", { ...order, price_open: price, sl }, ["volume", "price_open", "sl"]);
   return riskProblems(guard.limits, ...(await marketOf(guard, order.symbol)), { volume, entry: price, sl });
+}
+
+/**
+ * What one stop for all of a grid does: the result if all of it is stopped out there, and a warning where members had a
+ * tighter one of their own.
+ */
+export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: number | undefined) {
+  const warnings: Reason[] = [];
+  if (!sl) return { warnings };
+  const members = [...grid.positions, ...grid.orders];
+  const [[currency, info], held] = await Promise.all([marketOf(guard, grid.symbol), guard.broker.getPositions()]);
+  const charged = held.filter(({ ticket }) => grid.positions.some((member) => member.ticket === ticket));
+  const swap = sum(charged, (position) => position.swap);
+  const resultAt = (stopOf: (member: { sl: number }) => number) => {
+    const distance = sum(members, (one) => (stopOf(one) - one.price_open) * directionOf(grid.side) * one.volume);
+    return fixed(distance * moneyPerPrice(info) + swap, 2);
+  };
+  const result_at_sl = resultAt(() => sl);
+  const loosened = members.filter((member) => loosens(member, sl)).length;
+  const before = members.every((member) => member.sl > 0) ? resultAt((member) => member.sl) : undefined;
+  const facts = { n: loosened, total: members.length, before, result_at_sl, currency };
+  if (loosened > 0) warnings.push(because("grid_stops_loosened", facts));
+  return { result_at_sl, warnings };
 }
 
 /** For a stop that a whole grid gets: a grid is one trade, whose orders may each pass alone. */

@@ -14,6 +14,7 @@ import { magicProblem } from "./magic.ts";
 import { INVALID_LEVELS, isRefusedFor, offTickOf } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
+import { changedLevels } from "./previews/prepared.ts";
 import { recheckAgreed, recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
 
 const INVALID_VOLUME = 10014;
@@ -167,16 +168,20 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const row = previewRow(preview);
   const opens = preview.request.action === "open";
   const out = preview.request.action === "open" && !dryRun ? guard.unsure.leave(preview.request) : undefined;
+  const changed = dryRun ? undefined : changedLevels(preview);
   let result: TradeReply;
   preview.left = mode;
   if (!dryRun) guard.closes.note(preview.request, guard.now());
   try {
-    result = await guard.broker.trade(preview.request, dryRun);
+    result = { ...(await guard.broker.trade(preview.request, dryRun)), ...(changed && { changed }) };
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
     // The log, too, must not read as if nothing had been sent.
     const told = lost ? answerLost(error) : error;
-    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: problemOf(told) });
+    guard.auditSafe(lost ? "unknown" : "failed", {
+      ...row,
+      detail: { ...problemOf(told), ...(lost && changed && { changed }) },
+    });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);
     if (!lost) {

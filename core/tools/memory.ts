@@ -1,5 +1,9 @@
 import { z } from "zod";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { author } from "../call/call.ts";
+import { gridResult } from "../risk/bundles/grid-result.ts";
+import type { Runtime } from "../runtime.ts";
+import type { StoredEvent } from "../store/events.ts";
 import { ownName, symbolText } from "./symbol-text.ts";
 import { defineTool } from "./tool.ts";
 
@@ -12,6 +16,18 @@ const noteLimit = z.int().min(1).max(100_000).default(50);
 const id = z.int().positive();
 
 const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
+
+/** The expert tells only what the positions brought that were open when a grid reached its target. */
+async function withGridResults(rt: Runtime, events: StoredEvent[]): Promise<StoredEvent[]> {
+  if (events.every(({ kind }) => kind !== "basket")) return events;
+  const history = async () => rt.account().broker.getHistory(HISTORY_DAYS);
+  // Events are there to be read while the terminal is away, too.
+  const deals = await history().catch(() => []);
+  return events.map((event) => {
+    const grid_result = event.kind === "basket" ? gridResult(deals, event.data.id) : undefined;
+    return grid_result === undefined ? event : { ...event, data: { ...event.data, grid_result } };
+  });
+}
 
 /** What happened on an account, and what the user and the AI noted about it. */
 export const memoryTools = [
@@ -28,10 +44,11 @@ export const memoryTools = [
       days: days.describe("Only events of the last N days"),
       limit,
     },
-    run({ kind, days, limit }, rt) {
+    async run({ kind, days, limit }, rt) {
       const from = since(days);
       const sinceUnix = from && Math.floor(from.getTime() / 1000);
-      return { stored_total: rt.events.count(), events: rt.events.recent({ kind, sinceUnix, limit }) };
+      const events = rt.events.recent({ kind, sinceUnix, limit });
+      return { stored_total: rt.events.count(), events: await withGridResults(rt, events) };
     },
   }),
 

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { readJson } from "../../core/store/json.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
+import { changedText } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
@@ -37,6 +38,8 @@ const warningOf = ({ why, warning }: Answer): string =>
 function sendingOutcome(answer: Answer): Outcome {
   const { legs, total_volume, mode, executed } = answer;
   const result = recordOf(answer.result);
+  const changed = Array.isArray(result.steps) ? result.steps.map((step) => recordOf(step).changed) : [result.changed];
+  const changes = oneLine([...new Set(changed.map(changedText))].filter(Boolean).join(", "), 120);
   const warning = warningOf(answer) || warningOf(result);
   const ticket = textOf(result.ticket) || textOf(result.order);
   const price = textOf(result.price);
@@ -45,6 +48,7 @@ function sendingOutcome(answer: Answer): Outcome {
     Array.isArray(legs) && t("{n} order, total {volume} lot", { n: legs.length, volume: textOf(total_volume) }),
     ticket && t("tiket {ticket}", { ticket }),
     price && t("harga {price}", { price }),
+    changes,
     trial && t("mode uji coba: lolos pemeriksaan, tidak dikirim"),
     oneLine(warning, 120),
   ];

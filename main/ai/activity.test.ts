@@ -189,6 +189,12 @@ test.each<[string, boolean, unknown, string]>([
   [
     "confirm_trade",
     true,
+    { executed: true, result: { order: 7, changed: { sl: { from: 1.1, to: 0 }, tp: { from: 0, to: 1.2 } } } },
+    "tiket 7, SL 1,1 dihapus, TP 1,2, sebelumnya tidak ada",
+  ],
+  [
+    "confirm_trade",
+    true,
     { mode: "DRY_RUN", executed: false, legs: [1, 2], total_volume: 0.2 },
     "2 order, total 0.2 lot, mode uji coba: lolos pemeriksaan, tidak dikirim",
   ],

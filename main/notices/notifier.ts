@@ -137,10 +137,16 @@ export class Notifier {
     if (event.event === "basket") {
       this.#show({
         title: t("Grid mencapai target total, akun {label}", { label: account.label }),
-        body: t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.", {
-          profit: figure(event.profit),
-          currency: account.currency,
-        }),
+        body:
+          event.grid_result === undefined
+            ? t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.", {
+                profit: figure(event.profit),
+                currency: account.currency,
+              })
+            : t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid {profit} {currency}.", {
+                profit: `${Number(event.grid_result) < 0 ? "−" : "+"}${figure(Math.abs(Number(event.grid_result)))}`,
+                currency: account.currency,
+              }),
         route: "ringkasan",
       });
     }

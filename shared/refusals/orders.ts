@@ -218,6 +218,20 @@ export const ORDER_REASONS = {
     en: ({ what, now }) =>
       `The ${what} was changed since the preview was made (now ${now ? number(now) : "none"}). Nothing was sent; change it again if you still want that.`,
   }),
+  grid_stops_loosened: wording<{
+    n: number;
+    total: number;
+    before: number | undefined;
+    result_at_sl: number;
+    currency: string;
+  }>({
+    ai: ({ n, total, before, result_at_sl: after, currency }) =>
+      `${n} of ${total} members have a tighter stop loss of their own, which this loosens${before === undefined ? "" : `: the result at the stops goes from ${before} to ${after} ${currency}`}`,
+    id: ({ n, total, before, result_at_sl: after, currency }) =>
+      `${n} dari ${total} posisi/order punya SL sendiri yang lebih ketat, dan perubahan ini melonggarkannya${before === undefined ? "" : `: hasil jika semua kena SL dari ${number(before)} menjadi ${number(after)} ${currency}`}.`,
+    en: ({ n, total, before, result_at_sl: after, currency }) =>
+      `${n} of ${total} positions and orders have a tighter SL of their own, and this change loosens them${before === undefined ? "" : `: the result if all SLs are hit goes from ${number(before)} to ${number(after)} ${currency}`}.`,
+  }),
   auto_stop_moves_back: wording<{ to: number }>({
     ai: "this position has an automatic stop rule, which moves the stop loss right back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",
     id: "Posisi ini punya aturan stop otomatis, yang langsung memindahkan SL kembali ke {to}. Kalau ingin SL yang lebih longgar, minta AI menghapus aturan itu dulu.",

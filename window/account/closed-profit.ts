@@ -18,6 +18,18 @@ export type HistoryDeal = ToolAnswer<"get_trade_history">["deals"][number];
 
 export const isClosing = ({ entry }: Pick<HistoryDeal, "entry">): boolean => entry !== "IN";
 
+/** What closing these positions has brought since then, by the broker's clock; none until the history has it. */
+export function closedSince(
+  deals: readonly HistoryDeal[],
+  tickets: readonly number[],
+  since: number,
+): number | undefined {
+  const own = deals.filter(
+    (deal) => tickets.includes(deal.position_id) && isClosing(deal) && Date.parse(deal.time) >= since,
+  );
+  return own.length > 0 ? round(own.reduce((sum, { net }) => sum + net, 0)) : undefined;
+}
+
 interface ClosedSum {
   net: number;
   trades: number;

@@ -205,7 +205,7 @@ function stopHint({ stop, plan, basketOk }: StopsProps & { stop: StopName }): st
   if (mode === "basket") {
     return basketOk
       ? t(
-          "Saat total untung grid mencapai angka ini, EA menutup semua posisinya dan membatalkan sisa order, juga saat aplikasi tertutup.",
+          "Saat untung posisi grid yang masih terbuka mencapai angka ini, EA menutup semuanya dan membatalkan sisa order, juga saat aplikasi tertutup. Posisi yang ditutup lebih dulu, misalnya kena SL, tidak dihitung.",
         )
       : t("Butuh EA ZUV 1.27 atau lebih baru di MetaTrader.");
   }

@@ -50,6 +50,12 @@ function told({ kind, data }: ListedEvent, net: number | undefined): ReactNode {
         <>
           {t("Grid mencapai target total {target} dan ditutup", { target: exact(data.target) })}{" "}
           {typeof data.profit === "number" && <SignedValue value={data.profit} />}
+          {typeof data.grid_result === "number" && data.grid_result !== data.profit && (
+            <>
+              . {t("Hasil seluruh grid, dengan posisi yang ditutup lebih dulu dan biaya:")}{" "}
+              <SignedValue value={data.grid_result} />
+            </>
+          )}
         </>
       );
     case "warning":

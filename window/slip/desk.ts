@@ -1,8 +1,8 @@
-import type { ConfirmResult } from "../../shared/orders.ts";
+import type { BundleProgress, ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
-import { type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
+import { isUnsure, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
 
 /** The same for a question that an AI asks again with other lots or levels. */
 const subjectOf = ({ from, preview }: SlipRequest): string => JSON.stringify([from, preview?.account, preview?.about]);
@@ -12,7 +12,8 @@ const subjectOf = ({ from, preview }: SlipRequest): string => JSON.stringify([fr
  * and comes back with its outcome.
  *
  * What an AI asks by itself never takes the place of another question, or of the user's own order: the press that was
- * meant for that one would send the AI's. Only when it asks the same again, with other levels, does the old one go.
+ * meant for that one would send the AI's. Only when it asks the same again, with other levels, does the old one go. What an
+ * AI has sent by itself while its question waited is told all the same.
  */
 export class SlipDesk {
   /** The last one that isn't away is shown. */
@@ -37,10 +38,11 @@ export class SlipDesk {
     this.#lastId += 1;
     const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell);
     if (request.from !== undefined) {
-      const asksAgain = (other: SlipSession) => subjectOf(other.request) === subjectOf(request);
+      const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
       const older = this.#waiting.findIndex(asksAgain);
       if (older >= 0) this.#waiting.splice(older, 1)[0].request.onClose?.();
-      if (before?.isUnderWay && !asksAgain(before)) return void this.#waiting.push(slip);
+      const isHeld = before && (before.isUnderWay || isUnsure(before.phase));
+      if (isHeld && !asksAgain(before)) return void this.#waiting.push(slip);
     }
     this.#slips = [...this.#slips, slip];
     if (before) this.close(before);
@@ -60,11 +62,11 @@ export class SlipDesk {
     this.#showNext();
   }
 
-  /** A question that was answered or ran out while it waited isn't asked any more. */
+  /** A question that was refused or ran out while it waited isn't asked any more. */
   #showNext(): void {
     while (!this.shown() && this.#waiting.length > 0) {
       const [next] = this.#waiting.splice(0, 1);
-      if (next.isUnderWay) this.#slips = [...this.#slips, next];
+      if (next.isUnderWay || next.hasNews) this.#slips = [...this.#slips, next];
       else next.request.onClose?.();
     }
     this.#changed.tell();
@@ -78,6 +80,10 @@ export class SlipDesk {
   /** An AI client confirmed the order that a slip asks about. */
   answered = (token: string, answer: IpcResult<ConfirmResult>): void => {
     for (const slip of [...this.#slips, ...this.#waiting]) slip.answered(token, answer);
+  };
+
+  progressed = (report: BundleProgress): void => {
+    for (const slip of [...this.#slips, ...this.#waiting]) slip.progressed(report);
   };
 
   follow(around: SlipSurroundings): void {

@@ -1,8 +1,9 @@
+import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { formatAmount, formatNumber, formatSigned, lotText, serverTimeText } from "../base/format.ts";
 import { typeName } from "../base/type-name.ts";
 import { levelChangeText } from "./levels.ts";
-import type { SlipPreview } from "./preview.ts";
+import type { Level, SlipPreview } from "./preview.ts";
 
 /** One row of the slip. */
 export interface SlipFigure {
@@ -30,7 +31,7 @@ const amount = (term: string, value: number, { currency }: SlipUnits): SlipFigur
   value: withCurrency(formatAmount(value), currency),
 });
 
-const result = (term: string, value: number, { currency }: SlipUnits): SlipFigure => ({
+export const result = (term: string, value: number, { currency }: SlipUnits): SlipFigure => ({
   term,
   value: withCurrency(formatSigned(value), currency),
   tone: value > 0 ? "up" : value < 0 ? "down" : undefined,
@@ -85,6 +86,17 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   rows.push(...removal(preview));
   if (preview.entries_after) rows.push(entriesAfter(preview.entries_after));
   return rows;
+}
+
+/** What a change has done, once it is through. */
+export function changeFigures(
+  preview: SlipPreview,
+  { price, sl, tp }: ChangedLevels = {},
+  { digits }: SlipUnits,
+): SlipFigure[] {
+  const level = (term: string, change: Level) => (change ? [{ term, value: levelChangeText(change, digits) }] : []);
+  const levels = [...level(t("Harga order"), price), ...level("Stop loss", sl), ...level("Take profit", tp)];
+  return [...levels, ...ruleFigures(preview, digits)];
 }
 
 /** The stop that the expert moves by itself. */
@@ -158,6 +170,7 @@ export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   level("Stop loss", preview.new_sl);
   level("Take profit", preview.new_tp);
   if (scope?.order_types) rows.push({ term: t("Jenis order"), value: scope.order_types.map(typeName).join(", ") });
+  if (isNumber(preview.result_at_sl)) rows.push(result(t("Hasil jika kena SL"), preview.result_at_sl, units));
   count(t("Dilewati, bukan milik asisten"), left_out);
   if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
   return rows;

@@ -16,7 +16,7 @@ test.each<[Level, string]>([
   [0, "Tidak dipasang"],
   [null, "Tidak dipasang"],
   [{ from: 0, to: 2340.5 }, "Tidak dipasang menjadi 2.340,50"],
-  [{ from: 2368, to: 0 }, "2.368,00 menjadi Tidak dipasang"],
+  [{ from: 2368, to: 0 }, "2.368,00 dihapus"],
   [{ from: 2368, to: 2368 }, "2.368,00"],
 ])("the level %o reads %s", (level, text) => {
   expect(levelChangeText(level, 2)).toBe(text);

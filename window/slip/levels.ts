@@ -27,5 +27,6 @@ export function slipDigits(preview: SlipPreview | undefined): number {
 export function levelChangeText(level: Level, digits: number): string {
   const shown = (value: unknown) => (isPrice(value) ? formatNumber(value, digits) : t("Tidak dipasang"));
   const [from, to = from] = sidesOf(level);
+  if (isPrice(from) && to === 0) return t("{from} dihapus", { from: shown(from) });
   return from === to ? shown(from) : t("{from} menjadi {to}", { from: shown(from), to: shown(to) });
 }

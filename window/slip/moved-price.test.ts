@@ -21,7 +21,24 @@ test.each([
     { bid: 4835, ask: 4835.2 },
     undefined,
   ],
+  [
+    "a grid whose first order is one at the market",
+    {
+      about: { ...about, action: "grid", type: "limit" },
+      legs: [
+        { type: "market", price: 4815.2, volume: 0.1 },
+        { type: "limit", price: 4810, volume: 0.1 },
+      ],
+      loss_if_all_sl: -200,
+    },
+    { bid: 4835, ask: 4835.2 },
+    { price: 4835.2, atStop: -400 },
+  ],
 ])("%s", (_, preview, quote, moved) => {
-  const found = movedPrice(preview as Partial<SlipPreview> as SlipPreview, quote);
+  const found = movedPrice(preview as Partial<SlipPreview> as SlipPreview, {
+    ...quote,
+    tick_value: 1,
+    tick_size: 0.01,
+  });
   expect(found && { ...found, ...(found.atStop && { atStop: Math.round(found.atStop) }) }).toEqual(moved);
 });

@@ -1,3 +1,4 @@
+import { moneyPerPrice } from "../../core/analysis/money-per-price.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
@@ -8,7 +9,9 @@ import type { SlipPreview } from "./preview.ts";
 /** Prices always move a little; so many spreads away, the figures on the slip are another order's. */
 const MOVED_SPREADS = 5;
 
-const isMarketOrder = ({ about }: SlipPreview): boolean => about.action === "open" && about.type === "market";
+/** Of an order at the market, or a grid whose first order is one: what else is on the slip stands at prices of its own. */
+const marketEntry = ({ about, entry_price, legs }: SlipPreview): number | null | undefined =>
+  about.action === "open" && about.type === "market" ? entry_price : legs?.find(({ type }) => type === "market")?.price;
 
 interface SlipMovedPriceProps {
   preview: SlipPreview;
@@ -16,15 +19,22 @@ interface SlipMovedPriceProps {
   account?: string;
 }
 
-type Quote = Pick<ToolAnswer<"get_symbol_info">, "bid" | "ask">;
+type Quote = Pick<ToolAnswer<"get_symbol_info">, "bid" | "ask" | "tick_value" | "tick_size">;
 
 /** The price at which an order at the market would go now, and its loss at the stop, once the price has moved on. */
-export function movedPrice(preview: SlipPreview, { bid, ask }: Quote): { price: number; atStop?: number } | undefined {
-  const { about, entry_price: entry, sl, value_per_1_price_move: value } = preview;
-  if (!isMarketOrder(preview) || typeof entry !== "number" || !(bid > 0 && ask > 0)) return undefined;
+export function movedPrice(preview: SlipPreview, quote: Quote): { price: number; atStop?: number } | undefined {
+  const { bid, ask } = quote;
+  const { about, sl, value_per_1_price_move: value, legs, loss_if_all_sl: loss } = preview;
+  const entry = marketEntry(preview);
+  if (typeof entry !== "number" || !(bid > 0 && ask > 0)) return undefined;
   const isBuy = about.side === "BUY";
   const price = isBuy ? ask : bid;
   if (!(Math.abs(price - entry) > MOVED_SPREADS * (ask - bid))) return undefined;
+  if (legs) {
+    const lots = legs.reduce((sum, { type, volume }) => (type === "market" ? sum + volume : sum), 0);
+    const further = (isBuy ? price - entry : entry - price) * moneyPerPrice(quote, lots);
+    return typeof loss === "number" && !Number.isNaN(further) ? { price, atStop: loss - further } : { price };
+  }
   if (typeof sl !== "number" || !sl || typeof value !== "number") return { price };
   return { price, atStop: (isBuy ? sl - price : price - sl) * value };
 }
@@ -32,7 +42,7 @@ export function movedPrice(preview: SlipPreview, { bid, ask }: Quote): { price: 
 /** Says that an order at the market would no longer go at the price on its slip. */
 export function SlipMovedPrice({ preview, units, account }: SlipMovedPriceProps) {
   const { symbol } = preview.about;
-  const { data, stale } = useTool("get_symbol_info", { symbol, account }, 1000, isMarketOrder(preview));
+  const { data, stale } = useTool("get_symbol_info", { symbol, account }, 1000, marketEntry(preview) !== undefined);
   const moved = data && !stale ? movedPrice(preview, data) : undefined;
   if (!moved) return null;
   const price = formatNumber(moved.price, units.digits);

@@ -10,6 +10,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipAccount } from "./account.tsx";
+import { SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
@@ -20,7 +21,8 @@ import { SlipFailure, SlipOutcome } from "./outcome.tsx";
 import { SlipFrame } from "./paper.tsx";
 import { bundleStepCount } from "./preview.ts";
 import { SlipProgress } from "./progress.tsx";
-import { previewOf, type SlipSession } from "./session.ts";
+import type { SlipSession } from "./session.ts";
+import { usePreviewNow } from "./use-preview-now.ts";
 import { useWaysOn } from "./ways-on.ts";
 import "./slip.css";
 
@@ -31,7 +33,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const account = accounts.find(({ key }) => key === slip.account);
-  const preview = previewOf(phase);
+  const preview = usePreviewNow(phase, slip.account);
   const units = useUnits(slip.account, account, slip.request.digits ?? slipDigits(preview));
   const close = () => desk.close(slip);
   // An AI's question may come under a hand that clicks at something else: that press must not be its no either.
@@ -102,12 +104,27 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
       {phase.at === "rejected" && (
         <>
           <p className="slip-order">{t("Tidak bisa diproses")}</p>
+          {preview && <p className="copyable">{orderLine(preview)}</p>}
           <ErrorText>{phase.error}</ErrorText>
         </>
       )}
-      {preview && <p className="slip-order copyable">{orderLine(preview)}</p>}
-      {phase.at === "done" && <SlipOutcome answer={phase.answer} />}
-      {preview && phase.at !== "done" && <SlipDetails preview={preview} units={units} account={slip.account} />}
+      {preview && phase.at !== "rejected" && (
+        <>
+          <p className="slip-order copyable">
+            {orderLine(preview)}
+            {preview.about.ticket && !slip.request.title.includes(`#${preview.about.ticket}`) && (
+              <small className="muted"> #{preview.about.ticket}</small>
+            )}
+          </p>
+          {phase.at === "done" ? (
+            <SlipOutcome answer={phase.answer} preview={preview} units={units}>
+              <SlipClosedResult preview={preview} since={phase.since} units={units} account={slip.account} />
+            </SlipOutcome>
+          ) : (
+            <SlipDetails preview={preview} units={units} account={slip.account} />
+          )}
+        </>
+      )}
     </SlipFrame>
   );
 }

@@ -1,3 +1,5 @@
+import type { ReactNode } from "react";
+import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -6,6 +8,9 @@ import { problemList, problemText } from "../base/errors.ts";
 import { decimalsOf, formatAmount, formatNumber, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { failureText } from "./failure.ts";
+import { changeFigures, type SlipUnits } from "./figures.ts";
+import type { SlipPreview } from "./preview.ts";
+import { SlipRows } from "./rows.tsx";
 import { SlipSteps } from "./steps.tsx";
 
 /** The reply to one order, to a bundle of them (`steps`), or to closes that went out together (`sent`, `skipped`). */
@@ -23,6 +28,7 @@ interface Reply {
   why?: readonly Reason[];
   sent?: Closed[];
   skipped?: Closed[];
+  changed?: ChangedLevels;
 }
 
 interface Closed {
@@ -58,8 +64,15 @@ export function replyText({ comment, order, deal, fill_price, filled_volume: lot
   return [said, filled, ...numbers].filter(Boolean).join(" ");
 }
 
+interface SlipOutcomeProps {
+  answer: ConfirmResult;
+  preview: SlipPreview;
+  units: SlipUnits;
+  children?: ReactNode;
+}
+
 /** What the broker made of it. */
-export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
+export function SlipOutcome({ answer, preview, units, children }: SlipOutcomeProps) {
   const told = answer as ConfirmResult<Reply>;
   const { steps, basket, warning, why, skipped } = told.result;
   const reply = steps ? "" : replyText(told.result);
@@ -70,6 +83,8 @@ export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
         <p className="slip-outcome-title">{outcomeTitle(told)}</p>
         {reply && <p className="muted copyable">{reply}</p>}
       </div>
+      {told.executed && <SlipRows rows={changeFigures(preview, told.result.changed, units)} />}
+      {children}
       {told.mode !== "LIVE" && warning && (
         <p className="muted">{t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.")}</p>
       )}

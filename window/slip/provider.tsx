@@ -12,7 +12,6 @@ const newDesk = () =>
   new SlipDesk({
     call: callTool,
     decline: windowApi.slipDecline,
-    onProgress: windowApi.onBundleProgress,
     now: Date.now,
   });
 
@@ -25,7 +24,11 @@ function useOffers(desk: SlipDesk): void {
       const onClose = () => windowApi.slipClosed(offer.preview.confirm_token);
       desk.open({ title, from: client, ...offer, onClose });
     };
-    const stops = [windowApi.onSlip(show), windowApi.onSlipAnswered(desk.answered)];
+    const stops = [
+      windowApi.onSlip(show),
+      windowApi.onSlipAnswered(desk.answered),
+      windowApi.onBundleProgress(desk.progressed),
+    ];
     void windowApi.slipWaiting().then((offers) => offers.forEach(show));
     return () => {
       for (const stop of stops) stop();

@@ -16,7 +16,6 @@ const sent: IpcResult = { ok: true, data: { mode: "LIVE", executed: true, result
 /** A desk whose tools answer when the test says so. */
 function desk(first: Partial<SlipSurroundings> = {}) {
   const asked: { tool: string; args: Record<string, unknown>; answer(result: IpcResult): void; lose(): void }[] = [];
-  const listeners = new Set<(report: BundleProgress) => void>();
   const clock = { now: 1_000_000 };
   const gate = { declined: [] as string[], hasLeft: false, isCutOff: false };
   const desk = new SlipDesk({
@@ -31,10 +30,6 @@ function desk(first: Partial<SlipSurroundings> = {}) {
       gate.declined.push(token);
       return gate.hasLeft;
     },
-    onProgress: (listener) => {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
     now: () => clock.now,
   });
   desk.follow({ ...around, ...first });
@@ -48,9 +43,9 @@ function desk(first: Partial<SlipSurroundings> = {}) {
   };
   const tell = (token: string, done: number, fate?: string) => {
     const report = { token, done, total: 9, ok: done, failed: 0, step: { step: `order ${done}`, fate } };
-    for (const listener of listeners) listener(report as BundleProgress);
+    desk.progressed(report as BundleProgress);
   };
-  return { desk, asked, clock, open, tell, listeners, gate };
+  return { desk, asked, clock, open, tell, gate };
 }
 
 test("a slip asks for its preview on the account it was opened on, and sends the token once", async () => {
@@ -229,8 +224,28 @@ test("an AI's order that is out is never told as not sent, though the expert has
   expect(slip.phase).toMatchObject({ at: "failed", unsure: true });
 });
 
+test("a slip whose orders its AI is just sending neither asks about them nor says that they stay unsent", () => {
+  const { desk: slips, open, tell } = desk();
+  const slip = open({ preview, from: "manager" });
+  slips.follow({ ...around, accounts: [account("Real:1", false)] });
+  tell("a", 1);
+  expect(slip.phase).toMatchObject({ at: "confirming", progress: { last: { done: 1 } } });
+  slips.answered("a", sent as never);
+  expect(slip.phase.at).toBe("done");
+});
+
+test("an order that may have gone out is told before its AI's next question", () => {
+  const { desk: slips, open } = desk();
+  const first = open({ preview, from: "manager" });
+  slips.answered("a", UNKNOWN as never);
+  open({ preview: { ...preview, confirm_token: "b" }, from: "manager" });
+  expect(slips.shown()).toBe(first);
+  slips.close(first);
+  expect(slips.shown()?.request.preview?.confirm_token).toBe("b");
+});
+
 test("progress is that of the slip's own token, its last four steps", async () => {
-  const { open, tell, listeners, asked } = desk();
+  const { open, tell, asked } = desk();
   const slip = open({ preview });
   const pressed = slip.confirm();
   tell("b", 1);
@@ -241,7 +256,6 @@ test("progress is that of the slip's own token, its last four steps", async () =
   expect(recent.map(({ step }) => step)).toEqual(["order 2", "order 3", "order 4", "order 5"]);
   asked[0].answer(sent);
   await pressed;
-  expect(listeners.size).toBe(0);
 });
 
 test("a replaced slip ends as if it was closed", async () => {
@@ -295,10 +309,11 @@ test("what an AI asks waits behind the user's own order and behind another AI's 
   expect(shownToken()).toBe("a1");
   open(ofAi("analyst", "a2"));
   expect(shownToken()).toBe("a2");
-  // Its AI sent it meanwhile: nobody has to answer any more.
+  // Its AI sent it meanwhile: nobody has to answer any more, but its user learns of it.
   slips.answered("l1", sent as never);
+  slips.answered("m2", { ok: false, error: "no", fate: "refused" });
   await slips.decline(slips.shown()!);
-  expect(shownToken()).toBe("m2");
+  expect([shownToken(), slips.shown()?.phase.at]).toEqual(["l1", "done"]);
   await slips.decline(slips.shown()!);
   expect(slips.shown()).toBeUndefined();
 });

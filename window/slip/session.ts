@@ -24,9 +24,10 @@ export interface SlipProgressState {
 export type SlipPhase =
   | { at: "previewing" }
   | { at: "ready"; preview: SlipPreview; until: number }
-  | { at: "rejected"; error: string; why?: readonly Reason[] }
+  | { at: "rejected"; preview?: SlipPreview; error: string; why?: readonly Reason[] }
   | { at: "confirming"; preview: SlipPreview; progress: SlipProgressState }
-  | { at: "done"; preview: SlipPreview; answer: ConfirmResult }
+  /** Nothing of it happened before `since`. */
+  | { at: "done"; preview: SlipPreview; answer: ConfirmResult; since: number }
   /** `unsure`: the order may have gone through all the same. */
   | { at: "failed"; preview: SlipPreview; error: string; why?: readonly Reason[]; unsure: boolean };
 
@@ -41,7 +42,6 @@ export interface SlipOutside {
   call: CallTool;
   /** Withdraws a token; answers whether its order has left already. */
   decline(token: string): Promise<boolean>;
-  onProgress(listener: (report: BundleProgress) => void): () => void;
   now(): number;
 }
 
@@ -50,6 +50,9 @@ export const secondsLeft = (phase: SlipPhase, now: number): number =>
 
 export const previewOf = (phase: SlipPhase): SlipPreview | undefined =>
   "preview" in phase ? phase.preview : undefined;
+
+/** An order that may have gone through all the same. */
+export const isUnsure = (phase: SlipPhase): boolean => phase.at === "failed" && phase.unsure;
 
 /** The answer to a single order is longer out than usual. */
 export const hangs = (phase: SlipPhase, now: number): boolean =>
@@ -84,6 +87,8 @@ export class SlipSession {
   #phase: SlipPhase = { at: "previewing" };
   /** What came of the order when somebody else confirmed it. */
   #elsewhere: IpcResult<ConfirmResult> | undefined;
+  /** When the preview was. */
+  #made = 0;
   #isStopped = false;
   #isAway = false;
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
@@ -118,6 +123,11 @@ export class SlipSession {
     return at === "previewing" || at === "confirming" || secondsLeft(this.#phase, this.#outside.now()) > 0;
   }
 
+  /** An order that went out, or may have, and whose user hasn't been shown that. */
+  get hasNews(): boolean {
+    return this.#phase.at === "done" || isUnsure(this.#phase);
+  }
+
   /** The key of the account that the order is for. */
   get account(): string | undefined {
     const preview = previewOf(this.#phase) ?? (this.request.preview as SlipPreview | undefined);
@@ -137,7 +147,7 @@ export class SlipSession {
     const phase = this.#phase;
     // The guard drops every preview when the mode changes: what this slip says of real money isn't true any more.
     if (phase.at === "ready" && before !== around.mode && phase.preview.mode !== around.mode) {
-      this.#reject(t("Mode berganti sejak preview dibuat. Tidak ada order yang dikirim; buat preview baru."));
+      this.#reject(t("Mode berganti sejak preview dibuat. Order ini tidak dikirim; buat preview baru."));
     }
   }
 
@@ -148,17 +158,20 @@ export class SlipSession {
     const { preview } = phase;
     const token = preview.confirm_token;
 
-    let progress = noProgress(since);
-    this.#set({ at: "confirming", preview, progress });
-    const stop = this.#outside.onProgress((report) => {
-      if (report.token !== token) return;
-      progress = progressAfter(progress, report);
-      this.#set({ at: "confirming", preview, progress });
-    });
+    this.#set({ at: "confirming", preview, progress: noProgress(since) });
     const answer = await this.#outcome(this.#outside.call("confirm_trade", { confirm_token: token }));
-    stop();
     this.#isLate = !answer.ok && answer.spent === true;
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
+  }
+
+  /** One more step of a bundle has ended. An AI may have begun to send it while its slip still asked. */
+  progressed(report: BundleProgress): void {
+    const phase = this.#phase;
+    const preview = previewOf(phase);
+    if (preview?.confirm_token !== report.token || phase.at === "done" || phase.at === "failed") return;
+    this.#isLate ||= phase.at !== "confirming";
+    const before = phase.at === "confirming" ? phase.progress : noProgress(this.#outside.now());
+    this.#set({ at: "confirming", preview, progress: progressAfter(before, report) });
   }
 
   /** The user has stopped the bundle: its orders that haven't gone out stay unsent. */
@@ -231,7 +244,9 @@ export class SlipSession {
 
   #end(preview: SlipPreview, answer: IpcResult): void {
     if (answer.ok) {
-      this.#set({ at: "done", preview, answer: answer.data as ConfirmResult });
+      const phase = this.#phase;
+      const since = phase.at === "confirming" && !this.#isLate ? phase.progress.since : this.#made;
+      this.#set({ at: "done", preview, answer: answer.data as ConfirmResult, since });
     } else {
       const { why, fate } = answer;
       const unsure = preview.mode === "LIVE" && fate === "unknown";
@@ -260,8 +275,8 @@ export class SlipSession {
   }
 
   #ready(preview: SlipPreview): void {
-    const made = this.request.keptSince ?? this.#outside.now();
-    this.#set({ at: "ready", preview, until: made + preview.expires_in_s * 1000 });
+    this.#made = this.request.keptSince ?? this.#outside.now();
+    this.#set({ at: "ready", preview, until: this.#made + preview.expires_in_s * 1000 });
   }
 
   #rejectOffline(): void {
@@ -270,14 +285,14 @@ export class SlipSession {
     if (!account || account.online) return;
     this.#reject(
       t(
-        "EA akun {label} terputus sebelum order dikirim. Tidak ada order yang dikirim; sambungkan lagi lalu buat preview baru.",
+        "EA akun {label} terputus sebelum order ini dikirim. Order ini tidak dikirim; sambungkan lagi lalu buat preview baru.",
         { label: account.label },
       ),
     );
   }
 
   #reject(error: string, why?: readonly Reason[]): void {
-    this.#set({ at: "rejected", error, why });
+    this.#set({ at: "rejected", preview: previewOf(this.#phase), error, why });
   }
 
   #set(phase: SlipPhase): void {

@@ -1,3 +1,4 @@
+import { changedText } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep } from "../../shared/orders.ts";
 import { problemLine } from "../base/errors.ts";
@@ -17,7 +18,7 @@ export function stepLabel(step: string): string {
 export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
   return (
     <ol className="slip-steps copyable">
-      {steps.map(({ step, order, filled_volume: lots, error, why, fate }) => {
+      {steps.map(({ step, order, filled_volume: lots, changed, error, why, fate }) => {
         const unsure = fate === "unknown";
         const [mark, tone] = error === undefined ? ["✓", "slip-step-ok"] : unsure ? ["?", "warn"] : ["✕", "loss"];
         const label = stepLabel(step);
@@ -25,6 +26,7 @@ export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
           <li key={step}>
             <span className={tone}>{mark}</span> {label}
             {order !== undefined && !label.endsWith(`#${order}`) && <span className="muted"> (#{order})</span>}
+            {changed && ` ${changedText(changed)}`}
             {lots !== undefined && ` ${t("Terisi {lots} lot.", { lots: lotText(lots) })}`}
             {error !== undefined && `: ${failureText(problemLine({ error, why }), unsure)}`}
           </li>

@@ -324,8 +324,8 @@ async function confirmStep(
       await turnToPosition(guard, leg);
       return confirm();
     });
-    const { order, deal } = result;
-    const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }) };
+    const { order, deal, changed } = result;
+    const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }), ...(changed && { changed }) };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
     return { step: { step: leg.label, sent: executed, ...(fate && { fate }), ...numbers }, unlogged };
   } catch (error) {

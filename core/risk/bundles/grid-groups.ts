@@ -2,7 +2,7 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { EaAutoRule, PendingOrder, Position } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedBack } from "../auto-stops.ts";
-import { gridStopProblems } from "../change.ts";
+import { gridStopFigures, gridStopProblems } from "../change.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
@@ -59,7 +59,8 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     throw guard.refusal(asked, symbol, [because(code, { grid: grid_id })]);
   }
   const { legs, previews } = await previewWhole(guard, asked, symbol, steps);
-  const warnings = movedBack(previews);
+  const { result_at_sl, warnings } = await gridStopFigures(guard, grid, action === "modify" ? sl : undefined);
+  warnings.push(...movedBack(previews));
   const figures = {
     order: `${ACTION_WORDS[action]} grid ${grid_id} ${symbol}`,
     grid_id,
@@ -67,6 +68,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     positions: action === "cancel" ? 0 : grid.filled,
     orders: action === "close" ? 0 : grid.waiting,
     ...(action === "modify" && { new_sl: sl ?? null, new_tp: tp ?? null }),
+    ...(result_at_sl !== undefined && { result_at_sl }),
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     ...((action === "close" || action === "close_all") && { estimated_result: grid.floating }),
     steps: legs.map((leg) => leg.label),

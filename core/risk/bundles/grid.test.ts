@@ -275,6 +275,19 @@ describe("actions on a grid", () => {
     expect(await guard.previewGridAction(5, "modify", 1976)).toMatchObject({ new_sl: 1976 });
   });
 
+  test("one stop for all tells what it would lose, and which tighter ones it loosens", async () => {
+    const { guard, positions, order } = filled();
+    [positions[0].sl, positions[1].sl, order.sl] = [1985, 1980, 1965];
+    const preview = await guard.previewGridAction(5, "modify", 1970);
+    expect(preview).toMatchObject({
+      result_at_sl: -101,
+      warnings: [expect.stringMatching(/^2 of 3 .* from -61 to -101/)],
+    });
+    const { result } = await guard.confirm(preview.confirm_token);
+    expect(result.steps?.map(({ changed }) => changed?.sl?.from)).toEqual([1985, 1980, 1965]);
+    expect(await guard.previewGridAction(5, "modify", 1971)).not.toHaveProperty("warnings");
+  });
+
   test("both levels move together", async () => {
     const { guard } = filled();
     const preview = await guard.previewGridAction(5, "modify", 1970);

@@ -8,7 +8,7 @@ import { stopProblems } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
-import { brokerCheck, exitCheck, type OrderChange, resultAt } from "./prepared.ts";
+import { brokerCheck, exitCheck, levelChange, type OrderChange, resultAt } from "./prepared.ts";
 
 /** A limit order waits behind the price, a stop order in front of it. */
 export function pendingPriceProblems(
@@ -69,9 +69,9 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   const at = (level: number) => resultAt(level, moved.entry, directionOf(side), moneyPerPrice(info, volume));
   const figures = {
     order: `MODIFY ${type.replaceAll("_", " ")} ${volume} ${symbol} (order ${ticket})`,
-    price: { from: order.price_open, to: moved.entry },
-    sl: { from: order.sl, to: moved.sl },
-    tp: { from: order.tp, to: moved.tp },
+    price: levelChange(order.price_open, price),
+    sl: levelChange(order.sl, sl),
+    tp: levelChange(order.tp, tp),
     bid: info.bid,
     ask: info.ask,
     result_at_sl: at(moved.sl),

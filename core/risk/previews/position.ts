@@ -13,7 +13,7 @@ import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, manageablePositions, openPosition, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
-import { brokerCheck, exitCheck, type Levels, resultAt } from "./prepared.ts";
+import { brokerCheck, exitCheck, type Levels, levelChange, resultAt } from "./prepared.ts";
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number, unread?: boolean) {
   const asked: Asked = { action: "close", ticket, volume: part };
@@ -95,6 +95,8 @@ export async function prepareCloseMany(
   const figures = {
     order: `CLOSE ${allowed.length} positions${note}: ${symbols.join(", ")}`,
     positions: allowed.length,
+    tickets: allowed.map(({ ticket }) => ticket),
+    ...(onlyProfit && { only_profit: true }),
     left_out: leftOut.length,
     ...(leftOut.length > 0 && { left_out_tickets: leftOut }),
     estimated_result: fixed(sum(counted, floatingOf), 2),
@@ -136,8 +138,8 @@ export async function prepareModify(
   const at = (level: number) => resultAt(level, position.price_open, directionOf(type), perPrice, position.swap);
   const figures = {
     order: `MODIFY ${type} ${volume} ${symbol} (ticket ${ticket})`,
-    sl: { from: position.sl, to: sl ?? position.sl },
-    tp: { from: position.tp, to: tp ?? position.tp },
+    sl: levelChange(position.sl, sl),
+    tp: levelChange(position.tp, tp),
     price_now: priceNow,
     result_at_sl: at(sl ?? position.sl),
     result_at_tp: at(tp ?? position.tp),

@@ -1,3 +1,4 @@
+import type { ChangedLevels } from "../../../shared/changed-levels.ts";
 import { reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { TradeCheck, TradeRequest } from "../../bridge/records.ts";
@@ -91,4 +92,20 @@ export interface Levels {
 /** The same for a waiting order. */
 export interface OrderChange extends Levels {
   price?: number;
+}
+
+/** A level before and after. One that `stays` isn't sent: it will be what the entry has by then. */
+export const levelChange = (from: number, to: number | undefined) =>
+  to === undefined ? { from, to: from, stays: true as const } : { from, to };
+
+/** What a change does to the levels that it sends. */
+export function changedLevels({ request, seen = {} }: Pick<Prepared, "request" | "seen">): ChangedLevels | undefined {
+  if (request.action !== "modify" && request.action !== "modify_order") return undefined;
+  const sent: OrderChange = request;
+  const changes = (["price", "sl", "tp"] as const).flatMap((level) => {
+    const { [level]: to } = sent;
+    const { [level]: from = 0 } = seen;
+    return to === undefined || to === from ? [] : [[level, { from, to }]];
+  });
+  return changes.length > 0 ? Object.fromEntries(changes) : undefined;
 }

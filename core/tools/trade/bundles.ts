@@ -20,7 +20,7 @@ export const bundleTools = [
   defineTool({
     name: "preview_grid",
     title: "Preview a grid of orders",
-    description: `Step 1 of a grid entry: several orders of one side at equal distances. kind limit steps away from the price (entries on a pullback), kind stop steps with it (entries on a break-out). Omit first_price to open the first order at market. The whole grid counts as one trade for the risk limit per trade, and needs one free entry per order. Every order carries the comment "ZUV grid <grid_id>". tp_mode basket closes the whole grid once its total profit reaches basket_profit; the EA keeps watch over that (1.27 and later).${APPROVAL}`,
+    description: `Step 1 of a grid entry: several orders of one side at equal distances. kind limit steps away from the price (entries on a pullback), kind stop steps with it (entries on a break-out). The whole grid counts as one trade for the risk limit per trade, and needs one free entry per order. Every order carries the comment "ZUV grid <grid_id>". tp_mode basket closes the whole grid once its open positions' profit reaches basket_profit; the EA watches that (1.27 and later).${APPROVAL}`,
     does: "previews",
     accounts: "one",
     opensRisk: true,
@@ -51,10 +51,10 @@ export const bundleTools = [
         .enum(["distance", "price", "basket", "none"])
         .optional()
         .describe(
-          "distance: tp away from each order's price; price: one target for all; basket: close the whole grid at basket_profit; omit for none",
+          "distance: tp away from each order's price; price: one target for all; basket: at basket_profit; omit for none",
         ),
       tp: price,
-      basket_profit: price.describe("tp_mode basket: total profit of the grid in account currency"),
+      basket_profit: price.describe("tp_mode basket: in account currency"),
       expires_in_minutes: expiresInMinutes.describe("The waiting orders are removed after this many minutes"),
     },
     run(request, rt) {
@@ -89,7 +89,7 @@ export const bundleTools = [
   defineTool({
     name: "preview_grid_action",
     title: "Preview an action on a whole grid",
-    description: `Step 1 of one action on every member of a grid (grid_id from list_grids): modify sets sl and/or tp on all of them (0 removes a level), cancel removes the waiting orders, close closes the positions, close_all does both.${APPROVAL}`,
+    description: `Step 1 of one action on every member of a grid (grid_id from list_grids): modify sets sl and/or tp on all, cancel removes the waiting orders, close closes the positions, close_all does both.${APPROVAL}`,
     does: "previews",
     accounts: "one",
     opensRisk: false,

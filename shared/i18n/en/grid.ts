@@ -74,8 +74,8 @@ export const grid = {
   "Harga take profit": "Take profit price",
   "Otomatis: satu jarak di luar order pertama.": "Automatic: one distance beyond the first order.",
   "Target total untung": "Total profit target",
-  "Saat total untung grid mencapai angka ini, EA menutup semua posisinya dan membatalkan sisa order, juga saat aplikasi tertutup.":
-    "When the grid's total profit reaches this amount, the EA closes all its positions and cancels the remaining orders, even while the app is closed.",
+  "Saat untung posisi grid yang masih terbuka mencapai angka ini, EA menutup semuanya dan membatalkan sisa order, juga saat aplikasi tertutup. Posisi yang ditutup lebih dulu, misalnya kena SL, tidak dihitung.":
+    "When the profit of the grid's open positions reaches this amount, the EA closes them all and cancels the remaining orders, even while the app is closed. Positions that closed earlier, at their SL for example, don't count.",
   "Butuh EA ZUV 1.27 atau lebih baru di MetaTrader.": "Needs ZUV EA 1.27 or later in MetaTrader.",
   total: "total",
   "Total lot bila semua terisi": "Total lot if all fill",

@@ -114,6 +114,8 @@ export const main = {
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "Periksa posisi {symbol}, akun {label}": "Check the {symbol} position, account {label}",
+  "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid {profit} {currency}.":
+    "Its positions were closed and its remaining orders cancelled. Result of the whole grid {profit} {currency}.",
   "{symbol} {reason}, akun {label}": "{symbol} {reason}, account {label}",
   "{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.":
     "{side} {volume} lot closed at {price}. Result {sign}{profit} {currency}.",

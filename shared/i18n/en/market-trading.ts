@@ -218,8 +218,10 @@ export const marketTrading = {
   "Tidak dipasang": "Not set",
   "{from} menjadi {to}": "{from} changed to {to}",
   "Preview dari {name}": "Preview from {name}",
-  "EA akun {label} terputus sebelum order dikirim. Tidak ada order yang dikirim; sambungkan lagi lalu buat preview baru.":
-    "The EA of account {label} disconnected before the order was sent. No order was sent; reconnect it, then make a new preview.",
+  "{from} dihapus": "{from} removed",
+  "{to}, sebelumnya tidak ada": "{to}, none before",
+  "EA akun {label} terputus sebelum order ini dikirim. Order ini tidak dikirim; sambungkan lagi lalu buat preview baru.":
+    "The EA of account {label} disconnected before this order was sent. This order was not sent; reconnect it, then make a new preview.",
   "Mode LIVE": "LIVE mode",
   "Mode simulasi": "Simulation mode",
   Simulasi: "Simulation",
@@ -265,8 +267,8 @@ export const marketTrading = {
   "Validasi order": "Validate order",
   "Terkirim ke broker": "Sent to the broker",
   "Divalidasi broker, tidak dikirim": "Validated by the broker, not sent",
-  "Mode berganti sejak preview dibuat. Tidak ada order yang dikirim; buat preview baru.":
-    "The mode changed since the preview was made. No order was sent; make a new preview.",
+  "Mode berganti sejak preview dibuat. Order ini tidak dikirim; buat preview baru.":
+    "The mode changed since the preview was made. This order was not sent; make a new preview.",
   "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.":
     "No answer from MT5. The order MAY have been sent: check the positions and pending orders in Overview before trying again.",
   "{n} belum pasti": "{n} not certain",

@@ -37,10 +37,15 @@ export const editedLevels = store<EditedLevels | null>(null);
 
 /**
  * An order that has filled since the dialog was opened is a position now, of the same ticket. What was typed for its stops
- * still counts; its price can't be moved any more.
+ * still counts; its price can't be moved any more. The rest of one that has filled in part goes on waiting under that ticket.
  */
-export function onceFilled(target: EditedLevels, positions: readonly { ticket: number }[]): EditedLevels {
-  if (target.kind === "p" || !positions.some(({ ticket }) => ticket === target.ticket)) return target;
+export function onceFilled(
+  target: EditedLevels,
+  positions: readonly { ticket: number }[],
+  orders: readonly { ticket: number }[],
+): EditedLevels {
+  const isIn = (entries: readonly { ticket: number }[]) => entries.some(({ ticket }) => ticket === target.ticket);
+  if (target.kind === "p" || !isIn(positions) || isIn(orders)) return target;
   const { price: _, ...typed } = target.typed;
   return { ...target, kind: "p", price: undefined, typed };
 }

@@ -7,7 +7,10 @@ const order: EditedLevels = {
 };
 
 test("an order that fills while its levels are typed is changed as the position that it is, at its stops alone", () => {
-  expect(onceFilled(order, [{ ticket: 8 }])).toBe(order);
-  expect(onceFilled(order, [{ ticket: 7 }])).toMatchObject({ kind: "p", price: undefined, typed: { sl: "2005" } });
-  expect(onceFilled(order, [{ ticket: 7 }]).typed).not.toHaveProperty("price");
+  expect(onceFilled(order, [{ ticket: 8 }], [])).toBe(order);
+  const filled = onceFilled(order, [{ ticket: 7 }], []);
+  expect(filled).toMatchObject({ kind: "p", price: undefined, typed: { sl: "2005" } });
+  expect(filled.typed).not.toHaveProperty("price");
+  // Filled in part: the rest still waits.
+  expect(onceFilled(order, [{ ticket: 7 }], [{ ticket: 7 }])).toBe(order);
 });

@@ -45,9 +45,10 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
   const account = useAccountKey();
   const openSlip = useSlip();
   const positions = usePositions() ?? [];
-  const target = onceFilled(opened, positions);
+  const orders = useOrders() ?? [];
+  const target = onceFilled(opened, positions, orders);
   const { digits } = target;
-  const trade = [...positions, ...(useOrders() ?? [])].find(({ ticket }) => ticket === target.ticket);
+  const trade = (target.kind === "p" ? positions : orders).find(({ ticket }) => ticket === target.ticket);
   const what = trade && `${typeName(trade.type)} ${lotText(trade.volume)} lot ${trade.symbol}`;
   const name = [what, tradeName(target)].filter(Boolean).join(", ");
   const close = () => editedLevels.set(null);

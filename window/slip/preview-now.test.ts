@@ -1,0 +1,67 @@
+import { expect, test } from "vitest";
+import type { SlipPreview } from "./preview.ts";
+import { previewNow, type Surroundings } from "./preview-now.ts";
+
+const position = { ticket: 7, type: "BUY", volume: 0.1, price_open: 4800, price_current: 4790, sl: 0, tp: 4850 };
+const open = [
+  { ...position, profit: -100, swap: -4 },
+  { ...position, ticket: 8, profit: 20, swap: 0 },
+  { ...position, ticket: 9, profit: 500, swap: 0 },
+];
+const order = { ...position, type: "BUY_LIMIT", ticket: 5, price_open: 4700, sl: 4690 };
+const now = { positions: open, orders: [order], facts: { tick_value: 1, tick_size: 0.01 } } as unknown as Surroundings;
+const stays = (level: number) => ({ from: level, to: level, stays: true });
+
+test.each<[string, object, object]>([
+  [
+    "a close shows what it would bring now, and only the lots that are left",
+    { about: { action: "close", ticket: 7 }, order: "CLOSE 0.2 of BUY 0.2 XAUUSD (ticket 7)", volume: 0.2 },
+    { order: "CLOSE 0.1 of BUY 0.1 XAUUSD (ticket 7)", estimated_result: -104, price_now: 4790 },
+  ],
+  [
+    "a part of a position stays a part",
+    { about: { action: "close", ticket: 7 }, order: "CLOSE 0.05 of BUY 0.2 XAUUSD (ticket 7)", volume: 0.05 },
+    { order: "CLOSE 0.05 of BUY 0.1 XAUUSD (ticket 7)", estimated_result: -52 },
+  ],
+  ["many that close", { about: { action: "close_many" }, tickets: [7, 8, 1] }, { estimated_result: -84, positions: 2 }],
+  [
+    "only the winners",
+    { about: { action: "close_many" }, tickets: [7, 8], only_profit: true },
+    { estimated_result: 20 },
+  ],
+  [
+    "a grid, whose waiting order has filled",
+    {
+      about: { action: "grid_close_all" },
+      grid_action: "close_all",
+      steps: ["order 9", "order 6", "positions 7, 8"],
+      orders: 2,
+    },
+    { estimated_result: 416, positions: 3, orders: 1 },
+  ],
+  [
+    "a new target, while the stop was removed by hand",
+    {
+      about: { action: "modify", ticket: 7 },
+      order: "MODIFY BUY 0.2 XAUUSD (ticket 7)",
+      ...{ sl: stays(4788), tp: { from: 4820, to: 4830 }, result_at_sl: -240 },
+    },
+    {
+      order: "MODIFY BUY 0.1 XAUUSD (ticket 7)",
+      sl: stays(0),
+      tp: { from: 4850, to: 4830 },
+      result_at_sl: null,
+      result_at_tp: 296,
+    },
+  ],
+  [
+    "a new stop of an order whose price was moved",
+    {
+      about: { action: "modify_order", ticket: 5 },
+      ...{ price: stays(4720), sl: { from: 4690, to: 4680 }, tp: stays(0), result_at_sl: -400 },
+    },
+    { price: stays(4700), sl: { from: 4690, to: 4680 }, tp: stays(4850), result_at_sl: -200, result_at_tp: 1500 },
+  ],
+])("%s", (_, preview, shown) => {
+  expect(previewNow({ estimated_result: 576, ...preview } as unknown as SlipPreview, now)).toMatchObject(shown);
+});

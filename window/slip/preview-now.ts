@@ -1,0 +1,101 @@
+import { moneyPerPrice } from "../../core/analysis/money-per-price.ts";
+import { directionOf } from "../../core/analysis/positions.ts";
+import { orNaN, round } from "../../core/analysis/round.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import type { Level, SlipPreview } from "./preview.ts";
+
+type Position = ToolAnswer<"get_positions">["positions"][number];
+type Order = ToolAnswer<"get_pending_orders">["orders"][number];
+type SymbolFacts = Pick<ToolAnswer<"get_symbol_info">, "tick_value" | "tick_size">;
+
+/** What lies at the broker by now; nothing for what hasn't been read. */
+export interface Surroundings {
+  positions: readonly Position[] | undefined;
+  orders: readonly Order[] | undefined;
+  facts: SymbolFacts | undefined;
+}
+
+/** The tickets of the positions that a yes closes; a waiting order of a grid that fills meanwhile is closed as well. */
+export function closedTickets({ about, tickets, grid_action, steps = [] }: SlipPreview): readonly number[] {
+  if (tickets) return tickets;
+  if (about.action === "close" && about.ticket) return [about.ticket];
+  const closes = grid_action === "close" || grid_action === "close_all";
+  return closes ? steps.flatMap((step) => (step.match(/\d+/g) ?? []).map(Number)) : [];
+}
+
+/** Whether the slip has anything that others or the price change while it stands there. */
+export const followsEntry = (preview: SlipPreview): boolean =>
+  closedTickets(preview).length > 0 || ["modify", "modify_order", "auto"].includes(preview.about.action);
+
+/**
+ * The preview with its position or order as it is by now, and not as it was when the preview was made. What a yes sends
+ * stays; everything else follows. None while that isn't known, or when the entry is gone.
+ */
+export function previewNow(preview: SlipPreview, { positions, orders, facts }: Surroundings): SlipPreview | undefined {
+  const { about, estimated_result } = preview;
+  const closed = closedTickets(preview);
+  if (closed.length > 0) {
+    const open = positions?.filter(({ ticket }) => closed.includes(ticket)) ?? [];
+    if (open.length === 0 || typeof estimated_result !== "number") return undefined;
+    return about.action === "close" ? closeNow(preview, open[0]) : { ...preview, ...closeManyNow(preview, open) };
+  }
+  const entry = (about.action === "modify_order" ? orders : positions)?.find(({ ticket }) => ticket === about.ticket);
+  if (!entry || !facts) return undefined;
+  if (about.action === "auto") return { ...preview, price_now: (entry as Position).price_current };
+  return changeNow(preview, entry, facts);
+}
+
+const floatingOf = ({ profit, swap }: Position): number => orNaN(profit) + orNaN(swap);
+
+function closeNow(preview: SlipPreview, position: Position): SlipPreview {
+  const { volume: asked = position.volume, order = "" } = preview;
+  const [, whole] = /(?:BUY|SELL) (\S+)/.exec(order) ?? [];
+  // A whole position is closed with what it holds by then.
+  const volume = asked === Number(whole) ? position.volume : Math.min(asked, position.volume);
+  return {
+    ...preview,
+    volume,
+    order: withLots(order, position.volume).replace(/^CLOSE \S+/, `CLOSE ${volume}`),
+    price_now: position.price_current,
+    estimated_result: round((floatingOf(position) * volume) / position.volume),
+  };
+}
+
+function closeManyNow({ only_profit, orders, steps = [] }: SlipPreview, open: readonly Position[]) {
+  const filled = open.filter(({ ticket }) => steps.includes(`order ${ticket}`)).length;
+  const counted = only_profit ? open.filter(({ profit }) => profit > 0) : open;
+  const estimated_result = round(counted.reduce((sum, one) => sum + floatingOf(one), 0));
+  return { positions: open.length, ...(orders && { orders: orders - filled }), estimated_result };
+}
+
+const isChange = (level: unknown): level is { from: number; to: number; stays?: true } =>
+  typeof level === "object" && level !== null && "from" in level;
+
+const follow = <L>(level: L, now: number): L =>
+  isChange(level) ? { ...level, from: now, ...(level.stays && { to: now }) } : level;
+
+function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolFacts): SlipPreview {
+  const { price_open, volume, type } = entry;
+  const [price, sl, tp] = [
+    follow(preview.price, price_open),
+    follow(preview.sl, entry.sl),
+    follow(preview.tp, entry.tp),
+  ];
+  const target = (level: Level) => (isChange(level) ? level.to : 0);
+  const entered = target(price) || price_open;
+  const perPrice = moneyPerPrice(facts, volume);
+  const direction = directionOf(type.startsWith("SELL") ? "SELL" : "BUY");
+  const swap = "swap" in entry ? orNaN(entry.swap) : 0;
+  const resultAt = (level: number) => (level ? round((level - entered) * direction * perPrice + swap) : null);
+  return {
+    ...preview,
+    ...{ price, sl, tp },
+    order: withLots(preview.order ?? "", volume),
+    ...("price_current" in entry && preview.price_now !== undefined && { price_now: entry.price_current }),
+    ...(perPrice > 0 && { result_at_sl: resultAt(target(sl)), result_at_tp: resultAt(target(tp)) }),
+  };
+}
+
+/** Others may have closed a part of the position. */
+const withLots = (order: string, volume: number): string =>
+  order.replace(/((?:BUY|SELL)[A-Z_ ]*) [\d.]+(?= \S+ \((?:ticket|order) \d+\)$)/, `$1 ${volume}`);

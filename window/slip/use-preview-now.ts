@@ -1,0 +1,22 @@
+import { useRef } from "react";
+import { useTool } from "../base/data/use-tool.ts";
+import type { SlipPreview } from "./preview.ts";
+import { followsEntry, previewNow } from "./preview-now.ts";
+import { previewOf, type SlipPhase } from "./session.ts";
+
+const EVERY_MS = 1000;
+
+/** What the slip shows: it follows its entry while it asks, and keeps what was shown when its button was pressed. */
+export function usePreviewNow(phase: SlipPhase, account: string | undefined): SlipPreview | undefined {
+  const preview = previewOf(phase);
+  const shown = useRef<SlipPreview>(undefined);
+  const follows = phase.at === "ready" && followsEntry(phase.preview);
+  const { ticket, action, symbol = "" } = preview?.about ?? {};
+  const changes = follows && ticket !== undefined && action !== "close";
+  const positions = useTool("get_positions", { account }, EVERY_MS, follows).data?.positions;
+  const orders = useTool("get_pending_orders", { account }, EVERY_MS, changes && action === "modify_order").data
+    ?.orders;
+  const facts = useTool("get_symbol_info", { symbol, account }, EVERY_MS, changes).data;
+  if (follows) shown.current = previewNow(phase.preview, { positions, orders, facts }) ?? shown.current;
+  return preview && (shown.current ?? preview);
+}
