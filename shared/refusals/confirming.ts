@@ -96,7 +96,7 @@ export const CONFIRMING_REASONS = {
     en: "This preview no longer holds, and there is no record of its order being sent.",
   }),
   prepared_before: wording({
-    ai: "this very order was prepared in this answer already, and its slip is with the user: a second one would be a second order. Prepare it again only if the user asks for it in a new message",
+    ai: "this very order was prepared in this answer already, and the user was shown its slip: a second one would be a second order. Prepare it again only if the user asks for it in a new message",
     id: "Order yang sama sudah disiapkan di jawaban ini, jadi tidak disiapkan dua kali.",
     en: "The same order was prepared in this answer already, so it wasn't prepared twice.",
   }),
