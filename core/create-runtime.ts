@@ -24,6 +24,7 @@ import { noteConfirmed } from "./risk/filled.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import { tellLostRules } from "./risk/lost-rules.ts";
+import { outcomeOf } from "./risk/outcome.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
 import { ContextStore } from "./store/context/store.ts";
@@ -182,6 +183,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       return dryRun ? "DRY_RUN" : "LIVE";
     },
     canConfirm: (token) => all().some(({ guard }) => guard.has(token)),
+    outcomeOf(token) {
+      const hasLeft = all().some(({ guard }) => guard.previews.wasConfirmed(token));
+      return outcomeOf(stores.audit, token, hasLeft);
+    },
     decline: (token) => all().some(({ guard }) => guard.decline(token)),
     async confirm(token) {
       const account = all().find(({ guard }) => guard.has(token));

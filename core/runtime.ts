@@ -18,6 +18,7 @@ import type { TradeGuard } from "./risk/guard.ts";
 import type { RiskFile } from "./risk/limits.ts";
 import type { LostRules } from "./risk/lost-rules.ts";
 import type { OrderMagic } from "./risk/magic.ts";
+import type { Outcome } from "./risk/outcome.ts";
 import type { AuditLog } from "./store/audit.ts";
 import type { ContextStore } from "./store/context/store.ts";
 import type { DrawingChange, DrawingStore } from "./store/drawings.ts";
@@ -110,6 +111,8 @@ export interface Runtime {
 
   readonly mode: ExecutionMode;
   canConfirm(token: string): boolean;
+  /** What became of a preview, also one from before the program started; undefined while nobody has answered it. */
+  outcomeOf(token: string): Outcome | undefined;
   /** The user's no to a preview, on whichever account it was made. */
   decline: TradeGuard["decline"];
   /** Confirms a preview on the account that it was made for, whatever account the call is about. */

@@ -1,4 +1,5 @@
-import type { SlipOffer } from "./orders.ts";
+import type { ConfirmResult } from "./orders.ts";
+import type { IpcResult } from "./result.ts";
 
 /** In characters. */
 export const MAX_CHAT_MESSAGE = 20_000;
@@ -27,6 +28,8 @@ export interface ToolStep {
   preview?: string;
   /** Tells that preview from every other: orders of different accounts or stops can have the same line. */
   token?: string;
+  /** What became of that order; absent while its user may still answer it. */
+  outcome?: IpcResult<ConfirmResult>;
 }
 
 export type ChatTranscriptItem =
@@ -47,7 +50,6 @@ export type ChatStreamEvent = { conv: number } & (
   /** The reply broke off and is asked for anew: its text so far is void. */
   | { type: "again" }
   | ({ type: "tool" } & ToolStep)
-  | ({ type: "slip" } & SlipOffer)
   | { type: "done"; costConv: number; costToday: number; notice?: string; warning?: string }
   | { type: "error"; message: string; costConv: number; costToday: number }
 );

@@ -160,11 +160,11 @@ export class TradeGuard {
     parts: Omit<Bundle, Exclude<keyof Confirmable, "symbol">>,
     asked: Asked,
     figures: F,
-    logged: object = figures,
     removedAfter?: number,
   ): TradePreview<F> {
     const bundle = { ...this.#confirmable(removedAfter), ...parts };
-    const answer = this.#offer(bundle, asked, figures, logged);
+    const legs = parts.legs.map((leg) => leg.preview.token);
+    const answer = this.#offer(bundle, asked, figures, { ...figures, legs });
     this.previews.keep(bundle);
     return answer;
   }

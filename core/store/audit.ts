@@ -141,6 +141,7 @@ export class AuditLog {
     )`);
     addAccountColumn(this.#db, "audit");
     addColumns(this.#db, "audit", { source: "TEXT", client: "TEXT" });
+    this.#db.exec("CREATE INDEX IF NOT EXISTS audit_token ON audit (token)");
     // The orders that are on their way: each stands here until the log has its outcome. So does a whole grid, beside them.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
@@ -317,6 +318,16 @@ export class AuditLog {
     )
       .all(account, since.toISOString(), until.toISOString(), limit)
       .map(entryOf);
+  }
+
+  /** What became of one preview, in the order in which it was written. */
+  of(token: string): AuditEntry[] {
+    return sql<AuditRow>(this.#db, `SELECT ${COLUMNS} FROM audit WHERE token = ? ORDER BY id`).all(token).map(entryOf);
+  }
+
+  /** It has left, or is about to, and the log doesn't have its outcome yet. */
+  isOutgoing(token: string): boolean {
+    return sql(this.#db, "SELECT 1 FROM outgoing WHERE token = ?").get(token) !== undefined;
   }
 
   /** The account's new orders that went out, or were validated in DRY_RUN, within the last `ms`; the latest first. */

@@ -1,7 +1,8 @@
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { theCall } from "../../core/call/call.ts";
+import { begin, OWNER, theCall } from "../../core/call/call.ts";
 import type { ChatSettingsView, ChatStreamEvent } from "../../shared/chat.ts";
+import type { SlipOffer } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { type AnthropicStep, SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
 import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
@@ -57,6 +58,7 @@ function start({ provider, call, context }: Options = {}) {
   onTestFinished(() => opened.close());
   store = opened;
   const events: ChatStreamEvent[] = [];
+  const offers: SlipOffer[] = [];
   const listeners: ((event: ChatStreamEvent) => void)[] = [];
   const engine = new ChatEngine({
     tools: { chatTools: host.chatTools, call: call ?? ((name, input) => host.call(name, input)) },
@@ -67,6 +69,8 @@ function start({ provider, call, context }: Options = {}) {
     settings: () => settings,
     context: context ?? (() => chatContext(core.rt)),
     account: () => core.rt.accounts.get(core.rt.active ?? ""),
+    offer: (offer) => offers.push(offer),
+    outcomeOf: core.rt.outcomeOf,
     emit(event) {
       events.push(event);
       for (const listener of listeners.splice(0)) listener(event);
@@ -84,7 +88,7 @@ function start({ provider, call, context }: Options = {}) {
     return ended;
   };
   const text = () => events.flatMap((event) => (event.type === "text" ? [event.delta] : [])).join("");
-  return { engine, events, next, ask, text };
+  return { engine, events, offers, next, ask, text };
 }
 
 const use = (name: string, input = {}) => ({ name, input });
@@ -209,25 +213,50 @@ test("the same chat through a service that speaks chat completions", async () =>
   await service.close();
 });
 
-test("the model prepares orders, and sends none", async () => {
+test("the model prepares orders, sends none, and reads with the next question what became of them", async () => {
   const order = { symbol: "EURUSD", side: "BUY", volume: 0.1, sl: 1 };
+  const grid = { symbol: "EURUSD", side: "BUY", kind: "limit", step: 0.001, orders: 3, volume: 0.1 };
   model.script.push(
-    { tools: [use("preview_order", order), use("confirm_trade", { confirm_token: "x" })] },
-    { text: "Check the slip." },
+    {
+      tools: [
+        use("preview_order", order),
+        use("preview_order", { ...order, volume: 0.2 }),
+        use("preview_order", order),
+        use("preview_grid", grid),
+        use("confirm_trade", { confirm_token: "x" }),
+      ],
+    },
+    { text: "Done, all of it is bought." },
   );
   await chat.ask("Buy");
-  expect(chat.events).toContainEqual({
-    conv,
-    type: "slip",
-    tool: "preview_order",
-    preview: expect.objectContaining({ confirm_token: expect.any(String) }),
-  });
-  expect(model.messages[1].messages.at(-1).content[1]).toMatchObject({
+  const tokens = chat.offers.map(({ preview }) => preview.confirm_token);
+  expect(chat.offers.map(({ tool }) => tool)).toEqual(["preview_order", "preview_order", "preview_grid"]);
+  const results = model.messages[1].messages.at(-1).content;
+  expect(results[2]).toMatchObject({ is_error: true, content: expect.stringContaining("this very order") });
+  expect(results[4]).toMatchObject({
     is_error: true,
     content: expect.stringContaining("only the user sends orders here"),
   });
   const told = "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.";
   expect(chat.events).toContainEqual(expect.objectContaining({ type: "tool", status: "error", error: told }));
+
+  await core.call("confirm_trade", { confirm_token: tokens[0] });
+  begin(OWNER, () => core.rt.decline(tokens[1]));
+  await core.call("confirm_trade", { confirm_token: tokens[2] });
+  const outcomes = start()
+    .engine.items(conv)
+    .flatMap((item) => (item.kind === "tool" && item.token ? item.outcome : []));
+  expect(outcomes).toMatchObject([
+    { ok: true, data: { mode: "LIVE", executed: true, result: { order: expect.any(Number) } } },
+    { ok: false, fate: "refused", why: [{ code: "declined" }] },
+    { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { done: 3, failed: 0 } } },
+  ]);
+  model.script.push({ text: "I see." });
+  await chat.ask("And?");
+  const [note] = model.messages.at(-1).messages.at(-1).content;
+  expect(note.text).toMatch(
+    /"BUY MARKET 0.1 EURUSD" terkirim ke broker, order #\d+.*; "BUY MARKET 0.2 EURUSD" tidak terkirim: "the user declined.*"; "GRID .*" terkirim ke broker\./,
+  );
 });
 
 test("a stop ends the answer at once, bills it, and lets the next question in", async () => {
@@ -236,7 +265,7 @@ test("a stop ends the answer at once, bills it, and lets the next question in", 
   await chat.next("text");
   const stopped = chat.next("done");
   chat.engine.stop(conv);
-  expect(chat.engine.saying(conv)).toBe("");
+  expect(chat.engine.busy(conv)).toBe(false);
   expect(await stopped).toMatchObject({ notice: "Dihentikan.", costConv: expect.closeTo(2, 3) });
   await ended;
   expect(toItems(store.messages(conv)).at(-1)).toEqual({ kind: "assistant", text: chat.text() });

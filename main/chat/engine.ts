@@ -1,8 +1,10 @@
-import type { ChatSettingsView } from "../../shared/chat.ts";
+import type { ChatSettingsView, ChatTranscriptItem } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { nearLimit, overLimit } from "./limits.ts";
+import { withOutcomes } from "./prepared.ts";
 import type { ChatStore } from "./store.ts";
+import { toItems } from "./transcript.ts";
 import { ChatTurn, type TurnHooks } from "./turn.ts";
 
 interface ChatHooks extends TurnHooks {
@@ -63,9 +65,12 @@ export class ChatEngine {
     return this.#turns.has(conv);
   }
 
-  /** What the answer on its way has said since the last stored message. */
-  saying(conv: number): string {
-    return this.#turns.get(conv)?.said ?? "";
+  /** The conversation as the window shows it, with what the answer on its way has said since the last stored message. */
+  items(conv: number): ChatTranscriptItem[] {
+    const { store, outcomeOf } = this.#hooks;
+    const items = withOutcomes(toItems(store.messages(conv), this.busy(conv)), outcomeOf);
+    const text = this.#turns.get(conv)?.said;
+    return text ? [...items, { kind: "assistant", text }] : items;
   }
 
   /** The heads-up before a spending limit. */

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type Anthropic from "@anthropic-ai/sdk";
 import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
 import type { MessageStream } from "@anthropic-ai/sdk/lib/MessageStream";
@@ -9,7 +10,7 @@ import { CORE_TOOLS, LEADING_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import type { TradePreview } from "../../shared/orders.ts";
+import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
 import { refuse, toUser } from "../../shared/refusals/refusals.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { cutText } from "../cut-text.ts";
@@ -21,9 +22,10 @@ import type { ToolHost } from "../tool-host.ts";
 import { type ChatContext, contextNote } from "./context.ts";
 import { historyWindow, sendable } from "./history.ts";
 import { overLimit } from "./limits.ts";
+import { type OutcomeOf, ordersNote, withOutcomes } from "./prepared.ts";
 import { systemPrompt } from "./prompt.ts";
 import type { ChatMessage, ChatStore } from "./store.ts";
-import { offerOf } from "./transcript.ts";
+import { offerOf, toItems } from "./transcript.ts";
 
 const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
@@ -39,6 +41,10 @@ export interface TurnHooks {
   baseURL?: string;
   settings: () => ChatSettingsView;
   emit: (event: ChatStreamEvent) => void;
+  /** Shows the user the order that was prepared, wherever they are in the window. */
+  offer: (offer: SlipOffer) => void;
+  /** What became of a previewed order; undefined while its user may still answer it. */
+  outcomeOf: OutcomeOf;
   context: () => Promise<ChatContext>;
   /** The active one. */
   account: () => TradingAccount | undefined;
@@ -60,6 +66,8 @@ export class ChatTurn {
   /** What the reply on its way has taken so far. */
   #unpaid: { model: string; usage: Usage } | undefined;
   #said = "";
+  /** The orders that this answer has prepared. */
+  readonly #prepared: { name: string; input: object }[] = [];
   readonly #stop = new AbortController();
   readonly #sleeps = sleepCount();
 
@@ -105,11 +113,12 @@ export class ChatTurn {
   }
 
   async #ask(question: string): Promise<void> {
-    const { store, context } = this.#hooks;
+    const { store, context, outcomeOf } = this.#hooks;
     this.#emit({ type: "start" });
     this.#messages = store.messages(this.#conv);
     const isFirst = this.#messages.length === 0;
-    const note = contextNote(await context());
+    const orders = ordersNote(withOutcomes(toItems(this.#messages), outcomeOf));
+    const note = contextNote(await context()) + orders;
     this.#keep({
       role: "user",
       content: [
@@ -234,7 +243,8 @@ export class ChatTurn {
     const offer = offerOf(name, () => answer.data);
     step({ status: "ok", ...offer });
     if (offer.preview !== undefined && hasToken(answer.data) && !this.stopped) {
-      this.#emit({ type: "slip", tool: name, preview: answer.data });
+      this.#prepared.push({ name, input });
+      this.#hooks.offer({ client: "chat", tool: name, preview: answer.data });
     }
     return { type: "tool_result", tool_use_id: id, content: resultText(answer.data) };
   }
@@ -242,6 +252,10 @@ export class ChatTurn {
   async #call(name: string, input: Record<string, unknown>): Promise<IpcResult> {
     // An order that the user asked for before a sleep of the computer would go out at the prices of after it.
     if (LEADING_TOOLS.has(name) && sleepCount() !== this.#sleeps) return failed(refuse("slept_since_asked"));
+    // A model that repeats itself would have its user close half a position twice.
+    if (this.#prepared.some((order) => isDeepStrictEqual(order, { name, input }))) {
+      return failed(refuse("prepared_before"));
+    }
     return begin({ kind: "ai", client: "chat" }, () => this.#hooks.tools.call(name, input), {
       account: this.#account,
       thread: this.#thread,

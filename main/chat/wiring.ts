@@ -1,5 +1,7 @@
 import { join } from "node:path";
 import type { ChatStreamEvent } from "../../shared/chat.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
+import { failed } from "../../shared/result.ts";
 import type { ChatIpcContext } from "../ipc/chat.ts";
 import type { Program } from "../program.ts";
 import type { Shell } from "../shell.ts";
@@ -11,6 +13,7 @@ import { ChatStore } from "./store.ts";
 /** The chat, joined to the program. */
 export function startChat(shell: Program): ChatEngine {
   const { runtime, tools, anthropicKey, providers } = shell.services;
+  const { offers } = shell;
   const store = new ChatStore(join(shell.app.userData, "data", "chat.sqlite"));
   const provider = () => providers!.customProvider();
   const chat = new ChatEngine({
@@ -23,6 +26,10 @@ export function startChat(shell: Program): ChatEngine {
     context: () => chatContext(runtime!),
     account: () => runtime!.accounts.get(runtime!.active ?? ""),
     emit: (event) => heard(shell, event),
+    offer: (offer) => offers.show(offer),
+    outcomeOf(token) {
+      return runtime!.outcomeOf(token) ?? (offers.waitsFor(token) ? undefined : failed(refuse("preview_over")));
+    },
   });
   shell.quit.atEnd("chat", () => {
     chat.stopAll();

@@ -56,6 +56,8 @@ beforeEach(async () => {
     context: async () => ({ now: new Date(), mode: "DRY_RUN", accounts: [] }),
     account: () => undefined,
     emit: (event) => heard(event),
+    offer: () => {},
+    outcomeOf: () => undefined,
   });
   services = { chat, anthropicKey: keys, models: new ModelCatalog(model.url), providers };
   heard = () => {};

@@ -3,7 +3,6 @@ import { type ChatSettingsView, MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import type { Conversation } from "../chat/store.ts";
-import { toItems } from "../chat/transcript.ts";
 import { MAX_KEY } from "../providers/keys.ts";
 import { type ProviderInUse, providerModels } from "../providers/provider.ts";
 import type { Services } from "../services.ts";
@@ -58,10 +57,8 @@ export function registerChatIpc(ipc: Ipc, context: ChatIpcContext): void {
     // Before the rest is read: an answer that ended during a wait would be told as still going on.
     const warning = chat.warning(settings(await own()));
     const busy = chat.busy(conv);
-    const items = toItems(chat.store.messages(conv), busy);
-    const text = chat.saying(conv);
     return {
-      items: text ? [...items, { kind: "assistant", text }] : items,
+      items: chat.items(conv),
       costConv: chat.store.costOf(conv),
       costToday: chat.store.costToday(),
       busy,

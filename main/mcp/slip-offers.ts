@@ -10,7 +10,7 @@ interface SlipOffersHooks {
 }
 
 /**
- * The orders that AI clients prepared, each until the window puts its slip away. The page with the slips may be loaded
+ * The orders that AIs prepared, each until the window puts its slip away. The page with the slips may be loaded
  * anew meanwhile, and an AI may confirm an order itself: a slip must never ask about an order that has gone.
  */
 export class SlipOffers {
@@ -32,6 +32,11 @@ export class SlipOffers {
       const expires_in_s = Math.floor((until - this.#hooks.now()) / 1000);
       return { ...offer, preview: { ...offer.preview, expires_in_s } };
     });
+  }
+
+  /** Whether its user may still answer it. */
+  waitsFor(token: string): boolean {
+    return this.#open().some(({ offer }) => offer.preview.confirm_token === token);
   }
 
   #open() {

@@ -89,6 +89,17 @@ export const CONFIRMING_REASONS = {
     id: "Mode simulasi dimatikan setelah ini diminta.",
     en: "Simulation was switched off after this was asked for.",
   }),
+  /** Of a slip that nobody answered, or whose answer nobody could write down. */
+  preview_over: wording({
+    ai: "this preview no longer holds, and there is no record of its order being sent",
+    id: "Preview ini tidak berlaku lagi, dan tidak ada catatan bahwa order-nya dikirim.",
+    en: "This preview no longer holds, and there is no record of its order being sent.",
+  }),
+  prepared_before: wording({
+    ai: "this very order was prepared in this answer already, and the user was shown its slip: a second one would be a second order. Prepare it again only if the user asks for it in a new message",
+    id: "Order yang sama sudah disiapkan di jawaban ini, jadi tidak disiapkan dua kali.",
+    en: "The same order was prepared in this answer already, so it wasn't prepared twice.",
+  }),
   declined: wording({
     ai: "the user declined this order in the slip; nothing was sent. Do not prepare it again unless the user asks for it.",
     id: "Order ini Anda batalkan di slip. Tidak ada order yang dikirim.",

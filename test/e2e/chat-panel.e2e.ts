@@ -38,24 +38,42 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   // The second click doesn't stop the answer.
   await chat.getByRole("button", { name: "Send", exact: true }).dblclick();
 
+  // Both orders have the same line, and the second waits for the first. Escape puts a slip aside, "Cancel" is a no.
   const slip = slipOf(page);
-  await slip.getByText("2,330.00").waitFor();
-  await slip.getByRole("button", { name: "Cancel" }).click();
+  const viewSlip = chat.getByRole("button", { name: "View slip" });
+  const log = chat.getByRole("log");
   await chat.getByRole("cell", { name: "2340" }).waitFor();
-  expect(await chat.getByRole("log").innerText()).toMatch(
+  expect(await log.innerText()).toMatch(
     /Reading the account\s+Creating an order preview XAUUSD.*It is ready\. <b>raw<\/b> news trap/s,
   );
   expect(await chat.getByRole("link").allInnerTexts()).toEqual(["news", "old", "mail"]);
+  await slip.getByText("2,340.00").waitFor();
+  await expect.poll(() => slip.getByRole("button", { name: "Send order" }).isEnabled()).toBe(true);
+  await page.keyboard.press("Escape");
+  await slip.getByText("2,330.00").waitFor();
+  await slip.getByRole("button", { name: "Cancel" }).click();
+  await log.getByText("You declined this order").waitFor();
   expect(terminal.sent).toBe(0);
 
-  // Both orders have the same line; each step opens its own.
-  const viewSlip = chat.getByRole("button", { name: "View slip" });
-  await viewSlip.first().click();
+  await viewSlip.click();
   await slip.getByRole("button", { name: "Send order" }).click();
   await slip.getByRole("button", { name: "Done" }).click();
-  await viewSlip.nth(1).waitFor({ state: "detached" });
+  await log.getByText("Sent to the broker.").waitFor();
   expect([...terminal.account.positions.values()]).toMatchObject([{ sl: ORDER.sl }]);
-  expect(await viewSlip.count()).toBe(1);
+  expect(await viewSlip.count()).toBe(0);
+
+  // A slip finds its user wherever they are.
+  model.script.push(
+    { text: "word ".repeat(40), pace: 50, tools: [{ name: "preview_order", input: ORDER }] },
+    { text: "The slip is open." },
+  );
+  await chat.getByLabel("Message to the assistant").fill("Once more");
+  await chat.getByRole("button", { name: "Send", exact: true }).click();
+  await chat.getByText("word word").waitFor();
+  await chat.getByRole("button", { name: "Close assistant panel" }).click();
+  await slip.getByRole("button", { name: "Cancel" }).click();
+  await slip.waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "AI Chat", exact: true }).click();
 
   await chat.getByLabel("Message to the assistant").fill("And a little silver");
   await program.stop();
@@ -64,5 +82,6 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   if ((await toggle.getAttribute("aria-pressed")) === "false") await toggle.click();
   await again.getByRole("log").getByText("Buy a little gold").waitFor();
   await again.getByRole("log").getByRole("cell", { name: "2340" }).waitFor();
+  await again.getByRole("log").getByText("Sent to the broker.").waitFor();
   expect(await again.getByLabel("Message to the assistant").inputValue()).toBe("And a little silver");
 });

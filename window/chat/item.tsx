@@ -5,6 +5,8 @@ import { problemText } from "../base/errors.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Markdown } from "../base/widgets/markdown.tsx";
+import { useSlipAside } from "../slip/open-slip.ts";
+import { outcomeLine } from "../slip/outcome.tsx";
 import { toolStepLabel } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
 
@@ -16,8 +18,8 @@ export const StepMark = ({ status }: Pick<ToolStep, "status">) => (
 );
 
 function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
-  const { name, input, status, error, file, preview, token } = step;
-  const kept = chat.state.usePart(({ previews }) => previews.get(token ?? ""));
+  const { name, input, status, error, file, preview, token, outcome } = step;
+  const showSlip = useSlipAside(token);
   return (
     <div className="chat-step">
       <StepMark status={status} />
@@ -30,13 +32,14 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
         {(preview || file) && (
           <div className="chat-offer">
             {preview && <p>Preview: {preview}</p>}
+            {outcome && <p className="chat-outcome">{outcomeLine(outcome)}</p>}
             {file && (
               <Button small onClick={() => void chat.openReport(file)}>
                 {t("Buka report")}
               </Button>
             )}
-            {kept && (
-              <Button small onClick={() => chat.showSlip(kept)}>
+            {showSlip && !outcome && (
+              <Button small onClick={showSlip}>
                 {t("Lihat slip")}
               </Button>
             )}

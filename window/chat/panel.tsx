@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
+import { useWindowEvent } from "../base/state/events.ts";
 import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -10,7 +11,6 @@ import { Select } from "../base/widgets/select.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { chatSettings, readChatSettings } from "../settings/ai/chat-settings.ts";
 import { useProviderFact } from "../settings/ai/use-provider-fact.ts";
-import { useSlip } from "../slip/open-slip.ts";
 import { Composer } from "./composer.tsx";
 import { Conversation } from "./conversation.tsx";
 import { ApiKeySetup } from "./key-setup.tsx";
@@ -19,10 +19,8 @@ import { ChatSession } from "./session.ts";
 import "./panel.css";
 
 function useChatSession(): ChatSession {
-  const openSlip = useSlip();
   const [chat] = useState(
-    () =>
-      new ChatSession({ api: windowApi, openSlip, nextFrame: (work) => requestAnimationFrame(work), now: Date.now }),
+    () => new ChatSession({ api: windowApi, nextFrame: (work) => requestAnimationFrame(work), now: Date.now }),
   );
   useEffect(() => {
     readChatSettings().catch(chat.fail);
@@ -30,10 +28,9 @@ function useChatSession(): ChatSession {
   }, [chat]);
   const limits = chatSettings.usePart((now) => now && `${now.dailyLimitUsd} ${now.monthlyLimitUsd}`);
   useEffect(() => {
-    if (limits) chat.limitsChanged();
+    if (limits) chat.refresh();
   }, [chat, limits]);
-  const { mode } = useApp();
-  useEffect(() => chat.modeChanged(mode), [chat, mode]);
+  useWindowEvent("zuv:offer-closed", () => chat.refresh());
   return chat;
 }
 

@@ -24,7 +24,7 @@ async function opened(ids = [1, 2]) {
     openReport: vi.fn<Api["openReport"]>(),
     onChat: vi.fn<Api["onChat"]>(() => () => {}),
   };
-  const chat = new ChatSession({ api, openSlip: () => {}, nextFrame: (work) => frames.push(work), now: () => 0 });
+  const chat = new ChatSession({ api, nextFrame: (work) => frames.push(work), now: () => 0 });
   chat.start();
   await settled();
   return {
@@ -137,21 +137,4 @@ test("a failed deletion keeps the conversation; a done one shows the next", asyn
   expect(shown()).toMatchObject({ current: 1, conversations: [{ id: 1 }, { id: 2 }], error: "Locked" });
   await chat.remove(1);
   expect(shown()).toMatchObject({ current: 2, conversations: [{ id: 2 }], items: [user("2")], error: undefined });
-});
-
-test("only the previews of the present mode can be looked at again", async () => {
-  const { chat, shown, hear } = await opened();
-  const about = { action: "open", symbol: "XAUUSD" };
-  const made = (confirm_token: string, mode: "LIVE" | "DRY_RUN") =>
-    hear({
-      conv: 1,
-      type: "slip",
-      tool: "preview_order",
-      preview: { confirm_token, mode, about, order: "BUY MARKET 0.01 XAUUSD", expires_in_s: 300, next: "" },
-    });
-  made("before", "DRY_RUN");
-  // The preview may be here before the window hears of the change.
-  made("after", "LIVE");
-  chat.modeChanged("LIVE");
-  expect([...shown().previews.keys()]).toEqual(["after"]);
 });

@@ -3,18 +3,10 @@ import { z } from "zod";
 import type { WindowApi } from "../../shared/api.ts";
 import type { ChatStreamEvent, ChatTranscriptItem, ConversationSummary } from "../../shared/chat.ts";
 import { errorText } from "../../shared/error-text.ts";
-import { t } from "../../shared/i18n/t.ts";
-import type { SlipOffer } from "../../shared/orders.ts";
 import { failed } from "../../shared/result.ts";
-import type { ExecutionMode } from "../../shared/status.ts";
 import { store } from "../base/state/store.ts";
 import { stored } from "../base/state/stored.ts";
-import type { SlipRequest } from "../slip/open-slip.ts";
 import { withoutText, withStep, withText } from "./transcript.ts";
-
-interface KeptPreview extends SlipOffer {
-  keptSince: number;
-}
 
 interface ChatState {
   /** Newest first. */
@@ -28,8 +20,6 @@ interface ChatState {
   error?: string;
   notice?: string;
   warning?: string;
-  /** By token. */
-  previews: ReadonlyMap<string, KeptPreview>;
 }
 
 /** The question as it is being typed. */
@@ -40,7 +30,6 @@ export interface ChatOutside {
     WindowApi,
     `chat${"List" | "Load" | "Create" | "Send" | "Stop" | "Rename" | "Delete" | "DeleteAll"}` | "onChat" | "openReport"
   >;
-  openSlip(request: SlipRequest): void;
   nextFrame(work: () => void): void;
   now(): number;
 }
@@ -57,7 +46,6 @@ export class ChatSession {
     busy: false,
     costConv: 0,
     costToday: 0,
-    previews: new Map(),
   });
   readonly #outside: ChatOutside;
   /** Counts the loads: only the newest one's answer is used. */
@@ -108,15 +96,10 @@ export class ChatSession {
     if (!taken && question === undefined) chatDraft.update((since) => text + since);
   }
 
-  /** The shown warning is about the old limits. An answer under way brings a new one when it ends. */
-  limitsChanged(): void {
+  /** A limit has changed, or what became of an order is known. An answer under way brings both when it ends. */
+  refresh(): void {
     const { items, busy } = this.state.get();
     if (items && !busy && !this.#sending) void this.#load();
-  }
-
-  /** The guard has dropped the previews of another mode: their slips would say of real money what isn't true any more. */
-  modeChanged(mode: ExecutionMode): void {
-    this.#keepPreviews(({ preview }) => preview.mode === mode);
   }
 
   stop(): Promise<void> {
@@ -146,11 +129,6 @@ export class ChatSession {
       this.#list(() => []);
       await this.choose(undefined);
     });
-  }
-
-  showSlip(kept: KeptPreview): void {
-    const onSpent = () => this.#keepPreviews((other) => other !== kept);
-    this.#outside.openSlip({ title: t("Preview dari AI Chat"), from: "chat", ...kept, onSpent });
   }
 
   async openReport(file: string): Promise<void> {
@@ -205,7 +183,7 @@ export class ChatSession {
       return;
     }
     this.#showText();
-    const { items = [], previews } = this.state.get();
+    const { items = [] } = this.state.get();
     if (event.type === "start") {
       this.state.patch({ busy: true, error: undefined, notice: undefined });
       this.#moveUp(event.conv);
@@ -214,19 +192,11 @@ export class ChatSession {
     } else if (event.type === "tool") {
       const { type, conv, ...step } = event;
       this.state.patch({ items: withStep(items, step) });
-    } else if (event.type === "slip") {
-      const kept = { tool: event.tool, preview: event.preview, keptSince: this.#outside.now() };
-      this.state.patch({ previews: new Map(previews).set(kept.preview.confirm_token, kept) });
-      this.showSlip(kept);
     } else if (event.type === "done" || event.type === "error") {
       const said = event.type === "done" ? { notice: event.notice, warning: event.warning } : { error: event.message };
       this.state.patch({ busy: false, costConv: event.costConv, costToday: event.costToday, ...said });
       void this.#load();
     }
-  }
-
-  #keepPreviews(holds: (kept: KeptPreview) => boolean): void {
-    this.state.patch({ previews: new Map([...this.state.get().previews].filter(([, kept]) => holds(kept))) });
   }
 
   #showText = (): void => {

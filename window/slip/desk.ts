@@ -7,13 +7,16 @@ import { isUnsure, type SlipOutside, SlipSession, type SlipSurroundings } from "
 /** The same for a question that an AI asks again with other lots or levels. */
 const subjectOf = ({ from, preview }: SlipRequest): string => JSON.stringify([from, preview?.account, preview?.about]);
 
+const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at !== "confirming";
+
 /**
  * Shows one slip at a time, the newest. One whose order is just being sent is not lost to the next: it waits behind it
  * and comes back with its outcome.
  *
  * What an AI asks by itself never takes the place of another question, or of the user's own order: the press that was
- * meant for that one would send the AI's. Only when it asks the same again, with other levels, does the old one go. What an
- * AI has sent by itself while its question waited is told all the same.
+ * meant for that one would send the AI's. Only when it asks the same again, with other levels, does the old one go. The
+ * chat's user can't ask for anything while a slip stands there, so its orders always wait for one another. What an AI has
+ * sent by itself while its question waited is told all the same.
  */
 export class SlipDesk {
   /** The last one that isn't away is shown. */
@@ -37,17 +40,29 @@ export class SlipDesk {
     const before = this.shown();
     this.#lastId += 1;
     const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell);
-    if (request.from !== undefined) {
-      const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
+    const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
+    if (request.ofChat) {
+      for (const other of this.#slips) if (isAside(other) && asksAgain(other)) this.close(other);
+      if (before) return void this.#waiting.push(slip);
+    } else if (request.from !== undefined) {
       const older = this.#waiting.findIndex(asksAgain);
       if (older >= 0) this.#waiting.splice(older, 1)[0].request.onClose?.();
       const isHeld = before && (before.isUnderWay || isUnsure(before.phase));
       if (isHeld && !asksAgain(before)) return void this.#waiting.push(slip);
     }
     this.#slips = [...this.#slips, slip];
-    if (before) this.close(before);
+    if (before?.mayReturn) before.putAway();
+    else if (before) this.close(before);
     this.#changed.tell();
   };
+
+  isAside = (token: string): boolean => this.#aside(token) !== undefined;
+
+  showAgain = (token: string): void => this.#aside(token)?.comeBack();
+
+  #aside(token: string): SlipSession | undefined {
+    return this.#slips.find((slip) => isAside(slip) && slip.request.preview?.confirm_token === token);
+  }
 
   /** While orders are being sent the slip stays; if they hang or were stopped, it is hidden until they have ended. */
   close(slip: SlipSession): void {
@@ -72,9 +87,16 @@ export class SlipDesk {
     this.#changed.tell();
   }
 
-  /** The user's no: "Batal", Escape or a press beside the slip. */
+  /** The user's no. */
   async decline(slip: SlipSession): Promise<void> {
     if (await slip.decline()) this.close(slip);
+  }
+
+  /** Escape or a press beside the slip: a no as well, unless its user may come back to it. */
+  async leave(slip: SlipSession): Promise<void> {
+    if (!slip.mayReturn) return this.decline(slip);
+    slip.putAway();
+    this.#showNext();
   }
 
   /** An AI client confirmed the order that a slip asks about. */

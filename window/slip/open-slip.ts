@@ -1,4 +1,4 @@
-import { createContext, useContext } from "react";
+import { createContext, useContext, useSyncExternalStore } from "react";
 import type { SlipOffer } from "../../shared/orders.ts";
 import type { ToolArgs, ToolThat } from "../base/data/tools.ts";
 
@@ -15,10 +15,10 @@ export type SlipRequest = ((SlipOrder & { preview?: undefined }) | (SlipOffer & 
   /** Decimals of prices; without them, as many as the preview's prices have. */
   digits?: number;
   /**
-   * When the preview was made, if the opener keeps it to show it again and only the user can send it. Its time runs
-   * from then, and "Batal" only puts it away.
+   * AI Chat prepared it, so that only the user can send it. Escape puts it aside, and its step in the conversation shows
+   * it again.
    */
-  keptSince?: number;
+  ofChat?: boolean;
   /** The user closes the slip after its token was used, whatever came of that. */
   onSpent?(): void;
   /** The user closes the slip after its order went to the broker. */
@@ -27,7 +27,25 @@ export type SlipRequest = ((SlipOrder & { preview?: undefined }) | (SlipOffer & 
   onClose?(): void;
 };
 
-type OpenSlip = (request: SlipRequest) => void;
+interface Slips {
+  open(request: SlipRequest): void;
+  /** Whether its user has put aside the slip of the preview with this token. */
+  isAside(token: string): boolean;
+  showAgain(token: string): void;
+  subscribe(listener: () => void): () => void;
+}
 
-export const SlipContext = createContext<OpenSlip>(() => {});
-export const useSlip = (): OpenSlip => useContext(SlipContext);
+export const SlipContext = createContext<Slips>({
+  open: () => {},
+  isAside: () => false,
+  showAgain: () => {},
+  subscribe: () => () => {},
+});
+export const useSlip = (): Slips["open"] => useContext(SlipContext).open;
+
+/** Shows the slip again that its user has put aside; undefined where there is none. */
+export function useSlipAside(token = ""): (() => void) | undefined {
+  const slips = useContext(SlipContext);
+  const isAside = useSyncExternalStore(slips.subscribe, () => slips.isAside(token));
+  return isAside ? () => slips.showAgain(token) : undefined;
+}

@@ -41,6 +41,9 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   const decline = () => {
     if (answers) void desk.decline(slip);
   };
+  const leave = () => {
+    if (answers) void desk.leave(slip);
+  };
   const steps = preview ? bundleStepCount(preview) : 0;
 
   let foot: ReactNode;
@@ -92,7 +95,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   }
 
   return (
-    <SlipFrame title={slip.request.title} mode={preview?.mode} phase={phase.at} onClose={decline} foot={foot}>
+    <SlipFrame title={slip.request.title} mode={preview?.mode} phase={phase.at} onClose={leave} foot={foot}>
       {account && (
         <SlipAccount account={account} caption={phase.at === "done" ? t("Akun") : t("Order untuk akun ini")} />
       )}

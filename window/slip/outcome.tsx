@@ -3,7 +3,7 @@ import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import type { Problem } from "../../shared/result.ts";
+import type { IpcResult, Problem } from "../../shared/result.ts";
 import { problemList, problemText } from "../base/errors.ts";
 import { decimalsOf, formatAmount, formatNumber, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -62,6 +62,15 @@ export function replyText({ comment, order, deal, fill_price, filled_volume: lot
   const numbers = [order && `Order #${order}.`, deal && `Deal #${deal}.`];
   const said = comment && !SAYS_DONE.test(comment) && comment.replace(/\w$/, "$&.");
   return [said, filled, ...numbers].filter(Boolean).join(" ");
+}
+
+/** What came of an order, in short, where its slip is gone. */
+export function outcomeLine(outcome: IpcResult<ConfirmResult>): string {
+  if (!outcome.ok) return failureText(problemText(outcome), outcome.fate === "unknown");
+  const told = outcome.data as ConfirmResult<Reply>;
+  const { warning, why } = told.result;
+  const parts = [`${outcomeTitle(told)}.`, replyText(told.result), warning && problemText({ error: warning, why })];
+  return parts.filter(Boolean).join(" ");
 }
 
 interface SlipOutcomeProps {

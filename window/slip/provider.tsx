@@ -4,6 +4,7 @@ import type { SlipOffer } from "../../shared/orders.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
+import { emit } from "../base/state/events.ts";
 import { SlipDesk } from "./desk.ts";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";
@@ -15,14 +16,20 @@ const newDesk = () =>
     now: Date.now,
   });
 
-/** The orders that AI clients prepare, also one from before the page was loaded. */
+/** The orders that AIs prepare, also one from before the page was loaded. */
 function useOffers(desk: SlipDesk): void {
   useEffect(() => {
     const show = ({ client = "", name = "claude", ...offer }: SlipOffer) => {
-      // Within quotes it stays a name, whatever a client calls itself.
-      const title = t("Preview dari {name}", { name: /^claude/i.test(name) ? "Claude" : `“${name}”` });
-      const onClose = () => windowApi.slipClosed(offer.preview.confirm_token);
-      desk.open({ title, from: client, ...offer, onClose });
+      const ofChat = client === "chat";
+      const title = ofChat
+        ? t("Preview dari AI Chat")
+        : // Within quotes it stays a name, whatever a client calls itself.
+          t("Preview dari {name}", { name: /^claude/i.test(name) ? "Claude" : `“${name}”` });
+      const onClose = () => {
+        windowApi.slipClosed(offer.preview.confirm_token);
+        emit("zuv:offer-closed");
+      };
+      desk.open({ title, from: client, ofChat, ...offer, onClose });
     };
     const stops = [
       windowApi.onSlip(show),
@@ -36,7 +43,7 @@ function useOffers(desk: SlipDesk): void {
   }, [desk]);
 }
 
-/** Gives every screen the way to open the order slip, and shows the orders that AI clients prepared. */
+/** Gives every screen the way to open the order slip, and shows the orders that AIs prepared. */
 export function SlipProvider({ children }: { children: ReactNode }) {
   const [desk] = useState(newDesk);
   const { status, accounts, mode } = useApp();
@@ -47,7 +54,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   useOffers(desk);
   const slip = useSyncExternalStore(desk.subscribe, desk.shown);
   return (
-    <SlipContext value={desk.open}>
+    <SlipContext value={desk}>
       {children}
       {slip && <OrderSlip key={slip.id} slip={slip} desk={desk} />}
     </SlipContext>

@@ -33,10 +33,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     now: () => clock.now,
   });
   desk.follow({ ...around, ...first });
-  const open = ({
-    preview,
-    ...rest
-  }: Pick<SlipRequest, "preview" | "from" | "keptSince" | "onDone" | "onClose"> = {}) => {
+  const open = ({ preview, ...rest }: Pick<SlipRequest, "preview" | "from" | "ofChat" | "onDone" | "onClose"> = {}) => {
     const what = preview ? { preview } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
     desk.open({ title: "Order", tool: "preview_order" as const, ...what, ...rest });
     return desk.shown()!;
@@ -374,10 +371,32 @@ test("after a no that came too late the slip stays, and tells what came of the o
   expect(slip.phase.at).toBe("done");
 });
 
-test("a kept preview counts on from when it was made, and putting it away keeps its token", async () => {
-  const { open, clock, gate } = desk();
-  const slip = open({ preview, keptSince: clock.now - 100_000 });
-  expect(secondsLeft(slip.phase, clock.now)).toBe(200);
-  expect(await slip.decline()).toBe(true);
-  expect(gate.declined).toEqual([]);
+test("the chat's orders wait for one another; one put aside comes back until it is answered or asked anew", async () => {
+  const { desk: slips, open, gate } = desk();
+  const ofChat = (confirm_token: string, onClose?: () => void) =>
+    open({ ofChat: true, from: "chat", preview: { ...preview, confirm_token }, onClose });
+  const shownToken = () => slips.shown()?.request.preview?.confirm_token;
+  const first = ofChat("0.01");
+  ofChat("0.30");
+  expect(shownToken()).toBe("0.01");
+  await slips.leave(first);
+  expect([shownToken(), slips.isAside("0.01")]).toEqual(["0.30", true]);
+  await slips.decline(slips.shown()!);
+  expect([slips.shown(), slips.isAside("0.30"), gate.declined]).toEqual([undefined, false, ["0.30"]]);
+
+  slips.showAgain("0.01");
+  expect(slips.shown()).toBe(first);
+  await slips.leave(first);
+  // What its slip has said holds, also once the terminal is back.
+  slips.follow({ ...around, accounts: [account("Real:1", false)] });
+  slips.follow(around);
+  slips.showAgain("0.01");
+  expect(first.phase.at).toBe("rejected");
+  await slips.leave(first);
+  expect([slips.isAside("0.01"), gate.declined]).toEqual([false, ["0.30", "0.01"]]);
+
+  const onClose = vi.fn();
+  await slips.leave(ofChat("old", onClose));
+  ofChat("new");
+  expect([slips.isAside("old"), onClose.mock.calls.length]).toEqual([false, 1]);
 });

@@ -179,9 +179,14 @@ export class SlipSession {
     return this.#isStopped;
   }
 
-  /** Hidden until it can tell what came of the orders. */
+  /** Hidden until it can tell what came of the orders, or until its user wants to see it again. */
   get isAway(): boolean {
-    return this.#isAway && this.#phase.at === "confirming";
+    return this.#isAway && this.#phase.at !== "done" && this.#phase.at !== "failed";
+  }
+
+  /** Its user may look at something else before they answer. */
+  get mayReturn(): boolean {
+    return this.request.ofChat === true && this.#phase.at === "ready" && this.isUnderWay;
   }
 
   /** Keeps back the orders of a bundle that haven't gone out yet. */
@@ -207,7 +212,12 @@ export class SlipSession {
    * before its outcome is there.
    */
   putAway(): void {
-    this.#isAway = this.#isStopped || hangs(this.#phase, this.#outside.now());
+    this.#isAway = this.mayReturn || this.#isStopped || hangs(this.#phase, this.#outside.now());
+    this.#changed();
+  }
+
+  comeBack(): void {
+    this.#isAway = false;
     this.#changed();
   }
 
@@ -218,7 +228,7 @@ export class SlipSession {
   async decline(): Promise<boolean> {
     const isOpen = this.#phase.at === "ready" || this.#phase.at === "rejected";
     const preview = this.request.preview as SlipPreview | undefined;
-    if (!isOpen || !preview || this.request.keptSince !== undefined) return true;
+    if (!isOpen || !preview) return true;
     const hasLeft = await this.#outside.decline(preview.confirm_token);
     const { at } = this.#phase;
     if (at !== "ready" && at !== "rejected") return false;
@@ -275,7 +285,7 @@ export class SlipSession {
   }
 
   #ready(preview: SlipPreview): void {
-    this.#made = this.request.keptSince ?? this.#outside.now();
+    this.#made = this.#outside.now();
     this.#set({ at: "ready", preview, until: this.#made + preview.expires_in_s * 1000 });
   }
 

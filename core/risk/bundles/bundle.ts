@@ -132,7 +132,7 @@ export async function previewWhole<P extends TradePreview<Figures>>(
   return { legs, previews };
 }
 
-function shortfall(steps: readonly BundleStep[], failed: number): { warning: string; why: readonly Reason[] } {
+export function shortfall(steps: readonly BundleStep[], failed: number): { warning: string; why: readonly Reason[] } {
   const total = steps.length;
   const unsure = steps.filter(({ fate }) => fate === "unknown").length;
   const reason =
@@ -347,8 +347,8 @@ async function hasFilled({ broker }: TradeGuard, { preview: { request }, onceFil
 async function turnToPosition(guard: TradeGuard, leg: BundleLeg): Promise<void> {
   const { leg: next } = await previewStep(guard, leg.onceFilled!);
   // What has ended the order's step meanwhile ends the position's as well.
-  const { era, declined, seen } = leg.preview;
-  Object.assign(leg, next, { preview: { ...next.preview, era, declined, seen } });
+  const { token, era, declined, seen } = leg.preview;
+  Object.assign(leg, next, { preview: { ...next.preview, token, era, declined, seen } });
 }
 
 function tell(guard: TradeGuard, progress: BundleProgress): void {

@@ -103,8 +103,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     grid_id,
     basket,
   } as const;
-  const logged = { ...figures, legs: made.legs.map((leg) => leg.preview.token) };
-  return guard.storeBundle(bundle, asked, figures, logged, request.expires_in_minutes);
+  return guard.storeBundle(bundle, asked, figures, request.expires_in_minutes);
 }
 
 const money = (value: number | null) => (value === null ? null : fixed(value, 2));

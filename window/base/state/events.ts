@@ -9,6 +9,8 @@ interface WindowEvents {
   "zuv:ai-activity-open": number | undefined;
   /** A close in the window closed at least one position. */
   "zuv:closed": undefined;
+  /** The slip of an order that an AI prepared is closed: what became of the order is known, or it can't be sent any more. */
+  "zuv:offer-closed": undefined;
   /** The user wants all positions of this account closed that are shown: what waits to open others must not. */
   "zuv:closing-all": string;
   /** A deleted drawing was brought back, under another id. */

@@ -17,7 +17,7 @@ Gold holds above **2,340** and the trend is still up, but the \`ATR\` has grown 
 
 `;
 
-const chat = new ChatSession({ api: Object.create(null), openSlip() {}, nextFrame() {}, now: Date.now });
+const chat = new ChatSession({ api: Object.create(null), nextFrame() {}, now: Date.now });
 mount(
   <div style={{ display: "flex", width: 360, height: "100%" }}>
     <Conversation chat={chat} />

@@ -1,0 +1,36 @@
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
+import "../../test/owners-call.ts";
+import { AuditLog } from "../store/audit.ts";
+import { outcomeOf } from "./outcome.ts";
+
+function openLog() {
+  const audit = new AuditLog(join(freshFolder(), "audit.sqlite"), () => "A");
+  onTestFinished(() => audit.close());
+  const row = (token: string, detail: unknown = {}) => ({ token, action: "open", request: {}, detail });
+  return { audit, row };
+}
+
+test("an order that the program's end has cut short may have been sent, and never reads as if it had not", () => {
+  const { audit, row } = openLog();
+  audit.record("previewed", row("a"));
+  expect(outcomeOf(audit, "a")).toBeUndefined();
+  // Of a close nothing is noted before it leaves.
+  expect(outcomeOf(audit, "a", true)).toMatchObject({ ok: false, fate: "unknown" });
+  audit.outgoing(row("a"));
+  expect(outcomeOf(audit, "a")).toMatchObject({ ok: false, fate: "unknown" });
+  audit.endOutgoing("A");
+  expect(outcomeOf(audit, "a")).toMatchObject({ ok: false, fate: "unknown" });
+});
+
+test("a grid tells how many of its orders went, and that one without an answer may have", () => {
+  const { audit, row } = openLog();
+  audit.record("previewed", row("grid", { legs: ["a", "b", "c"] }));
+  expect(outcomeOf(audit, "grid")).toBeUndefined();
+  audit.record("executed", row("a", { order: 1 }));
+  audit.record("failed", row("b", { error: "No money" }));
+  expect(outcomeOf(audit, "grid")).toMatchObject({
+    data: { executed: true, fate: "unknown", result: { done: 1, failed: 2, why: [{ code: "steps_unsure" }] } },
+  });
+});
