@@ -145,11 +145,11 @@ export class TradeGuard {
 
   /** Keeps a checked request under a new token. */
   store<F extends Figures>({ figures, removedAfter, ...prepared }: Prepared<F>): TradePreview<F> {
-    const { request, symbol, entry, stopThen, leavesBy, held } = prepared;
+    const { request, symbol, entry, stopThen, ofGrid, leavesBy, held } = prepared;
     const stop = aiStopReason(this, movesEntry(request));
     if (stop) throw this.refusal(request, symbol, [stop]);
     this.previews.sweep(this.now());
-    const preview = { ...this.#confirmable(removedAfter), request, symbol, entry, stopThen, leavesBy, held };
+    const preview = { ...this.#confirmable(removedAfter), request, symbol, entry, stopThen, ofGrid, leavesBy, held };
     const answer = this.#offer(preview, request, figures);
     this.previews.keep(preview);
     return answer;
@@ -279,13 +279,13 @@ export class TradeGuard {
     return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit, unread));
   }
 
-  /** 0 removes a level, an absent one stays. */
-  previewModify(ticket: number, sl?: number, tp?: number, rules?: readonly EaAutoRule[]) {
-    return this.#preview(() => prepareModify(this, ticket, { sl, tp }, rules));
+  /** 0 removes a level, an absent one stays. `ofGrid`: it is changed with its whole grid. */
+  previewModify(ticket: number, sl?: number, tp?: number, rules?: readonly EaAutoRule[], ofGrid?: boolean) {
+    return this.#preview(() => prepareModify(this, ticket, { sl, tp }, rules, ofGrid));
   }
 
-  previewModifyOrder(ticket: number, change: OrderChange) {
-    return this.#preview(() => prepareModifyOrder(this, ticket, change));
+  previewModifyOrder(ticket: number, change: OrderChange, ofGrid?: boolean) {
+    return this.#preview(() => prepareModifyOrder(this, ticket, change, ofGrid));
   }
 
   previewAuto(ticket: number, rule: AutoRule) {

@@ -31,6 +31,8 @@ export interface StoredPreview extends Confirmable {
   entry?: number;
   /** The stop loss that the user was shown as the one to be changed. */
   stopThen?: number;
+  /** One of the changes of a whole grid. */
+  ofGrid?: boolean;
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
   held?: Held;

@@ -5,10 +5,11 @@ import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi } from "../call/call.ts";
-import { orderRiskProblems, positionRiskProblems } from "./change.ts";
+import { gridMemberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import { EPS, lotProblems, nettingProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
+import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import type { Held } from "./previews/prepared.ts";
@@ -86,16 +87,23 @@ export async function recheckGrid({ limits, broker }: TradeGuard, orders: readon
  * Checks a change again: the entry may have changed since the preview, by another request, by the expert's trailing stop or
  * by the user in MT5.
  */
-export async function recheckChange(guard: TradeGuard, request: ChangeRequest, stopThen?: number): Promise<Reason[]> {
+export async function recheckChange(
+  guard: TradeGuard,
+  request: ChangeRequest,
+  { stopThen, ofGrid }: Pick<StoredPreview, "stopThen" | "ofGrid">,
+): Promise<Reason[]> {
   const { limits, broker } = guard;
   const { ticket } = request;
-  if (limits.max_risk_per_trade_usd === null && stopThen === undefined) return [];
+  const price = request.action === "modify_order" ? request.price : undefined;
+  if (limits.max_risk_per_trade_usd === null && stopThen === undefined && price === undefined) return [];
   if (request.action === "modify" && request.sl === undefined) return [];
   await broker.prime({ ticket });
+  const ofItsGrid = async (entry: Position | PendingOrder) => (ofGrid ? [] : gridMemberProblems(guard, entry, request));
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
     if (position) {
       const problems = await positionRiskProblems(guard, position, request.sl);
+      problems.push(...(await ofItsGrid(position)));
       return problems.length > 0 ? problems : movedStopProblem(position, request.sl, stopThen);
     }
     await assertGone(broker);
@@ -104,6 +112,7 @@ export async function recheckChange(guard: TradeGuard, request: ChangeRequest, s
   const order = (await broker.getPendingOrders()).find((each) => each.ticket === ticket);
   if (order) {
     const problems = await orderRiskProblems(guard, order, request);
+    problems.push(...(await ofItsGrid(order)), ...(await movedOrderProblems(guard, order, price, true)).problems);
     return problems.length > 0 ? problems : movedStopProblem(order, request.sl, stopThen);
   }
   await assertGone(broker);

@@ -23,15 +23,19 @@ export function insideHours(range: string, ms: number): boolean {
   return from < to ? from <= now && now < to : now >= from || now < to;
 }
 
-/** Whether now is a time for new orders; `warnings` tell what could not be looked at, and refuse nothing. */
+/**
+ * Whether now is a time for new orders; `warnings` tell what could not be looked at, and refuse nothing. `isSent`: the order
+ * waits at the broker already, and isn't one more of the hour.
+ */
 export async function timing(
   guard: TradeGuard,
   info: SymbolInfo,
   serverTime: number,
+  isSent = false,
 ): Promise<{ problems: Reason[]; warnings: Reason[] }> {
   const { trading_hours_wib: hours } = guard.limits;
   const news = await aroundNews(guard, info, serverTime);
-  const problems = [...standingProblems(guard), ...news.problems];
+  const problems = [...standingProblems(guard, isSent), ...news.problems];
   if (hours !== null && !insideHours(hours, guard.timeOfDay())) {
     problems.unshift(because("outside_hours", { limit: "trading_hours_wib", hours }));
   }
@@ -39,10 +43,10 @@ export async function timing(
 }
 
 /** What holds for every new order, whatever it trades. */
-export function standingProblems(guard: TradeGuard): Reason[] {
+export function standingProblems(guard: TradeGuard, isSent = false): Reason[] {
   const { max_orders_per_hour: most, unseen } = guard.limits;
   if (unseen) return [because("limits_unseen")];
-  if (most === null) return [];
+  if (most === null || isSent) return [];
   const sent = guard.ordersLastHour();
   return sent < most ? [] : [because("hourly_orders_full", { limit: "max_orders_per_hour", sent, most })];
 }

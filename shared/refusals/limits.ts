@@ -40,6 +40,11 @@ export const LIMIT_REASONS = {
     id: "Satu jam terakhir sudah terkirim {sent} order; batasnya {most} per jam.",
     en: "{sent} orders were sent in the last hour; the limit is {most} per hour.",
   }),
+  nearer_is_new: wording({
+    ai: "moved nearer to the price, a waiting order must pass the limits of a new one; it can always be moved away or cancelled",
+    id: "Order pending yang digeser mendekati harga diperiksa seperti order baru. Menjauhkan atau membatalkannya selalu bisa.",
+    en: "A pending order that is moved nearer to the price is checked like a new one. It can always be moved away or cancelled.",
+  }),
   outside_hours: wording<{ limit: "trading_hours_wib"; hours: string }>({
     ai: "new orders are only allowed {hours} WIB",
     id: "Order baru hanya boleh pukul {hours} WIB.",

@@ -6,7 +6,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedBackTo } from "../auto-stops.ts";
-import { positionRiskProblems } from "../change.ts";
+import { gridMemberProblems, positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -109,6 +109,7 @@ export async function prepareModify(
   ticket: number,
   { sl, tp }: Levels,
   rules?: readonly EaAutoRule[],
+  ofGrid?: boolean,
 ) {
   const asked: Asked = { action: "modify", ticket, sl, tp };
   await guard.broker.prime({ ticket });
@@ -123,6 +124,7 @@ export async function prepareModify(
   problems.push(
     ...levelProblems(info, { sl, tp }, position.price_open),
     ...(await positionRiskProblems(guard, position, sl)),
+    ...(ofGrid ? [] : await gridMemberProblems(guard, position, { sl })),
   );
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
@@ -143,7 +145,7 @@ export async function prepareModify(
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
-  return { request, symbol, figures, ...(sl && { stopThen: position.sl }) };
+  return { request, symbol, figures, ofGrid, ...(sl && { stopThen: position.sl }) };
 }
 
 /** Price distances that the expert keeps by itself; all 0 removes the rule. */

@@ -27,6 +27,8 @@ export interface Prepared<F extends Figures = Figures> {
   entry?: number;
   /** The stop loss that the entry had, where the request sets another. */
   stopThen?: number;
+  /** The whole grid that the entry belongs to is changed, and was checked as one trade. */
+  ofGrid?: boolean;
   /** The minutes after which the broker removes the order, counted from now. */
   removedAfter?: number;
   /** When it is too old to leave, by the guard's clock. */
