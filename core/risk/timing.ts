@@ -4,7 +4,7 @@ import { wibDayStart } from "../../shared/wib.ts";
 import { mins } from "../automation/wall-clock.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
-import { symbolCurrencies } from "./news.ts";
+import { majorReleases, symbolCurrencies } from "./news.ts";
 
 /** Minutes since midnight in UTC+7. */
 const wibMinutes = (ms: number): number => Math.floor((ms - wibDayStart(ms)) / 60_000);
@@ -58,11 +58,11 @@ async function aroundNews(guard: TradeGuard, info: SymbolInfo, serverTime: numbe
   const found = { problems: [] as Reason[], warnings: [] as Reason[] };
   if (pause === null || currencies.length === 0) return found;
   const span = pause * 60;
-  const query = { from: serverTime - span, to: serverTime + span, currencies, minImportance: "high" } as const;
-  const events = await guard.broker.getCalendar(query).catch(() => undefined);
+  const around: [number, number] = [serverTime - span, serverTime + span];
+  const events = await majorReleases(guard.broker, currencies, serverTime, around).catch(() => undefined);
   const event = events?.find(Boolean);
   if (!events) {
-    // Not every terminal has a calendar: orders go all the same, but not as if there were no news.
+    // Not every terminal has a calendar, or has loaded it: orders go all the same, but not as if there were no news.
     found.warnings.push(because("news_unread", { limit, pause }));
   } else if (event) {
     const minutes = Math.round(Math.abs(event.time - serverTime) / 60);

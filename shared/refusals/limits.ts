@@ -63,9 +63,9 @@ export const LIMIT_REASONS = {
     en: "High-impact {currency} news ({event}) was {minutes} min ago. New orders pause for {pause} min before and after it.",
   }),
   news_unread: wording<{ limit: "news_block_minutes"; pause: number }>({
-    ai: "the news calendar of MT5 cannot be read, so the pause of {pause} min around news is not kept",
-    id: "Kalender berita MT5 tidak terbaca, jadi jeda {pause} menit sekitar berita besar tidak dijaga.",
-    en: "The news calendar of MT5 can't be read, so the pause of {pause} min around high-impact news is not kept.",
+    ai: "the news calendar of MT5 is empty or cannot be read, so the pause of {pause} min around news is not kept; MT5 loads it once its Calendar tab has been opened",
+    id: "Kalender berita MT5 kosong atau tidak terbaca, jadi jeda {pause} menit sekitar berita besar tidak dijaga. Buka tab Calendar di Toolbox MT5 satu kali supaya datanya terunduh.",
+    en: "The news calendar of MT5 is empty or can't be read, so the pause of {pause} min around high-impact news is not kept. Open the Calendar tab in MT5's Toolbox once to load it.",
   }),
   spread_above_limit: wording<{ limit: "max_spread_points"; spread: number; most: number }>({
     ai: "spread is {spread} points; the limit is {most}",

@@ -5,6 +5,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
+import { remarkTexts } from "../base/errors.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -97,6 +98,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
         ))}
       </div>
       <p className="settings-hint">{dayLossNote}</p>
+      <Unkept />
       <AllowedSymbols
         saved={limits.allowed_symbols}
         chosen={form.symbols}
@@ -122,6 +124,17 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
       {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
     </form>
   );
+}
+
+/** What can't be kept of the saved limits on the active account. */
+function Unkept() {
+  const { connected } = useApp();
+  const { data } = useTool("get_risk_budget", undefined, 5000, connected);
+  return remarkTexts(data?.warnings ?? [], data?.why).map((warning) => (
+    <p key={warning} className="warn">
+      {warning}
+    </p>
+  ));
 }
 
 function TradingHours({ form, onChange }: { form: RiskForm; onChange(change: Partial<RiskForm>): void }) {

@@ -110,6 +110,8 @@ export const screensFrame = {
     "Spread can widen and the price can move fast. Consider waiting or using a smaller lot.",
   "(+{n} berita besar lain)": "(+{n} more high-impact release{+s})",
   "Lihat kalender": "See calendar",
+  "Kalender MT5 masih kosong. Buka tab Calendar di Toolbox MT5 satu kali supaya datanya terunduh.":
+    "MT5's calendar is still empty. Open the Calendar tab in MT5's Toolbox once to load it.",
   "Tidak ada berita sedang atau tinggi untuk {what} dalam 24 jam ke depan.":
     "No medium or high-impact news for {what} in the next 24 hours.",
   "simbol ini": "this symbol",
