@@ -33,6 +33,8 @@ export interface ConditionalOrder extends Partial<Problem> {
   ea_params?: EaCondParams;
   /** Whether the expert would really send it, by the mode and the pause that it was last told. */
   ea_sends?: boolean;
+  /** The limits by which it was last told to send it. */
+  ea_limits?: string;
   triggered_at?: string;
   /** When it was given up, with or without its condition having come true. */
   ended_at?: string;

@@ -6,21 +6,47 @@ import type { SymbolInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
 import { majorReleases, symbolCurrencies } from "./news.ts";
 
+/** Minutes of the day in UTC+7. */
+type Range = [from: number, to: number];
+
 /** Minutes since midnight in UTC+7. */
 const wibMinutes = (ms: number): number => Math.floor((ms - wibDayStart(ms)) / 60_000);
 
 /** The ends of "HH:MM-HH:MM" in minutes of the day. */
-export function hourRange(range: string): [from: number, to: number] {
+function hourRange(range: string): Range {
   const [from, to] = range.split("-").map(mins);
   return [from, to];
 }
 
 /** Equal ends mean the whole day; a range may cross midnight. */
-export function insideHours(range: string, ms: number): boolean {
-  const [from, to] = hourRange(range);
-  const now = wibMinutes(ms);
+function inside([from, to]: Range, minute: number): boolean {
   if (from === to) return true;
-  return from < to ? from <= now && now < to : now >= from || now < to;
+  return from < to ? from <= minute && minute < to : minute >= from || minute < to;
+}
+
+export const insideHours = (range: string, ms: number): boolean => inside(hourRange(range), wibMinutes(ms));
+
+const DAY_MIN = 1440;
+
+/**
+ * The hours in which an expert may send by itself, which knows no limit on the orders of an hour: while that is used up,
+ * they begin only once there is room again. The expert keeps to them also if this program ends before.
+ */
+export function expertHours(guard: TradeGuard): Range {
+  const { trading_hours_wib: own, max_orders_per_hour: most } = guard.limits;
+  const hours: Range = own === null ? [0, 0] : hourRange(own);
+  const wait = most === null ? 0 : guard.sent.untilRoom(most);
+  if (wait <= 0) return hours;
+  const clock = guard.timeOfDay();
+  const now = wibMinutes(clock);
+  const free = (wibMinutes(clock + wait) + 1) % DAY_MIN;
+  const from = inside(hours, free) ? free : hours[0];
+  // They end where the user's own do, or this time tomorrow.
+  const after = (minute: number) => (minute - from + DAY_MIN) % DAY_MIN;
+  const isWholeDay = hours[0] === hours[1];
+  const to = isWholeDay || after(now) < after(hours[1]) ? now : hours[1];
+  // Equal ends would be the whole day: a minute that has just passed is none.
+  return from === to ? [(to + DAY_MIN - 1) % DAY_MIN, to] : [from, to];
 }
 
 /**

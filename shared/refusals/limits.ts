@@ -40,6 +40,11 @@ export const LIMIT_REASONS = {
     id: "Satu jam terakhir sudah terkirim {sent} order; batasnya {most} per jam.",
     en: "{sent} orders were sent in the last hour; the limit is {most} per hour.",
   }),
+  conditional_hour_full: wording<{ limit: "max_orders_per_hour"; most: number }>({
+    ai: "the limit of {most} orders per hour was used up when the condition came true; the order was not sent",
+    id: "Batas {most} order per jam sudah terpakai saat syaratnya terpenuhi, jadi order tidak dikirim.",
+    en: "The limit of {most} orders per hour was used up when the condition came true, so the order was not sent.",
+  }),
   nearer_is_new: wording({
     ai: "moved nearer to the price, a waiting order must pass the limits of a new one; it can always be moved away or cancelled",
     id: "Order pending yang digeser mendekati harga diperiksa seperti order baru. Menjauhkan atau membatalkannya selalu bisa.",
