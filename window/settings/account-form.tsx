@@ -30,6 +30,7 @@ import {
   ownText,
 } from "./own-limits.ts";
 import { riskErrorText } from "./risk-form.ts";
+import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
 /** By the number that is stored. */
@@ -56,6 +57,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   const [limits, setLimits] = useState<OwnForm>();
   const [outcome, setOutcome] = useState<{ error?: string }>();
   const numbersHidden = useHideAccountNumbers();
+  const old = useOldLimits(a.key);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each save of the default limits
   useEffect(() => {
@@ -144,12 +146,13 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
         </Button>
         {a.online && !isActive && <Button onClick={() => setActive(a.key)}>{t("Jadikan aktif")}</Button>}
         {!a.online && <Forget account={a.key} onRefused={(error) => setOutcome({ error })} />}
-        {outcome && !outcome.error && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
+        {outcome && !outcome.error && <LimitsSaved old={old} />}
         {!outcome && limits && isChanged(limits) && (
           <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>
         )}
       </div>
       {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
+      <OldLimits old={old} />
     </form>
   );
 }

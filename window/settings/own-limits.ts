@@ -41,7 +41,9 @@ export const ownForm = (risk: AccountRisk): OwnForm => ({
   risk,
   own: Object.keys(risk.override).length > 0,
   texts: Object.fromEntries(
-    ownFields.filter(([field]) => field in risk.override).map(([field]) => [field, numberText(risk.override[field])]),
+    ownFields
+      .filter(([field]) => field in risk.override)
+      .map(([field]) => [field, numberText(risk.override[field] ?? null)]),
   ),
 });
 

@@ -18,6 +18,7 @@ import { marketRows } from "../symbols/rows.ts";
 import { useDayLossNote } from "./day-loss.ts";
 import { limitsOf, type RiskForm, riskErrorText, riskFields, riskForm } from "./risk-form.ts";
 import { SettingsSection } from "./section.tsx";
+import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
 const MARKET_WATCH = { market_watch_only: true, limit: 5000 };
@@ -59,6 +60,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
   const isChanged = JSON.stringify(form) !== JSON.stringify(riskForm(limits));
   const { limitsSaved } = useSettings();
   const dayLossNote = useDayLossNote();
+  const old = useOldLimits();
   const [outcome, setOutcome] = useState<{ error?: string }>();
   const change = (changed: Partial<RiskForm>) => {
     setForm({ ...form, ...changed });
@@ -115,13 +117,14 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
         <Button kind="main" type="submit">
           {t("Simpan batas risiko")}
         </Button>
-        {outcome && !outcome.error && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
+        {outcome && !outcome.error && <LimitsSaved old={old} />}
         {!outcome && isChanged && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
         {!outcome && !isChanged && limits.unseen && (
           <span className="warn">{t("Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.")}</span>
         )}
       </div>
       {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
+      <OldLimits old={old} />
     </form>
   );
 }

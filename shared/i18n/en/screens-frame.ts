@@ -462,6 +462,8 @@ export const screensFrame = {
   "Tombol darurat": "Emergency stop",
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih bisa terkirim: matikan Algo Trading di MT5 itu.":
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there may still be sent: switch Algo Trading off in that MT5.",
+  "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih memakai batas risiko yang lama: matikan Algo Trading di MT5 itu.":
+    "MT5 of account {account} can't be reached. The old risk limits still hold for {n} conditional order{+s} there: switch Algo Trading off in that MT5.",
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana belum bisa terkirim sampai MT5 itu tersambung lagi.":
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there can't be sent until that MT5 is connected again.",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.":
