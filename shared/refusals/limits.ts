@@ -41,9 +41,9 @@ export const LIMIT_REASONS = {
     en: "{sent} orders were sent in the last hour; the limit is {most} per hour.",
   }),
   conditional_hour_full: wording<{ limit: "max_orders_per_hour"; most: number }>({
-    ai: "the limit of {most} orders per hour was used up when the condition came true; the order was not sent",
-    id: "Batas {most} order per jam sudah terpakai saat syaratnya terpenuhi, jadi order tidak dikirim.",
-    en: "The limit of {most} orders per hour was used up when the condition came true, so the order was not sent.",
+    ai: "the orders of the hour were used up when the condition came true (the limit is {most} per hour); the order was not sent",
+    id: "Jatah order per jam (batasnya {most}) sudah terpakai saat syaratnya terpenuhi, jadi order tidak dikirim.",
+    en: "The orders of the hour (the limit is {most}) were used up when the condition came true, so the order was not sent.",
   }),
   nearer_is_new: wording({
     ai: "moved nearer to the price, a waiting order must pass the limits of a new one; it can always be moved away or cancelled",

@@ -191,9 +191,9 @@ function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
                   form.texts[field] === undefined ? (
                     t("Mengikuti bawaan")
                   ) : (
-                    <Button small kind="quiet" onClick={() => type(field, undefined)}>
-                      {t("Ikuti bawaan")}
-                    </Button>
+                    <button type="button" className="link" onClick={() => type(field, undefined)}>
+                      {t("Pakai bawaan lagi")}
+                    </button>
                   )
                 }
               >

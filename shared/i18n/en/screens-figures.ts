@@ -212,7 +212,7 @@ export const screensFigures = {
   "Warna akun": "Account colour",
   "Akun ini punya batas risiko sendiri": "This account has risk limits of its own",
   "Mengikuti bawaan": "Follows the default",
-  "Ikuti bawaan": "Follow the default",
+  "Pakai bawaan lagi": "Use the default again",
   "Yang Anda isi di sini tetap milik akun ini, juga saat batas bawaan berubah. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.":
     "What you fill in here stays this account's own, also when the default limits change. The limits in the EA (Max lot per order, Max open entries) are 0 by default, which means no limit; if they are set, the stricter one wins.",
   "Memakai batas bawaan di bagian Batas risiko:": "Uses the default limits in the Risk limits section:",
