@@ -57,7 +57,7 @@ export async function confirmNow(
     if (opens && theCall().begun.mode === "DRY_RUN" && guard.mode === "LIVE") refuseFor([because("simulation_ended")]);
     // A client that gave up waiting asks again, and would have two orders.
     if (opens && theCall().signal?.aborted) refuseFor([because("caller_gone")]);
-    refuseFor(haltReasons(guard, request));
+    refuseFor(haltReasons(guard, preview));
   };
 
   refuseStopped();

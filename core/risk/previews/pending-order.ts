@@ -3,13 +3,13 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
-import { gridMemberProblems, orderRiskProblems } from "../change.ts";
+import { gridMemberProblems, loosens, orderRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { movedOrderProblems } from "../moved-order.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
-import { brokerCheck, exitCheck, type Levels, resultAt } from "./prepared.ts";
+import { brokerCheck, exitCheck, type OrderChange, resultAt } from "./prepared.ts";
 
 /** A limit order waits behind the price, a stop order in front of it. */
 export function pendingPriceProblems(
@@ -34,11 +34,6 @@ function orderKind(type: PendingOrder["type"]): Exclude<OrderType, "market"> {
 
 export function orderSide(type: PendingOrder["type"]): Side {
   return type.startsWith("SELL") ? "SELL" : "BUY";
-}
-
-/** An absent field stays; 0 removes a level. */
-export interface OrderChange extends Levels {
-  price?: number;
 }
 
 export async function prepareModifyOrder(guard: TradeGuard, ticket: number, change: OrderChange, ofGrid?: boolean) {
@@ -88,8 +83,9 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     ...(asNew.warnings.length > 0 && remarks("warnings", asNew.warnings)),
     broker_check,
   };
-  // An order that moves takes its stop along.
-  return { request, symbol, figures, ofGrid, ...(sl && price === undefined && { stopThen: order.sl }) };
+  const seen = { price: order.price_open, sl: order.sl, tp: order.tp };
+  // A waiting order that is moved to the price is as good as a new one.
+  return { request, symbol, figures, seen, ofGrid, raisesRisk: price !== undefined || loosens(order, sl) };
 }
 
 function newPriceProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): Reason[] {
