@@ -66,7 +66,7 @@ export const automationTools = [
     name: "list_automations",
     title: "Conditional orders and scheduled tasks",
     description:
-      "What is set to happen on its own: conditional orders of this account (waiting, sent, failed, expired, cancelled; runs_in says whether the EA in MT5 keeps it or the app) and scheduled tasks, newest first. armed counts what waits or runs on each account, watches and team cases included; under_old_mode are conditional orders whose MT5 is out of reach and has not heard that the mode (DRY_RUN or LIVE) or the AI pause changed, under_old_limits those whose MT5 has not heard of changed risk limits. Read only.",
+      "What is set to happen on its own: conditional orders of this account (waiting, sent, failed, expired, cancelled; runs_in says whether the EA in MT5 keeps it or the app) and scheduled tasks, newest first. armed counts what waits or runs on each account, watches and team cases included; under_old_mode and under_old_limits are conditional orders whose MT5 is out of reach and has not heard that the mode, the AI pause or the limits changed. Read only.",
     does: "reads",
     accounts: "one",
     unasked: "always",
