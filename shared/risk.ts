@@ -25,10 +25,12 @@ export interface RiskLimits {
   unseen?: true;
 }
 
-/** Where one account differs from the default limits. */
+/** What one account has of its own, also where the default limits are the same now. */
 export type RiskOverride = Partial<Omit<RiskLimits, "manage_foreign_positions" | "unseen">>;
 
 export interface AccountRisk {
   override: RiskOverride;
+  /** The default limits, which all others follow. */
+  usual: RiskLimits;
   effective: RiskLimits;
 }

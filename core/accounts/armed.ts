@@ -1,6 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { TeamCase } from "../../shared/team.ts";
-import { underOldMode } from "../automation/ea-conditions.ts";
+import { underOldLimits, underOldMode } from "../automation/ea-conditions.ts";
 import { onAccount } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { remember } from "../team/moves/order.ts";
@@ -15,6 +15,8 @@ export interface Armed {
   kept_by_mt5: number;
   /** Those of them whose expert is out of reach and still goes by the mode, or the pause, of before. */
   under_old_mode?: number;
+  /** Those that it would send within limits that have changed since. */
+  under_old_limits?: number;
   watches: number;
   scheduled_tasks: number;
   team_cases: number;
@@ -40,6 +42,7 @@ export function armedAccounts(rt: Runtime): Armed[] {
         conditional_orders: orders.length,
         kept_by_mt5: orders.filter(({ data }) => data.runner === "ea").length,
         under_old_mode: underOldMode(rt, account).length || undefined,
+        under_old_limits: underOldLimits(rt, account).length || undefined,
         watches: count(watches),
         scheduled_tasks: tasksOf(rt, account).length,
         team_cases: count(cases),

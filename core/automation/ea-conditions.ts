@@ -3,6 +3,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { isRecord } from "../../shared/is-record.ts";
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { RiskLimits } from "../../shared/risk.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
 import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
 import type { EaCondEntry, EaCondGuard, EaCondParams, TradeReply } from "../bridge/records.ts";
@@ -11,6 +12,8 @@ import { isUnknown } from "../broker/symbol-names.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import { noteFilled } from "../risk/filled.ts";
+import type { TradeGuard } from "../risk/guard.ts";
+import { insideHours } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { maybeSent } from "./maybe-sent.ts";
@@ -102,26 +105,57 @@ export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
     throw error;
   }
   state.deaf = false;
-  noteTaken(rt, key, !limits.dry && !limits.paused);
+  noteTaken(rt, key, { ea_sends: !limits.dry && !limits.paused, ea_limits: limitsToKeep(guard) });
 }
 
 const keptOn = (rt: Runtime, account: string) =>
   rt.automations.list("conditional", { status: "pending", account }).filter(({ data }) => data.runner === "ea");
 
+type Told = Required<Pick<ConditionalOrder, "ea_sends" | "ea_limits">>;
+
 /** Written with the orders: also after a restart it is known what an expert does that is away. */
-function noteTaken(rt: Runtime, account: string, sends: boolean): void {
+function noteTaken(rt: Runtime, account: string, told: Told): void {
   for (const { id, data } of keptOn(rt, account)) {
-    if (data.ea_sends !== sends) rt.automations.patch(id, { data: { ...data, ea_sends: sends } });
+    const isNoted = data.ea_sends === told.ea_sends && data.ea_limits === told.ea_limits;
+    if (!isNoted) rt.automations.patch(id, { data: { ...data, ...told } });
   }
 }
+
+/** The limits on a conditional order, in one text: those that the expert is sent, and the symbols that are watched here. */
+const KEPT_LIMITS: readonly (keyof RiskLimits)[] = [
+  "max_lot_per_order",
+  "max_assistant_entries",
+  "allowed_symbols",
+  "max_daily_loss_usd",
+  "max_risk_per_trade_usd",
+  "max_spread_points",
+  "trading_hours_wib",
+  "news_block_minutes",
+  "unseen",
+];
+const limitsToKeep = ({ limits }: TradeGuard): string => JSON.stringify(limits, [...KEPT_LIMITS]);
+
+/** What an expert goes by that was told just now. */
+export const toldNow = (rt: Runtime): Told => ({
+  ea_sends: expertsSend(rt),
+  ea_limits: limitsToKeep(rt.account().guard),
+});
 
 /** Whether an expert would really send the orders that it keeps, were it told now. */
 export const expertsSend = (rt: Runtime): boolean => rt.mode === "LIVE" && !rt.aiPause();
 
-/** The orders whose expert is out of reach and still goes by the mode, or the pause, of before. */
-export function underOldMode(rt: Runtime, account: string): ConditionalRow[] {
-  if (rt.bridge.isConnected(account) && !stateOf(account).deaf) return [];
-  return keptOn(rt, account).filter(({ data }) => data.ea_sends === !expertsSend(rt));
+/** The orders whose expert is out of reach. */
+const unreached = (rt: Runtime, account: string): ConditionalRow[] =>
+  rt.bridge.isConnected(account) && !stateOf(account).deaf ? [] : keptOn(rt, account);
+
+/** Those whose expert still goes by the mode, or the pause, of before. */
+export const underOldMode = (rt: Runtime, account: string): ConditionalRow[] =>
+  unreached(rt, account).filter(({ data }) => data.ea_sends === !expertsSend(rt));
+
+/** Those that it would send within the limits of before. */
+export function underOldLimits(rt: Runtime, account: string): ConditionalRow[] {
+  const now = limitsToKeep(rt.accounts.get(account)!.guard);
+  return unreached(rt, account).filter(({ data }) => data.ea_sends && data.ea_limits && data.ea_limits !== now);
 }
 
 /**
@@ -318,8 +352,13 @@ function whyNotSent(rt: Runtime, result: string): Reason {
   if (!result) return because("conditional_not_sent");
   const reason = reasonOf(result);
   // While the limits are lost the expert is told no figures, which to it looks the same as a currency without a rate.
-  const { unseen } = rt.account().guard.limits;
-  return unseen && reason.code === "conditional_limit_unclear" ? because("limits_unseen") : reason;
+  const { limits } = rt.account().guard;
+  const { unseen, max_orders_per_hour: most, trading_hours_wib: hours } = limits;
+  if (unseen && reason.code === "conditional_limit_unclear") return because("limits_unseen");
+  // It is told other hours while those orders are used up.
+  const isOpen = hours === null || insideHours(hours, Date.now());
+  const isHourFull = most !== null && isOpen && reason.code === "conditional_outside_hours";
+  return isHourFull ? because("conditional_hour_full", { limit: "max_orders_per_hour", most }) : reason;
 }
 
 function readOutcome(text: string): unknown {

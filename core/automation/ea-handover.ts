@@ -4,7 +4,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { OrderError } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondsDirty, eaParams, endUnheld, expertsSend, sendGuard, settle } from "./ea-conditions.ts";
+import { eaCondsDirty, eaParams, endUnheld, sendGuard, settle, toldNow } from "./ea-conditions.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
 const added = z.object({ status: z.string() });
@@ -43,7 +43,7 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
     eaCondsDirty(key);
   }
   rt.automations.patch(row.id, {
-    data: { ...reread(rt, row).data, ea_params: params, ea_sends: expertsSend(rt) },
+    data: { ...reread(rt, row).data, ea_params: params, ...toldNow(rt) },
   });
   return reread(rt, row);
 }

@@ -34,6 +34,8 @@ export interface ConditionalOrder extends Partial<Problem> {
   ea_params?: EaCondParams;
   /** Whether the expert would really send it, by the mode and the pause that it was last told. */
   ea_sends?: boolean;
+  /** The limits by which it was last told to send it. */
+  ea_limits?: string;
   /** What would refuse it now, while it waits. */
   blocked?: readonly Reason[];
   triggered_at?: string;

@@ -4,6 +4,7 @@ import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/term
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
 import { apart, begin, theCall } from "../call/call.ts";
 import { timeText } from "../report/page/format.ts";
+import type { TradeGuard } from "../risk/guard.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
@@ -347,6 +348,26 @@ describe("orders that the expert keeps", () => {
     expect(await old()).toBe(1);
   });
 
+  test("are told of while their expert goes by the limits of before", async () => {
+    await start("1.27");
+    await arm(2010);
+    await pass();
+    const limits = { ...core.rt.resolve().guard.limits };
+    const old = async () => (await core.call("list_automations")).armed[0]?.under_old_limits;
+    await terminal.offline();
+    await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+    core.rt.saveDefaultLimits({ ...limits, confirm_ttl_seconds: 60 });
+    expect(await old()).toBeUndefined();
+    core.rt.saveDefaultLimits({ ...limits, max_lot_per_order: 0.01 });
+    expect(await old()).toBe(1);
+    await terminal.online();
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await pass();
+    await terminal.offline();
+    await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+    expect(await old()).toBeUndefined();
+  });
+
   test("are sent by it within the limits of now, and settled here", async () => {
     await start("1.27");
     const id = await arm(2010);
@@ -396,16 +417,25 @@ describe("orders that the expert keeps", () => {
     await expect.poll(warnings).toMatchObject([{ data: { why: [{ code: "opened_without_stop" }] } }]);
   });
 
-  test("that it refuses for limits that it wasn't told say why", async () => {
+  test.each<[string, (guard: TradeGuard) => void]>([
+    ["limits_unseen", ({ limits }) => Object.assign(limits, { unseen: true })],
+    [
+      "conditional_hour_full",
+      ({ limits, sent }) => {
+        limits.max_orders_per_hour = 1;
+        sent.add();
+      },
+    ],
+  ])("that it refuses for limits that it wasn't told say why: %s", async (code, change) => {
     await start("1.27");
     const id = await arm(2010);
     await pass();
-    core.rt.resolve().guard.limits.unseen = true;
+    change(core.rt.resolve().guard);
     await pass();
     terminal.setPrice("XAUUSD", 2010);
     await core.call("list_auto_stops");
     await pass();
-    expect(row(id)).toMatchObject({ status: "failed", data: { why: [{ code: "limits_unseen" }] } });
+    expect(row(id)).toMatchObject({ status: "failed", data: { why: [{ code }] } });
   });
 
   test("are told with their own time when it settled them weeks ago, while this program was closed", async () => {

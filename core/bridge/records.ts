@@ -298,7 +298,7 @@ export interface EaCondGuard {
   day_loss: number;
   risk_trade: number;
   spread: number;
-  /** Minutes of the day in UTC+7. */
+  /** Minutes of the day in UTC+7. They begin later while the orders of the hour are used up. */
   h_from: number;
   h_to: number;
   news: number;

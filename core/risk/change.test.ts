@@ -137,3 +137,34 @@ test.each([
   await Promise.allSettled(previews.map(async (preview) => guard.confirm((await preview).confirm_token)));
   expect(paper.sent).toHaveLength(passes ? 2 : 0);
 });
+
+test.each<[string, Parameters<typeof paperGuard>[0], string]>([
+  ["the day's loss is reached", { max_daily_loss_usd: 50 }, "the assistant is 60 USD down today"],
+  ["the hours are over", { trading_hours_wib: "20:00-20:01" }, "new orders are only allowed 20:00-20:01 WIB"],
+  ["news is near", { news_block_minutes: 30 }, "high-impact news for USD (CPI) is 10 min away"],
+  ["its symbol isn't allowed any more", { allowed_symbols: ["EURUSD"] }, "XAUUSD is not in the allowed symbols"],
+  ["it is too large", { max_lot_per_order: 0.01 }, "volume 0.02 is above the limit of 0.01 lot per order"],
+  ["the spread is wide", { max_spread_points: 20 }, "spread is 50 points"],
+])("a waiting order doesn't come nearer once %s", async (_, strict, refusal) => {
+  const { guard, paper, limits } = paperGuard();
+  const order = paper.wait({ price_open: 1900, sl: 1890, volume: 0.02 });
+  const move = async (change: Parameters<typeof guard.previewModifyOrder>[1]) =>
+    guard.confirm((await guard.previewModifyOrder(order.ticket, change)).confirm_token);
+  const early = await guard.previewModifyOrder(order.ticket, { price: 1999 });
+  // The limit is as it was, and what it watches has changed since the preview.
+  Object.assign(limits, strict, { max_orders_per_hour: 1, max_assistant_entries: 1 });
+  paper.hold({ profit: -60 });
+  const time = paper.account.server_time + 600;
+  paper.news = [
+    { id: 1, time, currency: "USD", event: "CPI", importance: "high", actual: null, forecast: null, previous: null },
+  ];
+  await expect(guard.confirm(early.confirm_token)).rejects.toThrow(
+    refusal.replace(" is 60", " is now 60").replace("is 50", "is now 50"),
+  );
+  await expect(move({ price: 1901 })).rejects.toThrow(refusal);
+  await move({ price: 1895 });
+  await move({ sl: 1892 });
+  expect(order).toMatchObject({ price_open: 1895, sl: 1892 });
+  await guard.confirm((await guard.previewCancel(order.ticket)).confirm_token);
+  expect(paper.orders).toEqual([]);
+});

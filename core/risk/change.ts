@@ -5,10 +5,12 @@ import { directionOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import { sound } from "../bridge/figures.ts";
 import type { PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import type { GridGroup } from "./bundles/group-grids.ts";
+import { gridIdOf } from "./bundles/grid-legs.ts";
+import { type GridGroup, groupGrids } from "./bundles/group-grids.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { lossInUsd, movedStopProblems, riskProblems } from "./loss.ts";
+import { comesNearer } from "./moved-order.ts";
 import { owns } from "./ownership.ts";
 import { fixed } from "./volume.ts";
 
@@ -47,7 +49,9 @@ export async function orderRiskProblems(
   const { price = order.price_open, sl = order.sl } = change;
   const distance = (entry: number, stop: number) => (stop === 0 ? Number.POSITIVE_INFINITY : Math.abs(entry - stop));
   const isKnown = order.price_open > 0 && order.sl >= 0;
-  if (isKnown && distance(price, sl) < distance(order.price_open, order.sl) - EPS) return [];
+  const [then, now] = [distance(order.price_open, order.sl), distance(price, sl)];
+  const movesAway = change.price !== undefined && !comesNearer(order, price);
+  if (isKnown && (now < then - EPS || (movesAway && now <= then))) return [];
   const { volume } = sound("order", { ...order, price_open: price, sl }, ["volume", "price_open", "sl"]);
   return riskProblems(guard.limits, ...(await marketOf(guard, order.symbol)), { volume, entry: price, sl });
 }
@@ -75,20 +79,47 @@ export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: nu
   return { result_at_sl, warnings };
 }
 
-/** For a stop that a whole grid gets: a grid is one trade, whose orders may each pass alone. */
-export async function gridStopProblems(guard: TradeGuard, grid: GridGroup, sl?: number): Promise<Reason[]> {
+interface Entry {
+  ticket: number;
+  price_open: number;
+  sl: number;
+}
+
+/** A grid is one trade, whose orders may each pass alone. `changed` tells what an order of it has after the change. */
+async function gridProblems(guard: TradeGuard, grid: GridGroup, changed: (member: Entry) => Entry): Promise<Reason[]> {
   const limit = "max_risk_per_trade_usd";
   const most = guard.limits[limit];
-  // That a stop must stay is told for each of them.
-  if (!sl || most === null) return [];
-  const distanceTo = (stopOf: (member: { sl: number }) => number) =>
+  if (most === null) return [];
+  const distanceTo = (levelsOf: (member: Entry) => Entry) =>
     sum([...grid.positions, ...grid.orders], (member) => {
-      const stop = stopOf(member) || Number.NaN;
-      return Math.max(0, (member.price_open - stop) * directionOf(grid.side)) * member.volume;
+      const { price_open, sl } = levelsOf(member);
+      return Math.max(0, (price_open - (sl || Number.NaN)) * directionOf(grid.side)) * member.volume;
     });
-  const distance = distanceTo(() => sl);
+  const distance = distanceTo(changed);
   // It lowers the risk, also where one of them had no stop before.
-  if (!(distance > distanceTo((member) => member.sl) + EPS)) return [];
+  if (!(distance > distanceTo((member) => member) + EPS)) return [];
   const loss = lossInUsd(...(await marketOf(guard, grid.symbol)), 1, distance) ?? Number.NaN;
   return loss > most + EPS ? [because("grid_risk_at_new_stop", { limit, loss: fixed(loss, 2), most })] : [];
+}
+
+/** For a stop that a whole grid gets. That a stop must stay is told for each of its orders. */
+export const gridStopProblems = async (guard: TradeGuard, grid: GridGroup, sl?: number): Promise<Reason[]> =>
+  sl ? gridProblems(guard, grid, (member) => ({ ...member, sl })) : [];
+
+/** For an entry whose stop or price is changed by itself, if it belongs to a grid. */
+export async function gridMemberProblems(
+  guard: TradeGuard,
+  { ticket, comment }: Position | PendingOrder,
+  { price, sl }: { price?: number; sl?: number },
+): Promise<Reason[]> {
+  if (guard.limits.max_risk_per_trade_usd === null || (price ?? sl) === undefined) return [];
+  if (gridIdOf(comment) === undefined) return [];
+  const [positions, orders] = await Promise.all([guard.broker.getPositions(), guard.broker.getPendingOrders()]);
+  const isIn = ({ positions: open, orders: waiting }: GridGroup) =>
+    [...open, ...waiting].some((member) => member.ticket === ticket);
+  const grid = groupGrids(positions, orders, guard.opts.magic).find(isIn);
+  if (!grid) return [];
+  return gridProblems(guard, grid, (member) =>
+    member.ticket === ticket ? { ticket, price_open: price ?? member.price_open, sl: sl ?? member.sl } : member,
+  );
 }

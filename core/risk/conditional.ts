@@ -6,7 +6,7 @@ import { lotProblems, nettingProblems, notAllowed, symbolAllowed } from "./check
 import type { TradeGuard } from "./guard.ts";
 import { magicOfNewOrder } from "./magic.ts";
 import type { NewOrder } from "./previews/new-order.ts";
-import { hourRange } from "./timing.ts";
+import { expertHours } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
 /** The order inside a conditional order that the expert keeps. */
@@ -53,7 +53,7 @@ export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
   };
   // Read last: whoever sends these limits at once never undoes a pause that began meanwhile.
   const { pause, terminalSends } = opts.rules();
-  const [h_from, h_to] = limits.trading_hours_wib === null ? [0, 0] : hourRange(limits.trading_hours_wib);
+  const [h_from, h_to] = expertHours(guard);
   return {
     dry: guard.mode === "DRY_RUN" ? 1 : 0,
     paused: pause ? 1 : 0,

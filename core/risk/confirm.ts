@@ -124,7 +124,7 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
     problems = [...(await recheckOpen(guard, request)), ...(await recheckAgreed(guard, preview))];
   }
   if (request.action === "modify" || request.action === "modify_order") {
-    problems = await recheckChange(guard, request, preview.seen);
+    problems = await recheckChange(guard, request, preview);
   }
   if (request.action === "close" && preview.held) problems = await recheckClose(guard, request, preview.held);
   if (problems.length > 0) return problems;

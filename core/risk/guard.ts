@@ -279,13 +279,13 @@ export class TradeGuard {
     return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit, unread));
   }
 
-  /** 0 removes a level, an absent one stays. */
-  previewModify(ticket: number, sl?: number, tp?: number, rules?: readonly EaAutoRule[]) {
-    return this.#preview(() => prepareModify(this, ticket, { sl, tp }, rules));
+  /** 0 removes a level, an absent one stays. `ofGrid`: it is changed with its whole grid. */
+  previewModify(ticket: number, sl?: number, tp?: number, rules?: readonly EaAutoRule[], ofGrid?: boolean) {
+    return this.#preview(() => prepareModify(this, ticket, { sl, tp }, rules, ofGrid));
   }
 
-  previewModifyOrder(ticket: number, change: OrderChange) {
-    return this.#preview(() => prepareModifyOrder(this, ticket, change));
+  previewModifyOrder(ticket: number, change: OrderChange, ofGrid?: boolean) {
+    return this.#preview(() => prepareModifyOrder(this, ticket, change, ofGrid));
   }
 
   previewAuto(ticket: number, rule: AutoRule) {

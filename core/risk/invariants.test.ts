@@ -195,7 +195,7 @@ async function storm(seed: number) {
     });
   const act = async (name: string) => {
     preparedBy.set(name, sourceOf());
-    if (paper.orders.length > 0 && chance(0.2)) return move();
+    if (paper.orders.length > 0 && chance(0.5)) return move();
     if (tokens.length > 0 && chance(0.08)) {
       const { token, name: previewed } = tokens[tokens.length - 1];
       const wasOpen = guard.previews.find(token) !== undefined;

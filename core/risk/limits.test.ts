@@ -114,20 +114,19 @@ describe("saving the default", () => {
 describe("saving one account's limits", () => {
   beforeEach(() => void saveLimits(path, { ...required, max_daily_loss_usd: 50 }));
 
-  it("stores differences only, and switches a limit off for that account alone", () => {
-    const effective = saveAccountLimits(path, account, {
-      ...required,
-      max_daily_loss_usd: null,
-      max_lot_per_order: undefined,
-    });
+  it("switches a limit off for that account alone, and is not loosened with the default that was once the same", () => {
+    const own = { max_daily_loss_usd: null, max_lot_per_order: 0.5 };
+    const effective = saveAccountLimits(path, account, { ...own, max_spread_points: undefined });
     expect(effective).toMatchObject({ ...required, max_daily_loss_usd: null });
-    expect(stored().accounts).toEqual({ [account]: { max_daily_loss_usd: null } });
+    expect(stored().accounts).toEqual({ [account]: own });
+    saveLimits(path, { ...required, max_lot_per_order: 5, max_daily_loss_usd: 50 });
+    expect(limitsFor(loadRiskFile(path), account).max_lot_per_order).toBe(0.5);
     expect(limitsFor(loadRiskFile(path)).max_daily_loss_usd).toBe(50);
     expect(limitsFor(loadRiskFile(path), "Broker-Live:2002").max_daily_loss_usd).toBe(50);
   });
 
-  it("removes the entry when nothing differs any more, or when asked to", () => {
-    for (const value of [{ max_daily_loss_usd: 50 }, {}, null]) {
+  it("removes the entry when nothing is its own any more, or when asked to", () => {
+    for (const value of [{}, null]) {
       saveAccountLimits(path, account, { max_lot_per_order: 0.1 });
       expect(saveAccountLimits(path, account, value).max_lot_per_order).toBe(0.5);
       expect(stored().accounts).toEqual({});

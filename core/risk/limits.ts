@@ -92,16 +92,16 @@ export function saveLimits(path: string, value: unknown): RiskLimits {
   return limits;
 }
 
-/** Stores one account's differences from the default (null removes them) and answers its limits in force. */
+/**
+ * Stores one account's own limits (null removes them) and answers those in force. One that is the same as the default stays
+ * its own: it must not be loosened with the default later.
+ */
 export function saveAccountLimits(path: string, account: string, value: unknown): RiskLimits {
   const file = loadRiskFile(path);
   delete file.accounts[account];
   if (value !== null && value !== undefined) {
-    const differences = Object.entries(check(riskOverrideSchema, value)).filter(
-      ([field, own]) =>
-        own !== undefined && JSON.stringify(own) !== JSON.stringify(file.default[field as keyof RiskOverride]),
-    );
-    if (differences.length > 0) file.accounts[account] = Object.fromEntries(differences);
+    const own = Object.entries(check(riskOverrideSchema, value)).filter(([, limit]) => limit !== undefined);
+    if (own.length > 0) file.accounts[account] = Object.fromEntries(own);
   }
   const effective = limitsFor(file, account);
   writeRiskFile(path, file);

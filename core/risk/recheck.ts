@@ -5,10 +5,11 @@ import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi } from "../call/call.ts";
-import { loosens, orderRiskProblems, positionRiskProblems } from "./change.ts";
+import { gridMemberProblems, loosens, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import { EPS, lotProblems, nettingProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
+import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import type { Held, OrderChange } from "./previews/prepared.ts";
@@ -86,14 +87,20 @@ export async function recheckGrid({ limits, broker }: TradeGuard, orders: readon
  * Checks a change again: the entry may have changed since the preview, by another request, by the expert's trailing stop or
  * by the user in MT5.
  */
-export async function recheckChange(guard: TradeGuard, request: ChangeRequest, seen?: OrderChange): Promise<Reason[]> {
+export async function recheckChange(
+  guard: TradeGuard,
+  request: ChangeRequest,
+  { seen, ofGrid }: Pick<StoredPreview, "seen" | "ofGrid">,
+): Promise<Reason[]> {
   const { broker } = guard;
   const { ticket } = request;
   await broker.prime({ ticket });
+  const ofItsGrid = async (entry: Position | PendingOrder) => (ofGrid ? [] : gridMemberProblems(guard, entry, request));
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
     if (position) {
       const problems = await positionRiskProblems(guard, position, request.sl);
+      problems.push(...(await ofItsGrid(position)));
       return problems.length > 0 ? problems : changedSince(position, request, seen);
     }
     await assertGone(broker);
@@ -102,6 +109,8 @@ export async function recheckChange(guard: TradeGuard, request: ChangeRequest, s
   const order = (await broker.getPendingOrders()).find((each) => each.ticket === ticket);
   if (order) {
     const problems = await orderRiskProblems(guard, order, request);
+    const moved = await movedOrderProblems(guard, order, request.price, true);
+    problems.push(...(await ofItsGrid(order)), ...moved.problems);
     return problems.length > 0 ? problems : changedSince(order, request, seen);
   }
   await assertGone(broker);

@@ -29,9 +29,20 @@ export class SentOrders {
 
   /** The simulation counts its own orders too, so that a limit can be practised; they use up no real one. */
   lastHour(): number {
+    return this.#ofLastHour().length;
+  }
+
+  #ofLastHour(): Sent[] {
     const since = this.#guard.now() - HOUR_MS;
     this.#orders = this.#orders.filter(({ at }) => at > since);
-    return this.#orders.filter(({ simulated }) => !simulated || this.#guard.mode === "DRY_RUN").length;
+    return this.#orders.filter(({ simulated }) => !simulated || this.#guard.mode === "DRY_RUN");
+  }
+
+  /** How long until the hour has room for another order; 0 while it has some. */
+  untilRoom(most: number): number {
+    const sent = this.#ofLastHour().map(({ at }) => at);
+    if (sent.length < most) return 0;
+    return sent.sort((a, b) => a - b)[sent.length - most] + HOUR_MS - this.#guard.now();
   }
 
   /** `sentAt` is the time of day (ms) of an order that went out a while ago. */

@@ -1,4 +1,4 @@
-import { toAi } from "../../shared/refusals/refusals.ts";
+import { because, remarks, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { type Problem, problemOf } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
@@ -12,6 +12,7 @@ import type { TradeGuard } from "./guard.ts";
 import { aiStopReason } from "./halt.ts";
 import { dayResult } from "./loss.ts";
 import { type OrderMagic, orderMagic } from "./magic.ts";
+import { isCalendarEmpty } from "./news.ts";
 import { assistantEntries } from "./ownership.ts";
 import { insideHours } from "./timing.ts";
 import { fixed } from "./volume.ts";
@@ -75,6 +76,9 @@ export interface RiskBudget {
   news_block_minutes: number | null;
   inside_trading_hours: boolean;
   account: { currency: string; balance: number; equity: number; margin_free: number; margin_level: number | null };
+  /** What can't be kept of the limits now. */
+  warnings?: string[];
+  why?: readonly Reason[];
   note: string;
 }
 
@@ -109,6 +113,9 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
   if (maxSent !== null && sent >= maxSent) blockers.push("the orders-per-hour limit is reached");
   if (!inside) blockers.push(`outside the trading hours ${hours} WIB`);
 
+  const newsPause = limits.news_block_minutes;
+  const isBlind = newsPause !== null && (await isCalendarEmpty(broker, account.server_time).catch(() => true));
+
   return {
     mode: guard.mode,
     ai_paused: pause ?? false,
@@ -136,6 +143,7 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
       // The terminal tells 0 while no margin is in use.
       margin_level: account.margin_level || null,
     },
+    ...(isBlind && remarks("warnings", [because("news_unread", { limit: "news_block_minutes", pause: newsPause })])),
     note: "news_block_minutes and the spread limit are checked per symbol when an order is previewed.",
   };
 }

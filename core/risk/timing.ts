@@ -4,34 +4,64 @@ import { wibDayStart } from "../../shared/wib.ts";
 import { mins } from "../automation/wall-clock.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
-import { symbolCurrencies } from "./news.ts";
+import { majorReleases, symbolCurrencies } from "./news.ts";
+
+/** Minutes of the day in UTC+7. */
+type Range = [from: number, to: number];
 
 /** Minutes since midnight in UTC+7. */
 const wibMinutes = (ms: number): number => Math.floor((ms - wibDayStart(ms)) / 60_000);
 
 /** The ends of "HH:MM-HH:MM" in minutes of the day. */
-export function hourRange(range: string): [from: number, to: number] {
+function hourRange(range: string): Range {
   const [from, to] = range.split("-").map(mins);
   return [from, to];
 }
 
 /** Equal ends mean the whole day; a range may cross midnight. */
-export function insideHours(range: string, ms: number): boolean {
-  const [from, to] = hourRange(range);
-  const now = wibMinutes(ms);
+function inside([from, to]: Range, minute: number): boolean {
   if (from === to) return true;
-  return from < to ? from <= now && now < to : now >= from || now < to;
+  return from < to ? from <= minute && minute < to : minute >= from || minute < to;
 }
 
-/** Whether now is a time for new orders; `warnings` tell what could not be looked at, and refuse nothing. */
+export const insideHours = (range: string, ms: number): boolean => inside(hourRange(range), wibMinutes(ms));
+
+const DAY_MIN = 1440;
+
+/**
+ * The hours in which an expert may send by itself, which knows no limit on the orders of an hour: while that is used up,
+ * they begin only once there is room again. The expert keeps to them also if this program ends before.
+ */
+export function expertHours(guard: TradeGuard): Range {
+  const { trading_hours_wib: own, max_orders_per_hour: most } = guard.limits;
+  const hours: Range = own === null ? [0, 0] : hourRange(own);
+  const wait = most === null ? 0 : guard.sent.untilRoom(most);
+  if (wait <= 0) return hours;
+  const clock = guard.timeOfDay();
+  const now = wibMinutes(clock);
+  const free = (wibMinutes(clock + wait) + 1) % DAY_MIN;
+  const from = inside(hours, free) ? free : hours[0];
+  // They end where the user's own do, or this time tomorrow.
+  const after = (minute: number) => (minute - from + DAY_MIN) % DAY_MIN;
+  const isWholeDay = hours[0] === hours[1];
+  const to = isWholeDay || after(now) < after(hours[1]) ? now : hours[1];
+  // Equal ends would be the whole day: a minute that has just passed is none.
+  return from === to ? [(to + DAY_MIN - 1) % DAY_MIN, to] : [from, to];
+}
+
+/**
+ * Whether now is a time for new orders; `warnings` tell what could not be looked at, and refuse nothing. `isSent`: the order
+ * waits at the broker already, and isn't one more of the hour.
+ */
 export async function timing(
   guard: TradeGuard,
   info: SymbolInfo,
   serverTime: number,
+  isSent = false,
 ): Promise<{ problems: Reason[]; warnings: Reason[] }> {
   const { trading_hours_wib: hours } = guard.limits;
   const news = await aroundNews(guard, info, serverTime);
-  const problems = [...standingProblems(guard), ...news.problems];
+  const problems = [...standingProblems(guard, isSent), ...news.problems];
   if (hours !== null && !insideHours(hours, guard.timeOfDay())) {
     problems.unshift(because("outside_hours", { limit: "trading_hours_wib", hours }));
   }
@@ -39,10 +69,10 @@ export async function timing(
 }
 
 /** What holds for every new order, whatever it trades. */
-export function standingProblems(guard: TradeGuard): Reason[] {
+export function standingProblems(guard: TradeGuard, isSent = false): Reason[] {
   const { max_orders_per_hour: most, unseen } = guard.limits;
   if (unseen) return [because("limits_unseen")];
-  if (most === null) return [];
+  if (most === null || isSent) return [];
   const sent = guard.ordersLastHour();
   return sent < most ? [] : [because("hourly_orders_full", { limit: "max_orders_per_hour", sent, most })];
 }
@@ -54,11 +84,11 @@ async function aroundNews(guard: TradeGuard, info: SymbolInfo, serverTime: numbe
   const found = { problems: [] as Reason[], warnings: [] as Reason[] };
   if (pause === null || currencies.length === 0) return found;
   const span = pause * 60;
-  const query = { from: serverTime - span, to: serverTime + span, currencies, minImportance: "high" } as const;
-  const events = await guard.broker.getCalendar(query).catch(() => undefined);
+  const around: [number, number] = [serverTime - span, serverTime + span];
+  const events = await majorReleases(guard.broker, currencies, serverTime, around).catch(() => undefined);
   const event = events?.find(Boolean);
   if (!events) {
-    // Not every terminal has a calendar: orders go all the same, but not as if there were no news.
+    // Not every terminal has a calendar, or has loaded it: orders go all the same, but not as if there were no news.
     found.warnings.push(because("news_unread", { limit, pause }));
   } else if (event) {
     const minutes = Math.round(Math.abs(event.time - serverTime) / 60);

@@ -34,10 +34,11 @@ export async function guardWatch(job: Job): Promise<void> {
   }
   if (hadNews) return;
   // If the calendar can't be read, the guard isn't woken: the position still has its stop.
-  const [next] = await job.broker
+  const ahead = await job.broker
     .getSymbolInfo(symbol)
     .then((info) => newsAhead(job.broker, info, NEWS_AHEAD_MIN))
-    .catch(() => []);
+    .catch(() => undefined);
+  const next = ahead?.[0];
   if (!next) return;
   const { currency, event, minutes: n, time } = next;
   const text = ct("Berita besar {currency} {event} {n} menit lagi, dan posisi masih terbuka.", { currency, event, n });

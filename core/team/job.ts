@@ -3,7 +3,7 @@ import type { TeamCase, TeamNote } from "../../shared/team.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { TradeGuard } from "../risk/guard.ts";
-import { symbolCurrencies } from "../risk/news.ts";
+import { majorReleases, symbolCurrencies } from "../risk/news.ts";
 import type { Move } from "./moves/move.ts";
 import type { News } from "./risk-checks.ts";
 
@@ -26,13 +26,13 @@ export async function carryOut({ guard }: Job, preview: () => Promise<{ confirm_
   if (!done) throw refuse("simulation_on");
 }
 
-/** The major releases for a symbol within so many minutes, the nearest first. */
-export async function newsAhead(broker: Broker, info: SymbolInfo, minutes: number): Promise<News[]> {
+/** The major releases for a symbol within so many minutes, the nearest first; nothing where the calendar is empty. */
+export async function newsAhead(broker: Broker, info: SymbolInfo, minutes: number): Promise<News[] | undefined> {
   const currencies = symbolCurrencies(info);
   if (currencies.length === 0) return [];
   const { server_time: from } = await broker.getAccount();
-  const events = await broker.getCalendar({ from, to: from + minutes * 60, currencies, minImportance: "high" });
+  const events = await majorReleases(broker, currencies, from, [from, from + minutes * 60]);
   return events
-    .map((event) => ({ ...event, minutes: Math.max(0, Math.round((event.time - from) / 60)) }))
+    ?.map((event) => ({ ...event, minutes: Math.max(0, Math.round((event.time - from) / 60)) }))
     .sort((a, b) => a.time - b.time);
 }

@@ -19,6 +19,7 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
 
   const riskOf = (rt: Runtime, account: string): AccountRisk => ({
     override: rt.riskFile().accounts[account] ?? {},
+    usual: rt.riskFile().default,
     effective: { ...rt.accounts.get(account)!.guard.limits },
   });
 

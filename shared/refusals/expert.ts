@@ -154,6 +154,11 @@ export const EXPERT_REASONS = {
     id: "Batas risiko dari aplikasi belum sampai di EA, jadi order tidak dikirim.",
     en: "The app's risk limits had not reached the EA, so the order was not sent.",
   }),
+  conditional_outside_hours: wording({
+    ai: "outside the trading hours",
+    id: "Syaratnya terpenuhi di luar jam order baru, jadi order tidak dikirim.",
+    en: "Its condition came true outside the hours for new orders, so the order was not sent.",
+  }),
   conditional_limit_unclear: wording<{ which: string }>({
     ai: "the {which} limit cannot be converted to the account currency",
     id: "Batas kerugian Anda tidak bisa dihitung ke mata uang akun ini, jadi order tidak dikirim.",

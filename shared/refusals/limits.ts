@@ -40,6 +40,16 @@ export const LIMIT_REASONS = {
     id: "Satu jam terakhir sudah terkirim {sent} order; batasnya {most} per jam.",
     en: "{sent} orders were sent in the last hour; the limit is {most} per hour.",
   }),
+  conditional_hour_full: wording<{ limit: "max_orders_per_hour"; most: number }>({
+    ai: "the orders of the hour were used up when the condition came true (the limit is {most} per hour); the order was not sent",
+    id: "Jatah order per jam (batasnya {most}) sudah terpakai saat syaratnya terpenuhi, jadi order tidak dikirim.",
+    en: "The orders of the hour (the limit is {most}) were used up when the condition came true, so the order was not sent.",
+  }),
+  nearer_is_new: wording({
+    ai: "moved nearer to the price, a waiting order must pass the limits of a new one; it can always be moved away or cancelled",
+    id: "Order pending yang digeser mendekati harga diperiksa seperti order baru. Menjauhkan atau membatalkannya selalu bisa.",
+    en: "A pending order that is moved nearer to the price is checked like a new one. It can always be moved away or cancelled.",
+  }),
   outside_hours: wording<{ limit: "trading_hours_wib"; hours: string }>({
     ai: "new orders are only allowed {hours} WIB",
     id: "Order baru hanya boleh pukul {hours} WIB.",
@@ -58,9 +68,9 @@ export const LIMIT_REASONS = {
     en: "High-impact {currency} news ({event}) was {minutes} min ago. New orders pause for {pause} min before and after it.",
   }),
   news_unread: wording<{ limit: "news_block_minutes"; pause: number }>({
-    ai: "the news calendar of MT5 cannot be read, so the pause of {pause} min around news is not kept",
-    id: "Kalender berita MT5 tidak terbaca, jadi jeda {pause} menit sekitar berita besar tidak dijaga.",
-    en: "The news calendar of MT5 can't be read, so the pause of {pause} min around high-impact news is not kept.",
+    ai: "the news calendar of MT5 is empty or cannot be read, so the pause of {pause} min around news is not kept; MT5 loads it once its Calendar tab has been opened",
+    id: "Kalender berita MT5 kosong atau tidak terbaca, jadi jeda {pause} menit sekitar berita besar tidak dijaga. Buka tab Calendar di Toolbox MT5 satu kali supaya datanya terunduh.",
+    en: "The news calendar of MT5 is empty or can't be read, so the pause of {pause} min around high-impact news is not kept. Open the Calendar tab in MT5's Toolbox once to load it.",
   }),
   spread_above_limit: wording<{ limit: "max_spread_points"; spread: number; most: number }>({
     ai: "spread is {spread} points; the limit is {most}",

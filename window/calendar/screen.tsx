@@ -9,7 +9,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { WhileConnected } from "../connection/wait.tsx";
-import { useFigures } from "../news/news.ts";
+import { emptyCalendarText, useFigures } from "../news/news.ts";
 import {
   CALENDAR_CURRENCIES,
   CALENDAR_PERIODS,
@@ -88,7 +88,11 @@ export function CalendarScreen() {
             <CalendarTable releases={releases} clock={clock} onShare={share} />
           ) : (
             (data || !error) && (
-              <EmptyLine>{t(data ? "Tidak ada rilis yang cocok dengan filter ini." : "Membaca kalender…")}</EmptyLine>
+              <EmptyLine>
+                {data?.calendar_empty
+                  ? emptyCalendarText()
+                  : t(data ? "Tidak ada rilis yang cocok dengan filter ini." : "Membaca kalender…")}
+              </EmptyLine>
             )
           )}
         </div>

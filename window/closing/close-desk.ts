@@ -93,7 +93,7 @@ export class CloseDesk {
       const outcome = await this.#close(ask, asked, { account, factsOf, onClosed: this.#mark });
       if (ask.kind === "close" && outcome.rows.length > 0) {
         const known = positions.map(({ ticket }) => ticket);
-        outcome.notes.push(...(await stillWaiting(account, known, this.#outside)));
+        outcome.notes.push(...(await stillWaiting(account, known, ask.locked, this.#outside)));
       }
       pushCloseReceipt({ kind, account, begun, asked: tickets.length, ...outcome });
     } finally {

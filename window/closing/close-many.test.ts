@@ -296,8 +296,8 @@ test("whoever closes all is told what has opened since, and what still may; clic
   onTestFinished(listen("zuv:closing-all", dropped));
   open = [position(1), position(2)];
   const { desk } = openDesk();
-  const notes = async (ticket: number) => {
-    desk.ask({ kind: "close", tickets: [ticket], locked: 0 }, true);
+  const notes = async (ticket: number, locked = 0) => {
+    desk.ask({ kind: "close", tickets: [ticket], locked }, true);
     await vi.advanceTimersByTimeAsync(300);
     return closeReceipts.get().at(-1)?.notes;
   };
@@ -309,7 +309,10 @@ test("whoever closes all is told what has opened since, and what still may; clic
     "1 posisi terbuka sementara itu.",
     "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1.",
   ]);
-  expect(dropped.mock.calls).toEqual([["A"], ["A"]]);
+  // One with a padlock stays open, and takes nothing from the warning.
+  open = [position(4), position(5)];
+  expect(await notes(4, 1)).toEqual([expect.stringContaining("order pending 2")]);
+  expect(dropped.mock.calls).toEqual([["A"], ["A"], ["A"]]);
 });
 
 test.each<CloseAsk>([

@@ -5,9 +5,9 @@ import type { CloseOutside } from "./close-one.ts";
 
 /**
  * What whoever has closed all must know: how many positions have opened since, beside the `known` ones, and, where nothing
- * else is left, what can open new ones.
+ * else is left but those that are `locked`, what can open new ones.
  */
-export async function stillWaiting(account: string, known: readonly number[], { call }: CloseOutside) {
+export async function stillWaiting(account: string, known: readonly number[], locked: number, { call }: CloseOutside) {
   const [positions, pending, automations] = await Promise.all([
     ask(call("get_positions", { account })),
     ask(call("get_pending_orders", { account })),
@@ -16,7 +16,7 @@ export async function stillWaiting(account: string, known: readonly number[], { 
   const open = positions.ok ? positions.data.positions : [];
   const opened = open.filter(({ ticket }) => !known.includes(ticket)).length;
   const notes = opened > 0 ? [t("{n} posisi terbuka sementara itu.", { n: opened })] : [];
-  if (open.length > opened) return notes;
+  if (open.length - opened > locked) return notes;
 
   const orders = pending.ok ? pending.data.orders.length : 0;
   const armed = automations.ok ? automations.data.armed.find((one) => one.account === account) : undefined;

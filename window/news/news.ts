@@ -65,6 +65,10 @@ export function relativeMinutesText(minutes: number): string {
   return minutes >= 0 ? t("{t} lagi", { t: span }) : t("{t} lalu", { t: span });
 }
 
+/** Shown where there would be releases: without them it isn't known whether there is news. */
+export const emptyCalendarText = (): string =>
+  t("Kalender MT5 masih kosong. Buka tab Calendar di Toolbox MT5 satu kali supaya datanya terunduh.");
+
 export type Importance = CalendarEvent["importance"] | "none";
 
 /** Read by every place that names a release's importance. */

@@ -1,13 +1,14 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolQuery } from "../base/data/use-tool.ts";
 import { figureText, formatTime } from "../base/format.ts";
-import { impactLabel, type NewsCalendar, relativeMinutesText } from "./news.ts";
+import { emptyCalendarText, impactLabel, type NewsCalendar, relativeMinutesText } from "./news.ts";
 import "./table.css";
 
 /** The releases of the next day for one symbol, oldest first. */
 export function NewsTable({ data, error }: Pick<ToolQuery<NewsCalendar>, "data" | "error">) {
   if (error) return <p className="muted">{error}</p>;
   if (!data) return <p className="muted">{t("Membaca kalender…")}</p>;
+  if (data.calendar_empty) return <p className="muted">{emptyCalendarText()}</p>;
   if (data.events.length === 0) {
     const what = Array.isArray(data.currencies) ? data.currencies.join(", ") : t("simbol ini");
     return (

@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useState } from "react";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
-import type { AccountRisk } from "../../shared/risk.ts";
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { maskLogin } from "../account/account.ts";
 import { armedText } from "../account/armed.ts";
@@ -22,12 +22,15 @@ import {
   isChanged,
   isEaOutdated,
   LATEST_EA_VERSION,
+  type OwnField,
   type OwnForm,
   ownFields,
   ownForm,
   ownLimits,
+  ownText,
 } from "./own-limits.ts";
 import { riskErrorText } from "./risk-form.ts";
+import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
 /** By the number that is stored. */
@@ -54,6 +57,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   const [limits, setLimits] = useState<OwnForm>();
   const [outcome, setOutcome] = useState<{ error?: string }>();
   const numbersHidden = useHideAccountNumbers();
+  const old = useOldLimits(a.key);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each save of the default limits
   useEffect(() => {
@@ -142,9 +146,13 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
         </Button>
         {a.online && !isActive && <Button onClick={() => setActive(a.key)}>{t("Jadikan aktif")}</Button>}
         {!a.online && <Forget account={a.key} onRefused={(error) => setOutcome({ error })} />}
-        {outcome && !outcome.error && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
+        {outcome && !outcome.error && <LimitsSaved old={old} />}
+        {!outcome && limits && isChanged(limits) && (
+          <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>
+        )}
       </div>
       {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
+      <OldLimits old={old} />
     </form>
   );
 }
@@ -159,6 +167,9 @@ interface OwnLimitsProps {
 function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
   const dayLossNote = useDayLossNote();
   const own = form?.own ?? false;
+  /** Without a text the field follows the default limits again. */
+  const type = (field: OwnField, text: string | undefined) =>
+    form && onChange({ ...form, texts: { ...form.texts, [field]: text } });
   return (
     <>
       <Toggle
@@ -166,21 +177,34 @@ function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
         disabled={!form}
         onChange={(next) => form && onChange({ ...form, own: next })}
         label={t("Akun ini punya batas risiko sendiri")}
-        hint={!own && `${t("Memakai batas bawaan di bagian Batas risiko:")} ${limitsText(form?.risk)}.`}
+        hint={!own && `${t("Memakai batas bawaan di bagian Batas risiko:")} ${limitsText(form?.risk.usual)}.`}
       />
       {form && own && (
         <>
           <div className="settings-fields">
             {ownFields.map(([field, { label, optional }]) => (
-              <Field key={field} id={isActive ? ownLimitPlace(field) : undefined} label={t(label)}>
+              <Field
+                key={field}
+                id={isActive ? ownLimitPlace(field) : undefined}
+                label={t(label)}
+                hint={
+                  form.texts[field] === undefined ? (
+                    t("Mengikuti bawaan")
+                  ) : (
+                    <button type="button" className="link" onClick={() => type(field, undefined)}>
+                      {t("Pakai bawaan lagi")}
+                    </button>
+                  )
+                }
+              >
                 {(control) => (
                   <input
                     {...control}
                     inputMode="decimal"
                     autoComplete="off"
                     placeholder={optional && t("Tanpa batas")}
-                    value={form.texts[field]}
-                    onChange={({ target }) => onChange({ ...form, texts: { ...form.texts, [field]: target.value } })}
+                    value={ownText(form, field)}
+                    onChange={({ target }) => type(field, target.value)}
                   />
                 )}
               </Field>
@@ -189,7 +213,7 @@ function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
           {isActive && <p className="settings-hint">{dayLossNote}</p>}
           <p className="settings-hint">
             {t(
-              "Yang sama dengan batas bawaan tetap mengikuti bawaan. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.",
+              "Yang Anda isi di sini tetap milik akun ini, juga saat batas bawaan berubah. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.",
             )}
           </p>
         </>
@@ -198,9 +222,9 @@ function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
   );
 }
 
-function limitsText(risk: AccountRisk | undefined): string {
-  if (!risk) return t("memuat…");
-  const { max_lot_per_order: lot, max_assistant_entries: n } = risk.effective;
+function limitsText(limits: RiskLimits | undefined): string {
+  if (!limits) return t("memuat…");
+  const { max_lot_per_order: lot, max_assistant_entries: n } = limits;
   return t("lot {lot}, {n} entry", { lot: lot.toLocaleString(locale()), n });
 }
 

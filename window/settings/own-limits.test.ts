@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { riskLimitsSchema } from "../../core/risk/limits.ts";
 import { setLang } from "../../shared/i18n/t.ts";
-import { followedForm, isEaOutdated, ownForm, ownLimits } from "./own-limits.ts";
+import type { RiskOverride } from "../../shared/risk.ts";
+import { followedForm, isEaOutdated, type OwnForm, ownForm, ownLimits, ownText } from "./own-limits.ts";
 
 setLang("id");
 const effective = riskLimitsSchema.parse({
@@ -10,27 +11,27 @@ const effective = riskLimitsSchema.parse({
   allowed_symbols: ["XAUUSD"],
   max_spread_points: 30,
 });
-const form = ownForm({ override: {}, effective });
-const typed = (changed: Partial<typeof form.texts>, override = {}) => ({
-  risk: { override, effective },
-  own: true,
-  texts: { ...form.texts, ...changed },
-});
+const form = ownForm({ override: {}, usual: effective, effective });
+const typed = (texts: OwnForm["texts"], override: RiskOverride = {}): OwnForm => {
+  const risk = { override, usual: effective, effective };
+  return { risk, own: true, texts: { ...ownForm(risk).texts, ...texts } };
+};
 
-test("an account's own limits keep what the card doesn't show", () => {
-  const before = { allowed_symbols: ["EURUSD"], max_spread_points: 30 };
+test("an account's own limits keep what the card doesn't show, and those that are the default's now", () => {
+  const before = { allowed_symbols: ["EURUSD"], max_spread_points: 30, max_assistant_entries: 5 };
   expect(
-    ownLimits(typed({ max_lot_per_order: "0,2", max_daily_loss_usd: "2,5", max_spread_points: "" }, before)),
+    ownLimits(typed({ max_lot_per_order: "0,1", max_daily_loss_usd: "2,5", max_spread_points: "" }, before)),
   ).toEqual({
     own: {
       allowed_symbols: ["EURUSD"],
-      max_lot_per_order: 0.2,
+      max_lot_per_order: 0.1,
       max_assistant_entries: 5,
       max_daily_loss_usd: 2.5,
-      max_risk_per_trade_usd: null,
       max_spread_points: null,
     },
   });
+  // Only its user lets a field follow the default limits again.
+  expect(ownLimits(typed({ max_spread_points: undefined }, { max_spread_points: 30 }))).toEqual({ own: {} });
   expect(ownLimits(form)).toEqual({ own: null });
 });
 
@@ -41,10 +42,14 @@ test.each([
   [{ max_assistant_entries: "2,5" }, "Entry asisten maks.: harus bilangan bulat."],
 ])("%o is refused before it is sent", (changed, error) => expect(ownLimits(typed(changed))).toEqual({ error }));
 
-test("new default limits reach every field that nobody typed into", () => {
-  const lower = { override: {}, effective: { ...effective, max_lot_per_order: 0.01, max_spread_points: 10 } };
-  const { texts } = followedForm(typed({ max_spread_points: "25" }), lower);
-  expect(texts).toMatchObject({ max_lot_per_order: "0,01", max_spread_points: "25", max_assistant_entries: "5" });
+test("new limits reach every field that nobody typed into", () => {
+  const usual = { ...effective, max_lot_per_order: 0.01, max_spread_points: 10 };
+  const override = { max_assistant_entries: 2 };
+  const followed = followedForm(typed({ max_spread_points: "25" }), { override, usual, effective: usual });
+  const shown = (["max_lot_per_order", "max_spread_points", "max_assistant_entries"] as const).map((field) =>
+    ownText(followed, field),
+  );
+  expect(shown).toEqual(["0,01", "25", "2"]);
 });
 
 test.each([

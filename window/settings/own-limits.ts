@@ -25,26 +25,31 @@ const OVERRIDE_FIELDS = {
   max_spread_points: { label: "Spread maks. (point)", whole: true, optional: true },
 } as const satisfies Partial<Record<keyof RiskOverride, OwnLimit>>;
 
-type OwnField = keyof typeof OVERRIDE_FIELDS;
+export type OwnField = keyof typeof OVERRIDE_FIELDS;
 export const ownFields = Object.entries(OVERRIDE_FIELDS) as [OwnField, OwnLimit][];
-type OwnTexts = Record<OwnField, string>;
 
 /** What the card's form holds of an account's limits. */
 export interface OwnForm {
   risk: AccountRisk;
   /** Whether the account is to have limits of its own. */
   own: boolean;
-  texts: OwnTexts;
+  /** What the account has of its own, or is to have. A field without a text follows the default limits. */
+  texts: Partial<Record<OwnField, string>>;
 }
-
-const textsOf = ({ effective }: AccountRisk): OwnTexts =>
-  Object.fromEntries(ownFields.map(([field]) => [field, numberText(effective[field])])) as OwnTexts;
 
 export const ownForm = (risk: AccountRisk): OwnForm => ({
   risk,
   own: Object.keys(risk.override).length > 0,
-  texts: textsOf(risk),
+  texts: Object.fromEntries(
+    ownFields
+      .filter(([field]) => field in risk.override)
+      .map(([field]) => [field, numberText(risk.override[field] ?? null)]),
+  ),
 });
+
+/** What stands in a field. */
+export const ownText = ({ risk, texts }: OwnForm, field: OwnField): string =>
+  texts[field] ?? numberText(risk.usual[field]);
 
 /** Whether the form differs from the limits that hold now. */
 export const isChanged = ({ risk, own, texts }: OwnForm): boolean => {
@@ -52,11 +57,11 @@ export const isChanged = ({ risk, own, texts }: OwnForm): boolean => {
   return own !== now.own || ownFields.some(([field]) => texts[field] !== now.texts[field]);
 };
 
-/** The form after the default limits changed: fields that nobody typed into take the new values. */
+/** The form after limits were saved elsewhere: fields that nobody typed into take what holds now. */
 export function followedForm({ risk: before, own, texts }: OwnForm, risk: AccountRisk): OwnForm {
-  const [old, now] = [textsOf(before), textsOf(risk)];
+  const [old, now] = [ownForm(before).texts, ownForm(risk).texts];
   const followed = ownFields.map(([field]) => [field, texts[field] === old[field] ? now[field] : texts[field]]);
-  return { risk, own, texts: Object.fromEntries(followed) as OwnTexts };
+  return { risk, own, texts: Object.fromEntries(followed) };
 }
 
 /**
@@ -67,7 +72,10 @@ export function ownLimits({ risk, own: wanted, texts }: OwnForm): { own: RiskOve
   if (!wanted) return { own: null };
   const own: Record<string, unknown> = { ...risk.override };
   for (const [field, { label, whole, optional }] of ownFields) {
-    const value = typedNumber(texts[field]);
+    delete own[field];
+    const text = texts[field];
+    if (text === undefined) continue;
+    const value = typedNumber(text);
     if (value === undefined && !optional) return { error: t("{field}: wajib diisi.", { field: t(label) }) };
     if (value !== undefined && !Number.isFinite(value)) {
       return { error: t("{field}: isi dengan angka.", { field: t(label) }) };

@@ -5,6 +5,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
+import { remarkTexts } from "../base/errors.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -17,6 +18,7 @@ import { marketRows } from "../symbols/rows.ts";
 import { useDayLossNote } from "./day-loss.ts";
 import { limitsOf, type RiskForm, riskErrorText, riskFields, riskForm } from "./risk-form.ts";
 import { SettingsSection } from "./section.tsx";
+import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
 const MARKET_WATCH = { market_watch_only: true, limit: 5000 };
@@ -58,6 +60,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
   const isChanged = JSON.stringify(form) !== JSON.stringify(riskForm(limits));
   const { limitsSaved } = useSettings();
   const dayLossNote = useDayLossNote();
+  const old = useOldLimits();
   const [outcome, setOutcome] = useState<{ error?: string }>();
   const change = (changed: Partial<RiskForm>) => {
     setForm({ ...form, ...changed });
@@ -97,6 +100,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
         ))}
       </div>
       <p className="settings-hint">{dayLossNote}</p>
+      <Unkept />
       <AllowedSymbols
         saved={limits.allowed_symbols}
         chosen={form.symbols}
@@ -113,15 +117,27 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
         <Button kind="main" type="submit">
           {t("Simpan batas risiko")}
         </Button>
-        {outcome && !outcome.error && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
+        {outcome && !outcome.error && <LimitsSaved old={old} />}
         {!outcome && isChanged && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
         {!outcome && !isChanged && limits.unseen && (
           <span className="warn">{t("Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.")}</span>
         )}
       </div>
       {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
+      <OldLimits old={old} />
     </form>
   );
+}
+
+/** What can't be kept of the saved limits on the active account. */
+function Unkept() {
+  const { connected } = useApp();
+  const { data } = useTool("get_risk_budget", undefined, 5000, connected);
+  return remarkTexts(data?.warnings ?? [], data?.why).map((warning) => (
+    <p key={warning} className="warn">
+      {warning}
+    </p>
+  ));
 }
 
 function TradingHours({ form, onChange }: { form: RiskForm; onChange(change: Partial<RiskForm>): void }) {

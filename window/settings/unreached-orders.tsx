@@ -1,13 +1,39 @@
+import { useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { accountName } from "../../shared/refusals/wording.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
+import { useSettings } from "./use-settings.ts";
 
 const ARMED_MS = 5000;
 
 /** What waits or runs by itself, on every account. */
 export const useArmed = () => useTool("list_automations", { kind: "conditional" }, ARMED_MS);
+
+/** The accounts, or this one, whose expert is away and would send orders within the limits of before. */
+export function useOldLimits(account?: string) {
+  const { limitSaves } = useSettings();
+  const { data, refresh } = useArmed();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each save of limits
+  useEffect(refresh, [limitSaves]);
+  return (data?.armed ?? []).filter((one) => one.under_old_limits && (!account || one.account === account));
+}
+
+/** What a save of limits has come to. */
+export function LimitsSaved({ old }: { old: ReturnType<typeof useOldLimits> }) {
+  return <span role="status">{old.length > 0 ? t("Tersimpan.") : t("Tersimpan dan langsung berlaku.")}</span>;
+}
+
+export const OldLimits = ({ old }: { old: ReturnType<typeof useOldLimits> }) =>
+  old.map(({ account, under_old_limits: n = 0 }) => (
+    <ErrorText key={account}>
+      {t(
+        "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih memakai batas risiko yang lama: matikan Algo Trading di MT5 itu.",
+        { account: accountName(account), n },
+      )}
+    </ErrorText>
+  ));
 
 /** An expert that is away hears neither of the mode nor of the pause: it goes on with what it keeps as before. */
 export function UnreachedOrders() {

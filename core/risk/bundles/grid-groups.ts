@@ -83,12 +83,12 @@ function modifySteps(
   rules: readonly EaAutoRule[],
 ): PlannedStep[] {
   return [
-    ...positions.map(({ ticket }) => positionLeg([ticket], () => guard.previewModify(ticket, sl, tp, rules))),
+    ...positions.map(({ ticket }) => positionLeg([ticket], () => guard.previewModify(ticket, sl, tp, rules, true))),
     ...orders.map(({ ticket }) =>
       orderLeg(
         ticket,
-        () => guard.previewModifyOrder(ticket, { sl, tp }),
-        () => guard.previewModify(ticket, sl, tp),
+        () => guard.previewModifyOrder(ticket, { sl, tp }, true),
+        () => guard.previewModify(ticket, sl, tp, undefined, true),
       ),
     ),
   ];

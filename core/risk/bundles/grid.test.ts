@@ -288,6 +288,23 @@ describe("actions on a grid", () => {
     expect(await guard.previewGridAction(5, "modify", 1971)).not.toHaveProperty("warnings");
   });
 
+  test("moved one by one, its stops and prices lose no more than one trade may", async () => {
+    const { guard, paper, limits, positions, order } = filled();
+    limits.max_risk_per_trade_usd = 80;
+    for (const entry of [...paper.positions, ...paper.orders]) entry.sl = 1975;
+    const [first, second] = positions;
+    const early = await guard.previewModify(second.ticket, 1974);
+    await guard.confirm((await guard.previewModify(first.ticket, 1971)).confirm_token);
+    await expect(guard.confirm(early.confirm_token)).rejects.toThrow("the grid would lose 82 USD");
+    await expect(guard.previewModifyOrder(order.ticket, { price: 1985 })).rejects.toThrow("the grid would lose 84 USD");
+    await guard.previewModify(second.ticket, 1980);
+    // Changed as a whole, it is judged by where all of its stops will be, not by one after another.
+    first.sl = 1989;
+    second.sl = 1960;
+    const { confirm_token } = await guard.previewGridAction(5, "modify", 1975);
+    expect((await guard.confirm(confirm_token)).result).toMatchObject({ failed: 0 });
+  });
+
   test("both levels move together", async () => {
     const { guard } = filled();
     const preview = await guard.previewGridAction(5, "modify", 1970);

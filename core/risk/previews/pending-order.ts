@@ -1,12 +1,13 @@
-import { because } from "../../../shared/refusals/refusals.ts";
+import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
-import { loosens, orderRiskProblems } from "../change.ts";
+import { gridMemberProblems, loosens, orderRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
+import { movedOrderProblems } from "../moved-order.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
 import { brokerCheck, exitCheck, levelChange, type OrderChange, resultAt } from "./prepared.ts";
 
@@ -35,7 +36,7 @@ export function orderSide(type: PendingOrder["type"]): Side {
   return type.startsWith("SELL") ? "SELL" : "BUY";
 }
 
-export async function prepareModifyOrder(guard: TradeGuard, ticket: number, change: OrderChange) {
+export async function prepareModifyOrder(guard: TradeGuard, ticket: number, change: OrderChange, ofGrid?: boolean) {
   const { price, sl, tp } = change;
   const asked: Asked = { action: "modify_order", ticket, price, sl, tp };
   await guard.broker.prime({ ticket });
@@ -48,12 +49,15 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   const info = await guard.broker.getSymbolInfo(symbol);
   const side = orderSide(type);
   const moved = { entry: price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
+  const asNew = await movedOrderProblems(guard, order, price);
   const problems = [
-    ...(price === undefined ? [] : movedOrderProblems(type, price, info)),
+    ...(price === undefined ? [] : newPriceProblems(type, price, info)),
     ...levelProblems(info, { price }),
     ...levelProblems(info, { sl, tp }, moved.entry),
     ...stopProblems(side, moved.entry, moved.sl, moved.tp, info),
     ...(await orderRiskProblems(guard, order, change)),
+    ...(ofGrid ? [] : await gridMemberProblems(guard, order, change)),
+    ...asNew.problems,
   ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
@@ -76,14 +80,15 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     ask: info.ask,
     result_at_sl: at(moved.sl),
     result_at_tp: at(moved.tp),
+    ...(asNew.warnings.length > 0 && remarks("warnings", asNew.warnings)),
     broker_check,
   };
   const seen = { price: order.price_open, sl: order.sl, tp: order.tp };
   // A waiting order that is moved to the price is as good as a new one.
-  return { request, symbol, figures, seen, raisesRisk: price !== undefined || loosens(order, sl) };
+  return { request, symbol, figures, seen, ofGrid, raisesRisk: price !== undefined || loosens(order, sl) };
 }
 
-function movedOrderProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): Reason[] {
+function newPriceProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): Reason[] {
   if (!(price > 0)) return [because("price_not_positive")];
   const kind = orderKind(type);
   return kind === "stop_limit"

@@ -6,7 +6,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedBackTo } from "../auto-stops.ts";
-import { loosens, positionRiskProblems } from "../change.ts";
+import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -111,6 +111,7 @@ export async function prepareModify(
   ticket: number,
   { sl, tp }: Levels,
   rules?: readonly EaAutoRule[],
+  ofGrid?: boolean,
 ) {
   const asked: Asked = { action: "modify", ticket, sl, tp };
   await guard.broker.prime({ ticket });
@@ -125,6 +126,7 @@ export async function prepareModify(
   problems.push(
     ...levelProblems(info, { sl, tp }, position.price_open),
     ...(await positionRiskProblems(guard, position, sl)),
+    ...(ofGrid ? [] : await gridMemberProblems(guard, position, { sl })),
   );
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
@@ -147,7 +149,7 @@ export async function prepareModify(
     broker_check,
   };
   const seen = { sl: position.sl, tp: position.tp };
-  return { request, symbol, figures, seen, raisesRisk: loosens(position, sl) };
+  return { request, symbol, figures, seen, ofGrid, raisesRisk: loosens(position, sl) };
 }
 
 /** Price distances that the expert keeps by itself; all 0 removes the rule. */

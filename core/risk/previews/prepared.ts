@@ -31,6 +31,8 @@ export interface Prepared<F extends Figures = Figures> {
   seen?: OrderChange;
   /** For a change: the entry would have more to lose, so whoever may make no new order may not do this either. */
   raisesRisk?: boolean;
+  /** The whole grid that the entry belongs to is changed, and was checked as one trade. */
+  ofGrid?: boolean;
   /** The minutes after which the broker removes the order, counted from now. */
   removedAfter?: number;
   /** When it is too old to leave, by the guard's clock. */

@@ -172,10 +172,17 @@ test("high-impact news blocks new orders; a calendar that can't be read doesn't,
   paper.onAsk = (command) => {
     if (command === "calendar") throw new Error("unknown command: calendar");
   };
-  const unread = "the news calendar of MT5 cannot be read, so the pause of 30 min around news is not kept";
+  const unread = expect.stringContaining("so the pause of 30 min around news is not kept");
   expect((await guard.previewOpen({ ...buy, sl: 1990 })).warnings).toEqual([unread]);
+  // MT5 has never loaded it: an empty list doesn't mean that there is no news.
+  paper.onAsk = () => {};
+  const [release] = paper.news.splice(0);
+  expect((await guard.previewOpen({ ...buy, sl: 1990 })).warnings).toEqual([unread]);
+  expect(await guard.budget()).toMatchObject({ warnings: [unread], can_open_now: true });
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 5, volume: 0.1 } as const;
   expect((await guard.previewGrid(grid)).warnings).toEqual([expect.stringContaining("no stop loss"), unread]);
+  paper.news = [{ ...release, time: release.time + 86_400 }];
+  expect(await guard.budget()).not.toHaveProperty("warnings");
 });
 
 test.each([

@@ -67,7 +67,7 @@ export const automationTools = [
     name: "list_automations",
     title: "Conditional orders and scheduled tasks",
     description:
-      "What is set to happen on its own: conditional orders of this account (waiting, sent, failed, expired, cancelled; runs_in says whether the EA in MT5 keeps it or the app, blocked_by what would refuse a waiting one now) and scheduled tasks, newest first. armed counts what waits or runs on each account, watches and team cases included; under_old_mode are conditional orders whose MT5 is out of reach and has not heard that the mode (DRY_RUN or LIVE) or the AI pause changed. Read only.",
+      "What is set to happen on its own, newest first: conditional orders of this account (runs_in says whether the EA in MT5 keeps it or the app, blocked_by what would refuse a waiting one now) and scheduled tasks. armed counts what waits or runs on each account; under_old_mode and under_old_limits are conditional orders whose MT5 is out of reach and has not heard of a changed mode, AI pause or limit. Read only.",
     does: "reads",
     accounts: "one",
     unasked: "always",

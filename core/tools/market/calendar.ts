@@ -2,7 +2,7 @@ import { z } from "zod";
 import { isoFromUnix, serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi } from "../../call/call.ts";
-import { symbolCurrencies } from "../../risk/news.ts";
+import { isCalendarEmpty, symbolCurrencies } from "../../risk/news.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 
@@ -43,6 +43,7 @@ export const calendarTools = [
       // If no release of this importance is found, count the lesser ones for an AI: they move the price as well.
       const isQuiet = found.length === 0 && min_importance !== "low" && byAi();
       const lesser = isQuiet ? (await broker.getCalendar({ ...asked, minImportance: "low" })).length : 0;
+      const isUnloaded = found.length === 0 && lesser === 0 && (await isCalendarEmpty(broker, now));
       const cut = found.length > limit;
       const kept = cut
         ? found.toSorted((a, b) => Math.abs(a.time - now) - Math.abs(b.time - now)).slice(0, limit)
@@ -58,7 +59,10 @@ export const calendarTools = [
           ? `Only the ${limit} events nearest to now are listed, of ${found.length}. Narrow the hours, the currencies or min_importance, or raise limit.`
           : lesser > 0
             ? `None is of ${min_importance} importance, but these hours have ${lesser} of less: min_importance "low" lists them.`
-            : "Times are broker server time. actual is null until the release.",
+            : isUnloaded
+              ? "MT5's calendar is empty, so nobody knows whether there is news: it loads once the user has opened the Calendar tab in MT5's Toolbox."
+              : "Times are broker server time. actual is null until the release.",
+        ...(isUnloaded && { calendar_empty: true }),
         count: found.length,
         ...(cut && { truncated: true }),
         events: kept

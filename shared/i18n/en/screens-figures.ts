@@ -211,8 +211,10 @@ export const screensFigures = {
   "Kosong = {login}": "Empty = {login}",
   "Warna akun": "Account colour",
   "Akun ini punya batas risiko sendiri": "This account has risk limits of its own",
-  "Yang sama dengan batas bawaan tetap mengikuti bawaan. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.":
-    "Those equal to the default limits keep following the defaults. The limits in the EA (Max lot per order, Max open entries) are 0 by default, which means no limit; if they are set, the stricter one wins.",
+  "Mengikuti bawaan": "Follows the default",
+  "Pakai bawaan lagi": "Use the default again",
+  "Yang Anda isi di sini tetap milik akun ini, juga saat batas bawaan berubah. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.":
+    "What you fill in here stays this account's own, also when the default limits change. The limits in the EA (Max lot per order, Max open entries) are 0 by default, which means no limit; if they are set, the stricter one wins.",
   "Memakai batas bawaan di bagian Batas risiko:": "Uses the default limits in the Risk limits section:",
   "lot {lot}, {n} entry": "lot {lot}, {n} entr{+ies}",
   "memuat…": "loading…",

@@ -110,6 +110,8 @@ export const screensFrame = {
     "Spread can widen and the price can move fast. Consider waiting or using a smaller lot.",
   "(+{n} berita besar lain)": "(+{n} more high-impact release{+s})",
   "Lihat kalender": "See calendar",
+  "Kalender MT5 masih kosong. Buka tab Calendar di Toolbox MT5 satu kali supaya datanya terunduh.":
+    "MT5's calendar is still empty. Open the Calendar tab in MT5's Toolbox once to load it.",
   "Tidak ada berita sedang atau tinggi untuk {what} dalam 24 jam ke depan.":
     "No medium or high-impact news for {what} in the next 24 hours.",
   "simbol ini": "this symbol",
@@ -460,6 +462,8 @@ export const screensFrame = {
   "Tombol darurat": "Emergency stop",
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih bisa terkirim: matikan Algo Trading di MT5 itu.":
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there may still be sent: switch Algo Trading off in that MT5.",
+  "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih memakai batas risiko yang lama: matikan Algo Trading di MT5 itu.":
+    "MT5 of account {account} can't be reached. The old risk limits still hold for {n} conditional order{+s} there: switch Algo Trading off in that MT5.",
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana belum bisa terkirim sampai MT5 itu tersambung lagi.":
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there can't be sent until that MT5 is connected again.",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.":

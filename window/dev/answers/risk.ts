@@ -19,7 +19,7 @@ const own = new Map<string, RiskOverride>();
 export const riskLimits = (): RiskLimits => limits;
 const accountRisk = (key: string) => {
   const override = own.get(key) ?? {};
-  return { ok: true as const, data: { override, effective: { ...limits, ...override } } };
+  return { ok: true as const, data: { override, usual: limits, effective: { ...limits, ...override } } };
 };
 
 export const api = {

@@ -166,6 +166,18 @@ export const risiko: WrittenSection = {
       "You can also limit the hours for new orders and the orders per hour, and set a pause around big news.",
     ],
     [
+      "Jeda berita memakai kalender MT5. Selama kalender itu kosong, jedanya tidak dijaga, dan slip serta pengaturannya mengatakan itu: buka tab Calendar di Toolbox MT5 satu kali.",
+      "The news pause goes by MT5's calendar. While that is empty the pause is not kept, and the slip and the settings say so: open the Calendar tab in MT5's Toolbox once.",
+    ],
+    [
+      "Order pending yang digeser mendekati harga diperiksa seperti order baru. Menjauhkannya, mengetatkan SL-nya, dan membatalkannya selalu bisa.",
+      "A pending order that is moved nearer to the price is checked like a new one. Moving it away, tightening its SL and cancelling it always work.",
+    ],
+    [
+      "Order bersyarat yang dijaga EA di MT5 diperiksa dengan batas yang sama. Jumlah order per jam dihitung Zuvara, jadi batas itu bisa terlewati oleh order bersyarat yang terpenuhi bersamaan, atau selama Zuvara tertutup.",
+      "Conditional orders that the EA in MT5 keeps are checked against the same limits. The orders per hour are counted by Zuvara, so conditional orders that come true at the same moment, or while Zuvara is closed, can pass that limit.",
+    ],
+    [
       "Order di simbol yang belum diizinkan ditolak. Centang simbolnya di batas risiko, atau tekan [Izinkan simbol ini] pada peringatan yang muncul.",
       "An order on a symbol that is not allowed is refused. Tick the symbol in the risk limits, or press [Izinkan simbol ini] on the warning that appears.",
     ],

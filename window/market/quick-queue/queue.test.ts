@@ -100,6 +100,11 @@ test("three refusals by a limit name that limit, also to whoever clicks on", asy
   click();
   expect(states().at(-1)).toBe("hold");
   expect(queue.state.get().jobs.at(-1)?.reasons).toEqual([tooWide]);
+  // What refuses later orders is told in its place.
+  vi.advanceTimersByTime(3000);
+  click();
+  await answer(refusal(because("hourly_orders_full", { limit: "max_orders_per_hour", sent: 5, most: 5 })));
+  expect(summary().status).toMatch(/^Satu jam terakhir/);
 });
 
 test.each([

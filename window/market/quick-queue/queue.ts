@@ -142,6 +142,8 @@ export class BeastQueue {
 
   async #send(job: BeastJob): Promise<BeastJob> {
     const { account, symbol, side, lot: volume } = job;
+    // The reason of an earlier stop is none for this order.
+    this.#publish({ note: undefined });
     this.#change(job, { st: "fly" });
     // The order may also wait at the gate, which refuses it once the click is too old.
     const within_seconds = this.rules.ageSec - (this.#outside.now() - job.t0) / 1000;
