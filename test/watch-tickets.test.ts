@@ -149,6 +149,14 @@ test.each(["time", "void level"])("an order past its %s is cancelled, also while
   expect(booked().outcome?.kind).toBe("not_filled");
 });
 
+test("an order that a deleted watch has left at the broker is cancelled at its void level all the same", async () => {
+  const { terminal, watches, gold, tickUntil, kinds } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
+  watches.remove(gold.id);
+  terminal.setPrice("XAUUSD", 1996);
+  await tickUntil(() => terminal.account.orders.size === 0);
+  expect(kinds()).toContain("cancelled");
+});
+
 test("an order whose void level the price met while nobody looked is cancelled, but not for what was before it", async () => {
   const { terminal, clock, tickUntil, desk } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
   await desk.tick();

@@ -157,7 +157,7 @@ export const watchTools = [
     name: "delete_watch",
     title: "Pantau: delete a watch",
     description:
-      "The watch goes, with its record of rounds and findings. The orders and positions it opened are not touched: they stay at the broker with their stop loss and take profit, and nothing reviews them from then on. An AI can delete only a watch that is off.",
+      "The watch goes, with its record of rounds and findings. The orders and positions it opened are not touched: they stay at the broker with their stop loss and take profit, and no AI reviews them from then on; the app still cancels a waiting order when its time is up or its void level is reached. An AI can delete only a watch that is off.",
     ...DECIDES,
     repeatable: true,
     input: { name },

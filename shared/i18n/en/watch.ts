@@ -40,9 +40,9 @@ export const watch = {
   "Catatan AI dari putaran {time}": "AI note from the {time} round",
   "Dibuat AI dan belum Anda nyalakan.": "Made by an AI and not turned on by you yet.",
   "Entry otomatis": "Automatic entry",
-  "Hapus pantauan ini?": "Delete this watch?",
-  "Hapus? {n} order atau posisinya tetap di broker.":
-    "Delete? {n} order{+s} or position{+s} of it will stay at the broker.",
+  "Hapus pantauan ini, beserta peluang dan pemeriksaannya?": "Delete this watch, with its opportunities and checks?",
+  "{n} order atau posisinya tetap di broker. Order yang menunggu tetap dibatalkan bila setup-nya gugur.":
+    "{n} order{+s} or position{+s} of it will stay at the broker. A waiting order is still cancelled once its setup is void.",
   "Hari ini: AI dipanggil {a} kali, {s} putaran dilewati": "Today: {a} AI call{+s}, {s} skipped",
   "Jadwalnya tidak punya jam lagi": "Its schedule has no hours left",
   "Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.":
