@@ -83,6 +83,16 @@ test("a finding that waits is sent once on its user's word, passed on, or expire
   expect([kinds().slice(2), opens()]).toEqual([["waiting", "sent", "skipped", "expired"], 1]);
 });
 
+test("a finding that waits is let go at its void level, and a later yes sends nothing", async () => {
+  const { watch, found, desk, terminal, watches, opens } = await watchCore();
+  const [{ id }, { id: other }] = await found(watch({ entry: "ask" }), { void_beyond: 1995 }, {});
+  terminal.setPrice("XAUUSD", 1994);
+  await vi.waitUntil(() => desk.tick().then(() => watches.findings.get(id)?.status === "skipped"));
+  terminal.setPrice("XAUUSD", 2000);
+  await expect(desk.decide(id, "send")).rejects.toThrow("skipped");
+  expect([watches.findings.get(other)?.status, opens()]).toEqual(["waiting", 0]);
+});
+
 test("the user's press on a finding is the user's: the pause lets it through, and a refusal leaves the finding", async () => {
   const { watch, found, terminal, rt, call, opens } = await watchCore();
   const [{ id }] = await found(watch({ entry: "ask" }), {});

@@ -75,6 +75,11 @@ export class Findings {
     return this.#where("watch_id = ? AND rating = 'good' ORDER BY id DESC LIMIT ?", watchId, GOOD_EXAMPLES);
   }
 
+  /** Those that wait for their user's decision. */
+  waiting(account: string): WatchFinding[] {
+    return this.#where("status = 'waiting' AND account = ?", account);
+  }
+
   /** Those that somebody is at work on, or was when the program ended. */
   underWay(): WatchFinding[] {
     return this.#where("status IN ('new', 'sending')");
