@@ -189,7 +189,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         throw guard.previews.gone(token);
       }
       return onAccount(account, async () => {
-        const answer = await account.guard.confirm(token);
+        const answer = await (rt.watchDesk.confirm(token) ?? account.guard.confirm(token));
         if (answer.executed) await noteFilled(account.guard, [answer.result, ...(answer.result.steps ?? [])]);
         return { account: account.key, ...answer };
       });
