@@ -249,6 +249,11 @@ export const mainAi = {
   "{n} kali berjalan": "runs so far: {n}",
   "berlaku sampai {time}": "valid until {time}",
   "Batal bila: {text}": "Void if: {text}",
+  Direncanakan: "Planned",
+  "Gugur: harga sudah menyentuh SL-nya": "Void: the price has met its SL",
+  "Hanya catatan: ZUV tidak mengirim atau membatalkan order karenanya.":
+    "Only a note: ZUV sends and cancels no order because of it.",
+  "Tandai batal": "Mark as cancelled",
   "dibuat {time}": "created {time}",
   "Dibatalkan pengguna di layar Otomasi": "Cancelled by the user on the Automation screen",
   "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh ditutup atau diminimalkan; jangan keluar dari aplikasi.":
