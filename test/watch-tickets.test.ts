@@ -107,6 +107,19 @@ test("the card of a waiting order tells its levels and state of now", async () =
   });
 });
 
+test("the board still has what is open or waits for a decision, however much was found since", async () => {
+  const { gold, id, watch, reported, watches, rt } = await entered();
+  const [waiting] = reported(watch({ entry: "ask" }, "Asking"), [{}]).findings;
+  for (const later of reported(gold, Array(50).fill({})).findings)
+    watches.findings.claimFinding(later.id, "new", "skipped");
+  const { findings } = watchBoard(rt, BOARD_SETTINGS, null);
+  expect(findings).toHaveLength(42);
+  expect(findings.slice(-2)).toMatchObject([
+    { id: waiting.id, status: "waiting" },
+    { id, open: true },
+  ]);
+});
+
 test.each([
   ["after", false, "done"],
   ["before", false, "refused"],

@@ -210,7 +210,7 @@ export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
       status={
         <>
           <StatusChip {...planStatus(plan)} />
-          {isOpen && <small>{t("Hanya catatan: ZUV tidak mengirim atau membatalkan order karenanya.")}</small>}
+          {isOpen && <small>{t("Hanya catatan: ZUV tidak mengirim order dan tidak memantau syarat batalnya.")}</small>}
         </>
       }
     >

@@ -251,8 +251,8 @@ export const mainAi = {
   "Batal bila: {text}": "Void if: {text}",
   Direncanakan: "Planned",
   "Gugur: harga sudah menyentuh SL-nya": "Void: the price has met its SL",
-  "Hanya catatan: ZUV tidak mengirim atau membatalkan order karenanya.":
-    "Only a note: ZUV sends and cancels no order because of it.",
+  "Hanya catatan: ZUV tidak mengirim order dan tidak memantau syarat batalnya.":
+    "Only a note: ZUV sends no order, and doesn't watch what would make it void.",
   "Tandai batal": "Mark as cancelled",
   "dibuat {time}": "created {time}",
   "Dibatalkan pengguna di layar Otomasi": "Cancelled by the user on the Automation screen",
