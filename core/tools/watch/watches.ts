@@ -163,7 +163,7 @@ export const watchTools = [
     name: "delete_watch",
     title: "Pantau: delete a watch",
     description:
-      "The watch goes, with its record of rounds and findings. The orders and positions it opened are not touched: they stay at the broker with their stop loss and take profit, and no AI reviews them from then on; the app still cancels an order that is void. An AI can delete only a watch that is off.",
+      "The watch goes, with its record of rounds and findings. What it opened stays at the broker with its stop loss and take profit; no AI reviews it any more, but the app still cancels a void order. An AI can delete only a watch that is off.",
     ...DECIDES,
     repeatable: true,
     input: { name },
@@ -179,9 +179,8 @@ export const watchTools = [
 
   defineTool({
     name: "preview_watch_finding",
-    title: "Pantau: preview a waiting finding's order (the user only)",
-    description:
-      "The user's own step 1, never an AI's: the order that a waiting finding (entry ask) makes at the price of now, sized by the watch's rule.",
+    title: "Pantau: a waiting finding's order (the user only)",
+    description: "Never for an AI: the order that a waiting finding makes at the price of now.",
     does: "previews",
     accounts: "one",
     opensRisk: true,
@@ -194,7 +193,7 @@ export const watchTools = [
   defineTool({
     name: "skip_watch_finding",
     title: "Pantau: pass on a waiting finding (the user only)",
-    description: "The user's own no to a waiting finding, never an AI's.",
+    description: "Never for an AI.",
     ...DECIDES,
     onlyUser: because("user_decides_finding"),
     input: { id: findingId },
