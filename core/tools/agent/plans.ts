@@ -97,11 +97,12 @@ export const planTools = [
       limit: z.int().min(1).max(100).default(20),
     },
     async run({ status, symbol, limit }, rt) {
-      const { broker } = rt.account();
       const look = async (plan: TradePlan): Promise<TradePlan & { stop_met?: true }> => {
         const waits = plan.status === "planned" && !plan.expired;
         // The plans can be read while the terminal is away.
-        return waits && (await stopMet(broker, plan).catch(() => false)) ? { ...plan, stop_met: true } : plan;
+        return waits && (await stopMet(rt.account().broker, plan).catch(() => false))
+          ? { ...plan, stop_met: true }
+          : plan;
       };
       const plans = await Promise.all(rt.plans.list({ status, symbol: await ownName(rt, symbol), limit }).map(look));
       return { count: plans.length, plans };
