@@ -196,8 +196,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       }
       return onAccount(account, async () => {
         const preview = account.guard.previews.find(token);
-        const answer = await account.guard.confirm(token);
-        if (answer.executed) await noteConfirmed(account.guard, preview, answer);
+        // A watch notes by itself what came of its order.
+        const ofWatch = rt.watchDesk.confirm(token);
+        const answer = await (ofWatch ?? account.guard.confirm(token));
+        if (answer.executed && !ofWatch) await noteConfirmed(account.guard, preview, answer);
         return { account: account.key, ...answer };
       });
     },

@@ -47,6 +47,23 @@ test("an order that waited for its condition is told as its maker's, also in the
   expect(actions.map(({ source }) => source)).toEqual(["mcp"]);
 });
 
+test("a trade plan whose stop the price has met says so, also once the price is back", async () => {
+  const plan = { symbol: "XAUUSD", side: "BUY", entry_from: 3990, sl: 3980, reasoning: "Support." };
+  await core.call("save_trade_plan", plan);
+  const stopMet = async () => (await core.call("get_trade_plans")).plans[0].stop_met;
+  expect(await stopMet()).toBeUndefined();
+  terminal.setPrice("XAUUSD", 3979);
+  await vi.waitFor(async () => expect(await stopMet()).toBe(true));
+  terminal.setPrice("XAUUSD", 4000);
+  const now = terminal.market.clock.server();
+  const candle = { open: 4000, high: 4001, low: 3980, close: 4000, tick_volume: 9, spread: 0 };
+  await vi.waitFor(async () => expect(await stopMet()).toBeUndefined());
+  terminal.fault("candles", { answer: [{ ...candle, time: now - 300 }], times: 1 });
+  expect(await stopMet()).toBeUndefined();
+  terminal.fault("candles", { answer: [{ ...candle, time: now + 1 }] });
+  expect(await stopMet()).toBe(true);
+});
+
 describe("context", () => {
   test("a note ages, and tells the way of its prices", async () => {
     const note = await core.call("save_handoff", { goal: "g", status: "s", symbols: ["xauusd", "NOPE"] });

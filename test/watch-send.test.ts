@@ -75,23 +75,53 @@ test("a finding that waits is sent once on its user's word, passed on, or expire
   const gold = watch({ entry: "ask" });
   const [first, second] = await found(gold, {}, {}, {});
   watches.setEnabled(gold, false, 0);
-  const clicks = await Promise.allSettled([desk.decide(first.id, "send"), desk.decide(first.id, "send"), desk.tick()]);
-  expect(clicks).toMatchObject([{ value: { status: "sent" } }, { status: "rejected" }, {}]);
-  await desk.decide(second.id, "skip");
+  const { confirm_token } = await desk.preview(first.id);
+  const clicks = await Promise.allSettled([desk.confirm(confirm_token), desk.confirm(confirm_token), desk.tick()]);
+  expect(clicks).toMatchObject([{ value: { fate: "sent" } }, { status: "rejected" }, {}]);
+  expect(watches.findings.get(first.id)).toMatchObject({ status: "sent", lot: 0.01 });
+  desk.skip(second.id);
   clock.ahead = 3_600_000;
   await desk.tick();
   expect([kinds().slice(2), opens()]).toEqual([["waiting", "sent", "skipped", "expired"], 1]);
 });
 
-test("the user's press on a finding is the user's: the pause lets it through, and a refusal leaves the finding", async () => {
+test("a finding that waits is let go at its void level, and a later yes sends nothing", async () => {
+  const { watch, found, desk, terminal, watches, opens } = await watchCore();
+  const [{ id }, { id: other }] = await found(watch({ entry: "ask" }), { void_beyond: 1995 }, {});
+  terminal.setPrice("XAUUSD", 1994);
+  await vi.waitUntil(() => desk.tick().then(() => watches.findings.get(id)?.status === "skipped"));
+  terminal.setPrice("XAUUSD", 2000);
+  await expect(desk.preview(id)).rejects.toThrow("skipped");
+  expect([watches.findings.get(other)?.status, opens()]).toEqual(["waiting", 0]);
+});
+
+test("the user sends a finding as its slip shows it at the price of now; a refusal leaves it waiting", async () => {
   const { watch, found, terminal, rt, call, opens } = await watchCore();
-  const [{ id }] = await found(watch({ entry: "ask" }), {});
-  const press = () => call("decide_watch_finding", { id, decision: "send" });
+  const [{ id }] = await found(watch({ entry: "ask", sizing: { mode: "lot", lot: 0.1 } }), {});
+  terminal.setPrice("XAUUSD", 2010);
   rt.setAiPause(true, "user");
-  terminal.fault("trade", { refuse: "not enough money", times: 1 });
+  const press = async () => {
+    const shown = await call("preview_watch_finding", { id });
+    expect(shown).toMatchObject({ entry_price: 2010, loss_if_sl: -200, profit_if_tp: 100 });
+    return call("confirm_trade", { confirm_token: shown.confirm_token });
+  };
+  terminal.fault("trade", { refuse: "not enough money", times: 1, match: isOpening });
   await expect(press()).rejects.toThrow("not enough money");
-  expect(await press()).toMatchObject({ finding: { status: "sent", ticket: expect.any(Number) } });
-  expect([opens(), rt.audit.recent(1)]).toMatchObject([1, [{ source: null }]]);
+  const { result } = await press();
+  expect(rt.watches.findings.get(id)).toMatchObject({ status: "sent", ticket: result.order });
+  expect([opens(), rt.audit.recent(1)]).toMatchObject([2, [{ source: null }]]);
+});
+
+test.each([
+  ["after", "sent", "sent"],
+  ["before", "refused", "ordernya tidak ada"],
+] as const)("when the line is cut %s the order that the user sends, its slip tells: %s", async (drop, status, told) => {
+  const { watch, found, desk, terminal, watches, opens } = await watchCore();
+  const [{ id }] = await found(watch({ entry: "ask" }), {});
+  const { confirm_token } = await desk.preview(id);
+  terminal.fault("trade", { drop, match: isOpening });
+  const answer = await desk.confirm(confirm_token)!.then(({ fate }) => fate, String);
+  expect([answer, watches.findings.get(id)?.status, opens()]).toEqual([expect.stringContaining(told), status, 1]);
 });
 
 test("a watch that is switched off while its order is being sized sends nothing", async () => {
@@ -150,8 +180,9 @@ test("an order that waits for the line is held to what its user has decided mean
 
   const { id } = reported(gold, [{}]).findings[0];
   rt.setDryRun(true);
-  cutThen(() => rt.setDryRun(false));
-  await expect(desk.decide(id, "send")).rejects.toThrow("Mode simulasi dimatikan");
+  const { confirm_token } = await desk.preview(id);
+  rt.setDryRun(false);
+  await expect(desk.confirm(confirm_token)).rejects.toThrow("switched between");
   expect([auto.status, auto.status_note, opens()]).toEqual([
     "skipped",
     'Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.',
@@ -165,7 +196,7 @@ test("what a round reported waits for a terminal that is gone, or without its br
   const [open, asked] = [reported(gold, [{}]), reported(watch({ entry: "ask" }, "Asked"), [{}])];
   await terminal.offline();
   await vi.waitUntil(() => !rt.bridge.isConnected(key));
-  await expect(desk.decide(asked.findings[0].id, "send")).rejects.toThrow("not connected");
+  await expect(desk.preview(asked.findings[0].id)).rejects.toThrow("not connected");
   const working = desk.onReport(open);
   terminal.account.brokerConnected = false;
   await terminal.online();

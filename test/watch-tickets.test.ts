@@ -107,6 +107,19 @@ test("the card of a waiting order tells its levels and state of now", async () =
   });
 });
 
+test("the board still has what is open or waits for a decision, however much was found since", async () => {
+  const { gold, id, watch, reported, watches, rt } = await entered();
+  const [waiting] = reported(watch({ entry: "ask" }, "Asking"), [{}]).findings;
+  for (const later of reported(gold, Array(50).fill({})).findings)
+    watches.findings.claimFinding(later.id, "new", "skipped");
+  const { findings } = watchBoard(rt, BOARD_SETTINGS, null);
+  expect(findings).toHaveLength(42);
+  expect(findings.slice(-2)).toMatchObject([
+    { id: waiting.id, status: "waiting" },
+    { id, open: true },
+  ]);
+});
+
 test.each([
   ["after", false, "done"],
   ["before", false, "refused"],
@@ -147,6 +160,14 @@ test.each(["time", "void level"])("an order past its %s is cancelled, also while
   clock.ahead += 60_000;
   await desk.tick();
   expect(booked().outcome?.kind).toBe("not_filled");
+});
+
+test("an order that a deleted watch has left at the broker is cancelled at its void level all the same", async () => {
+  const { terminal, watches, gold, tickUntil, kinds } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
+  watches.remove(gold.id);
+  terminal.setPrice("XAUUSD", 1996);
+  await tickUntil(() => terminal.account.orders.size === 0);
+  expect(kinds()).toContain("cancelled");
 });
 
 test("an order whose void level the price met while nobody looked is cancelled, but not for what was before it", async () => {

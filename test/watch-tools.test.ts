@@ -25,7 +25,7 @@ test("an AI prepares a watch; only its user switches it on, changes or deletes i
   await call("switch_watch", { name, enabled: true });
   await expect(callAs("mcp", "save_watch", gold)).rejects.toThrow("only the user changes");
   await expect(callAs("mcp", "delete_watch", { name })).rejects.toThrow("only the user changes or deletes");
-  await expect(callAs("mcp", "decide_watch_finding", { id: 1, decision: "send" })).rejects.toThrow("only the user");
+  await expect(callAs("mcp", "preview_watch_finding", { id: 1 })).rejects.toThrow("only the user");
   expect(await call("save_watch", { ...gold, name })).toMatchObject({
     saved: { id: 1, name, enabled: true, next_round: expect.any(String), created_by: "chat", rounds_per_week: 2016 },
     created: false,

@@ -97,7 +97,7 @@ describe("tools", () => {
     ["any other", analyst, call("add_journal_note"), {}, "not_for_this_seat"],
     ["a sending one", watch, call("confirm_trade"), {}, "not_for_this_seat"],
     ["the user's decision", outside, call("execute_team_case"), {}, "user_sends_case"],
-    ["the same by the program", PROGRAM, call("decide_watch_finding"), {}, "user_decides_finding"],
+    ["the same by the program", PROGRAM, call("skip_watch_finding"), {}, "user_decides_finding"],
   ])("%s", (_, by, act, rules, expected) => expect(verdict(by, act, rules)).toBe(expected));
 });
 

@@ -113,7 +113,11 @@ export async function noteConfirmed(
     const request = previews[i]?.request;
     return { reply, ...(request?.action === "open" && { order: request }) };
   });
-  const why = await noteFilled(guard, carried);
+  addWarnings(result, await noteFilled(guard, carried));
+}
+
+/** For the reader of an answer: what `noteFilled` has found. */
+export function addWarnings(result: TradeReply, why: readonly Reason[]): void {
   if (why.length === 0) return;
   result.warning = [result.warning, ...why.map(toAi)].filter(Boolean).join("; ");
   result.why = [...(result.why ?? []), ...why];

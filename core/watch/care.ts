@@ -2,10 +2,11 @@ import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
 import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import type { PendingOrder } from "../bridge/records.ts";
+import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
-import { type Books, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
-import { orderText, placedText } from "./order.ts";
+import { type Books, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
+import { orderText, placedText, voidEnding } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
 import { voidMet, voidPassed } from "./prices.ts";
 
@@ -24,14 +25,20 @@ export class Looks {
   readonly missing = new Set<string>();
   /** Why orders are void that the simulation has left at the broker; the price may have come back since. */
   readonly void = new Map<string, string>();
-  /** When the price was last held against each waiting order's void level. */
-  readonly priced = new Map<string, number>();
+  /** When the price was last held against each finding's void level. */
+  readonly priced = new Map<number, number>();
 }
 
-/** Brings an account's tickets in line with its broker. It cancels stale orders, and never touches a position. */
+/**
+ * Brings an account's tickets in line with its broker, and lets go of what waits for a yes and is void. It cancels stale
+ * orders, and never touches a position.
+ */
 export async function careFor(job: Job, looks: Looks): Promise<void> {
   const { missing } = looks;
-  const { tickets } = job.watches;
+  const { tickets, findings } = job.watches;
+  for (const finding of findings.waiting(job.key)) {
+    await dropVoid(job, finding, looks).catch((error) => job.log(`finding ${finding.id}:`, errorText(error)));
+  }
   const open = tickets.openTickets(job.key);
   const closed = tickets.unsettled(job.key, job.now() - SETTLE_MS);
   if (open.length + closed.length === 0) return;
@@ -81,23 +88,35 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
   changed();
 }
 
-/** What the price met while the line was cut or the program closed, in the whole minutes since the order was placed. */
-async function voidUnseen({ broker, now }: Job, finding: WatchFinding, own: WatchTicket, order: PendingOrder) {
-  const minutes = Math.ceil((now() - Date.parse(own.opened_at)) / 60_000) + 1;
-  const candles = await broker.getCandles(finding.symbol, "M1", Math.max(1, minutes));
-  return voidMet(
-    finding,
-    candles.filter(({ time }) => time >= order.time_setup),
-  );
+/** The finding's void level, if the price has met it since `from` (in the broker's time), also while nobody looked. */
+async function voidSince({ broker, now }: Job, finding: WatchFinding, from: number, { priced }: Looks) {
+  const { id, symbol, created_at } = finding;
+  if (finding.void_beyond === undefined) return undefined;
+  let level = voidPassed(finding, await broker.getSymbolInfo(symbol));
+  const unseen = now() - (priced.get(id) ?? 0);
+  if (level === undefined && Math.abs(unseen) > UNSEEN_MS) {
+    const minutes = Math.ceil((now() - Date.parse(created_at)) / 60_000) + 1;
+    const candles = await broker.getCandles(symbol, "M1", Math.max(1, minutes));
+    level = voidMet(
+      finding,
+      candles.filter(({ time }) => time >= from),
+    );
+  }
+  priced.set(id, now());
+  return level;
 }
 
-async function whyStale(job: Job, finding: WatchFinding, own: WatchTicket, order: PendingOrder, { priced }: Looks) {
+/** Whoever says yes to a finding later must not get what was void before, though the price may have come back. */
+async function dropVoid(job: Job, finding: WatchFinding, looks: Looks): Promise<void> {
+  const { server_time } = await job.broker.getAccount();
+  const from = Date.parse(finding.created_at) / 1000 + serverUtcOffsetHours(server_time, job.now()) * 3600;
+  const level = await voidSince(job, finding, from, looks);
+  if (level !== undefined) endFinding(job, finding, "waiting", voidEnding(level));
+}
+
+async function whyStale(job: Job, finding: WatchFinding, order: PendingOrder, looks: Looks) {
   if (isOverdue(job, finding)) return ct("Masa berlakunya habis sebelum harga sampai.");
-  if (finding.void_beyond === undefined) return undefined;
-  let level = voidPassed(finding, await job.broker.getSymbolInfo(finding.symbol));
-  const unseen = job.now() - (priced.get(keyOf(own)) ?? 0);
-  if (level === undefined && Math.abs(unseen) > UNSEEN_MS) level = await voidUnseen(job, finding, own, order);
-  priced.set(keyOf(own), job.now());
+  const level = await voidSince(job, finding, order.time_setup, looks);
   return level === undefined ? undefined : ct("Harga melewati batas batal ({level}).", { level });
 }
 
@@ -108,7 +127,7 @@ async function cancelStale(job: Job, own: WatchTicket, order: PendingOrder, look
   const finding = watches.findings.get(own.finding_id);
   if (!finding) return;
   const left = looks.void.get(keyOf(own));
-  const why = left ?? (await whyStale(job, finding, own, order, looks));
+  const why = left ?? (await whyStale(job, finding, order, looks));
   if (!why) return;
   if (guard.mode !== "LIVE") {
     // What is overdue the broker removes by itself.

@@ -5,12 +5,14 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import { LOST_MS, lineBack } from "../broker/line.ts";
 import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
+import type { ConfirmResult } from "../risk/confirm.ts";
 import { ct } from "../text/ct.ts";
 import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
 import { careFor, Looks } from "./care.ts";
 import { hand, type TeamHandOver } from "./hand-over.ts";
-import { type Books, endFinding, type Job, type WatchEvent } from "./job.ts";
-import { resume, sendClaimed, sender } from "./send.ts";
+import { type Books, endFinding, isOverdue, type Job, type WatchEvent } from "./job.ts";
+import type { SizedOrder } from "./order.ts";
+import { prepare, resume, sendClaimed, sender, sendShown } from "./send.ts";
 import type { StoredReport, WatchStore } from "./store/store.ts";
 
 /** Between two ticks. */
@@ -27,6 +29,13 @@ export interface WatchDeskOptions {
   lostMs?: number;
 }
 
+/** The order of a waiting finding, as its user was shown it. */
+interface Shown {
+  id: number;
+  account: TradingAccount;
+  sized: SizedOrder;
+}
+
 const notConnected = () => ct("Akun pantauan ini tidak terhubung ke MT5.");
 
 /** A round's AI only reports. Whatever then touches the broker is done here, by the program's rules and through the gate. */
@@ -40,6 +49,8 @@ export class WatchDesk {
   readonly #acting = new Set<number>();
   /** The reported findings that haven't been taken up yet. */
   readonly #reported = new Set<number>();
+  /** The orders that the user was shown, by the tokens that send them. */
+  readonly #shown = new Map<string, Shown>();
   /** The accounts that a tick is looking at. */
   readonly #ticking = new Set<string>();
   readonly #looks = new Looks();
@@ -86,17 +97,44 @@ export class WatchDesk {
     }
   }
 
-  /** Carries out the user's decision on a finding that waits. */
-  async decide(id: number, decision: "send" | "skip"): Promise<WatchFinding> {
-    const { findings } = this.#books.watches;
-    const finding = findings.get(id);
+  /** Shows the user the order that a waiting finding makes now. Its token sends exactly that one. */
+  async preview(id: number) {
+    const finding = this.#waiting(id);
+    const account = this.#connected(finding.account);
+    if (!account) throw refuse("watch_offline");
+    const sized = await onAccount(account, () => prepare({ ...this.#books, ...account }, finding, true));
+    if ("text" in sized) throw refuse("finding_refused", { why: sized.text });
+    const preview = await onAccount(account, () => account.guard.previewOpen(sized.order));
+    for (const [token, { account }] of this.#shown) if (!account.guard.has(token)) this.#shown.delete(token);
+    this.#shown.set(preview.confirm_token, { id, account, sized });
+    return preview;
+  }
+
+  /** Sends the order of a finding that the user was shown. Answers nothing for a token that isn't of one. */
+  confirm(token: string): Promise<ConfirmResult> | undefined {
+    const shown = this.#shown.get(token);
+    return shown && this.#sendShown(token, shown);
+  }
+
+  async #sendShown(token: string, { id, account, sized }: Shown): Promise<ConfirmResult> {
+    const finding = this.#waiting(id);
+    this.#books.watches.findings.claimFinding(id, "waiting", "sending");
+    this.#books.changed();
+    const job = { ...this.#books, ...account };
+    return this.#flying(id, () => onAccount(account, () => sendShown(job, finding, sized, token)));
+  }
+
+  /** The user passes on a finding. */
+  skip(id: number): void {
+    endFinding(this.#books, this.#waiting(id), "waiting", { status: "skipped", text: ct("Anda melewatkannya.") });
+  }
+
+  #waiting(id: number): WatchFinding {
+    const finding = this.#books.watches.findings.get(id);
     if (!finding) throw refuse("finding_gone");
-    if (finding.status !== "waiting") throw refuse("finding_decided", { status: finding.status });
-    // Without a connection, leave the finding waiting: once refused, it could not be sent any more.
-    if (decision === "send" && !this.#connected(finding.account)) throw refuse("watch_offline");
-    if (decision === "send") await this.#send(finding);
-    else endFinding(this.#books, finding, "waiting", { status: "skipped", text: ct("Anda melewatkannya.") });
-    return findings.get(id) ?? finding;
+    const status = isOverdue(this.#books, finding) ? "expired" : finding.status;
+    if (status !== "waiting") throw refuse("finding_decided", { status });
+    return finding;
   }
 
   /** The regular look. An account whose last look still lasts is passed over, and holds up no other. */
@@ -139,13 +177,12 @@ export class WatchDesk {
     const books = this.#books;
     const { id, status, watch_id } = finding;
     if (!books.watches.findings.claimFinding(id, status, "sending")) return;
-    const byUser = status === "waiting";
-    const watch = sender(books.watches.get(watch_id), byUser);
+    const watch = sender(books.watches.get(watch_id), false);
     if ("text" in watch) return endFinding(books, finding, "sending", watch);
     const account = this.#connected(finding.account);
     if (!account) return endFinding(books, finding, "sending", { status: "refused", text: notConnected() });
     books.changed();
-    await this.#flying(id, () => this.#lane(account, (job) => sendClaimed(job, finding, byUser)));
+    await this.#flying(id, () => this.#lane(account, (job) => sendClaimed(job, finding)));
   }
 
   async #act(action: WatchAction): Promise<void> {
@@ -156,9 +193,9 @@ export class WatchDesk {
     await this.#lane(account, (job) => act(job, action));
   }
 
-  async #flying(id: number, work: () => Promise<void>): Promise<void> {
+  async #flying<T>(id: number, work: () => Promise<T>): Promise<T> {
     this.#inFlight.add(id);
-    await work().finally(() => this.#inFlight.delete(id));
+    return work().finally(() => this.#inFlight.delete(id));
   }
 
   #connected(key: string | null): TradingAccount | undefined {

@@ -33,6 +33,11 @@ export interface SizedOrder {
   serverTime: number;
 }
 
+export const voidEnding = (level: number): Ending => ({
+  status: "skipped",
+  text: ct("Harga sudah melewati batas batal peluang ini ({level}).", { level }),
+});
+
 /** The order that a finding makes at the prices of this moment, or why it makes none. Throws when they can't be read. */
 export async function orderFor(job: Job, { config }: Watch, finding: WatchFinding): Promise<SizedOrder | Ending> {
   const { broker, guard } = job;
@@ -43,9 +48,7 @@ export async function orderFor(job: Job, { config }: Watch, finding: WatchFindin
     broker.getTradeLimits(),
   ]);
   const level = voidPassed(finding, info);
-  if (level !== undefined) {
-    return { status: "skipped", text: ct("Harga sudah melewati batas batal peluang ini ({level}).", { level }) };
-  }
+  if (level !== undefined) return voidEnding(level);
   const price = fillPrice(finding, info);
   const problem = findingProblem(finding, price);
   if (problem) {

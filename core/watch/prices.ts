@@ -4,6 +4,7 @@ import type { Finding, WatchTicket } from "../../shared/watch.ts";
 import type { BrokerCandle, SymbolInfo } from "../bridge/records.ts";
 
 type Quote = Pick<SymbolInfo, "bid" | "ask">;
+type Idea = Pick<Finding, "side" | "void_beyond">;
 
 /** A tolerance against the noise of binary fractions. */
 export const NOISE = 1e-9;
@@ -23,12 +24,12 @@ export function findingProblem({ side, order_type, entry, sl, tp }: Finding, pri
 }
 
 /** The void level, once the price has reached it. A symbol without a price has reached nothing. */
-export function voidPassed({ side, void_beyond: level }: Finding, { bid, ask }: Quote): number | undefined {
+export function voidPassed({ side, void_beyond: level }: Idea, { bid, ask }: Quote): number | undefined {
   return level !== undefined && bid > 0 && (side === "buy" ? bid <= level : ask >= level) ? level : undefined;
 }
 
 /** The void level, if one of these candles has met it. They tell the bids. */
-export function voidMet({ side, void_beyond: level }: Finding, candles: readonly BrokerCandle[]): number | undefined {
+export function voidMet({ side, void_beyond: level }: Idea, candles: readonly BrokerCandle[]): number | undefined {
   if (level === undefined) return undefined;
   return candles.some(({ low, high }) => (side === "buy" ? low <= level : high >= level)) ? level : undefined;
 }

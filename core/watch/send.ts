@@ -2,11 +2,13 @@ import { errorText } from "../../shared/error-text.ts";
 import { isOfLimits, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
-import { persistence } from "../broker/line.ts";
+import { LineError, persistence } from "../broker/line.ts";
 import { sleptSince } from "../call/call.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
-import { noteFilled } from "../risk/filled.ts";
+import type { ConfirmResult } from "../risk/confirm.ts";
+import { answerLost } from "../risk/fate.ts";
+import { addWarnings, noteFilled } from "../risk/filled.ts";
 import { ownMagics } from "../risk/magic.ts";
 import { ct } from "../text/ct.ts";
 import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached } from "./job.ts";
@@ -28,7 +30,7 @@ export function sender(watch: Watch | undefined, byUser: boolean): Watch | Endin
 }
 
 /** Throws when the prices or the account can't be read. */
-async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promise<SizedOrder | Ending> {
+export async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promise<SizedOrder | Ending> {
   const watch = sender(job.watches.get(finding.watch_id), byUser);
   if ("text" in watch) return watch;
   if (isOverdue(job, finding)) return { status: "expired", text: ct("Masa berlaku peluang ini sudah habis.") };
@@ -47,31 +49,61 @@ async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promis
 
 /**
  * Sends a finding that was claimed as "sending", once. After its order may have left, the finding keeps that status
- * until it is known what the broker did. Throws if the user pressed the button and the order was refused.
+ * until it is known what the broker did.
  */
-export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boolean): Promise<void> {
-  const { watches, tell } = job;
-  const { id, watch_id } = finding;
+export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void> {
   let whyNot = unreadable;
   const attempt = async () => {
     whyNot = unreadable;
-    const prepared = await prepare(job, finding, byUser);
-    if ("text" in prepared) return prepared;
+    const sized = await prepare(job, finding, false);
+    if ("text" in sized) return sized;
     whyNot = (error) => refusalText(error, finding);
-    return { ...prepared, answer: await sendSized(job, finding, prepared) };
+    return { sized, answer: await sendSized(job, finding, sized, () => job.guard.previewOpen(sized.order)) };
   };
   const persist = persistence(job.broker, job.lostMs);
   const sent = await persist(attempt).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));
-  if ("text" in sent) {
-    // Nothing has left: its user can mend what was in the way, and press again.
-    if (byUser && sent.status === "refused" && watches.findings.claimFinding(id, "sending", "waiting")) {
-      job.changed();
-      throw refuse("finding_refused", { why: sent.text });
-    }
-    return endFinding(job, finding, "sending", sent);
-  }
+  if ("text" in sent) endFinding(job, finding, "sending", sent);
+  else await conclude(job, finding, sent.sized, sent.answer);
+}
 
-  const { order, size, cutNote, answer } = sent;
+/**
+ * Sends the order of a finding that was claimed as "sending", as its user was shown it. If nothing has left it throws, and
+ * the finding waits again: its user can mend what was in the way.
+ */
+export async function sendShown(job: Job, finding: WatchFinding, shown: SizedOrder, token: string) {
+  const { findings } = job.watches;
+  const { id } = finding;
+  const answer = await sendSized(job, finding, shown, async () => ({ confirm_token: token })).catch((error) => {
+    findings.claimFinding(id, "sending", "waiting");
+    job.changed();
+    throw error;
+  });
+  await conclude(job, finding, shown, answer);
+  const { status, status_note, ticket } = findings.get(id) ?? finding;
+  if (status === "refused") throw refuse("finding_refused", { why: status_note ?? "" });
+  if (answer) return answer;
+  if (!ticket) throw answerLost(new LineError());
+  return { mode: job.guard.mode, executed: true, fate: "sent", result: { order: ticket } } satisfies ConfirmResult;
+}
+
+function sendSized(
+  job: Job,
+  { id, watch_id }: WatchFinding,
+  { order, size, serverTime }: SizedOrder,
+  preview: () => Promise<{ confirm_token: string }>,
+) {
+  const { findings } = job.watches;
+  const books = {
+    leaving: () => findings.setFindingSize(id, { lot: order.volume, size, serverTime }),
+    stayed: () => findings.setFindingSize(id),
+  };
+  return sendNoted(books, () => asWatch(job, watch_id, preview));
+}
+
+/** Notes what became of an order that may have left. Without an answer the broker is asked. */
+async function conclude(job: Job, finding: WatchFinding, { order, size, cutNote }: SizedOrder, answer?: ConfirmResult) {
+  const { watches, tell } = job;
+  const { id, watch_id } = finding;
   const what = orderText(finding, order.volume);
   if (answer?.executed === false) {
     const note = `${ct("Simulasi (DRY_RUN): {what} tidak dikirim.", { what })} ${cutNote}`.trim();
@@ -87,18 +119,10 @@ export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boole
     return notSent(job, finding, answer ? unnumbered : lostAndAbsent(what));
   }
   const why = answer ? await noteFilled(job.guard, [{ reply: answer.result, order }]) : [];
+  if (answer) addWarnings(answer.result, why);
   const text = [sentText(finding, what, manual), cutNote, ...why.map(toUser)].filter(Boolean).join(" ");
   book(job, finding, found.ticket, text);
   tell("sent", { watch_id, finding: id }, text);
-}
-
-function sendSized(job: Job, { id, watch_id }: WatchFinding, { order, size, serverTime }: SizedOrder) {
-  const { findings } = job.watches;
-  const books = {
-    leaving: () => findings.setFindingSize(id, { lot: order.volume, size, serverTime }),
-    stayed: () => findings.setFindingSize(id),
-  };
-  return sendNoted(books, () => asWatch(job, watch_id, () => job.guard.previewOpen(order)));
 }
 
 /** Settles a finding that was left under way, by a line that didn't come back in time or by the program's end. */

@@ -220,7 +220,7 @@ test("each step is told in the user's language, with what it is about", () => {
   expect(labelOf("preview_order", order)).toBe("Preparing BUY 0.1 EURUSD");
   expect(labelOf("open_screen", { screen: "pengaturan" })).toBe("Opening the Settings screen");
   expect(labels().filter((label, i) => label === indonesian[i])).toEqual([]);
-  expect(indonesian).toHaveLength(165);
+  expect(indonesian).toHaveLength(166);
 });
 
 test.each<[string, Partial<AiCallRecord>]>([

@@ -102,7 +102,7 @@ function accountLists(rt: Runtime, account: string) {
       const watch = byId.get(row.watch_id);
       return watch ? [show(row, watch)] : [];
     });
-  const findings = watches.findings.ofAccount(account, SHOWN.findings);
+  const findings = watches.findings.forBoard(account, SHOWN.findings);
   const rounds = watches.rounds.recentRounds(account, SHOWN.rounds).filter(({ at }) => Date.parse(at) >= day);
   return {
     watches: [...byId.values()].map((watch) => boardWatch(rt, watch, findings, day)),

@@ -46,7 +46,7 @@ export function watchNotes(
       shown.set(key, now());
     }
     const account = accountName(watch?.account ?? finding?.account);
-    const name = watch?.name ?? "";
+    const name = watch?.name ?? `(${t("sudah dihapus")})`;
     const title = t(phrase, { name: account ? `${name} (${account})` : name });
     if (kind === "handed") show({ title, body: finding ? `${finding.symbol}: ${text}` : text, route: "tim" });
     else show({ title, body: text, route: WATCH_ROUTE });

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { freshFolder } from "../fresh-folder.ts";
+import { until } from "../harness.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 
@@ -15,7 +16,7 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
     { id: 1, time, currency: "USD", event: "Payrolls", ...figures },
     { id: 2, time: time + 60, currency: "EUR", event: "Rate decision", ...figures },
   ]);
-  const { page } = await openProgram(dataDir, { ZUV_SNAP_DIR: pictures });
+  const { program, page } = await openProgram(dataDir, { ZUV_SNAP_DIR: pictures });
   await terminalConnected(page);
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const go = (route: string) => page.evaluate(`location.hash = "/${route}"`);
@@ -81,4 +82,17 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await account.locator("option[value=all]").waitFor({ state: "detached" });
   await account.selectOption({ label: "1002" });
   await write("Planned the week", "plan");
+
+  // What was typed and not saved is there at the next start.
+  await account.selectOption("");
+  await journal.getByRole("textbox", { name: "Note" }).fill("Half a thought");
+  await program.stop();
+  const { page: next } = await openProgram(dataDir);
+  await next.evaluate('location.hash = "/jurnal"');
+  await until("the draft", () =>
+    next
+      .getByRole("textbox", { name: "Note" })
+      .inputValue()
+      .then((text) => text === "Half a thought"),
+  );
 });

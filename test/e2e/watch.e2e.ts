@@ -184,8 +184,10 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
   const found = page.getByRole("article", { name: "XAUUSD BUY" });
   await page.getByRole("row", { name: /Peluang ditemukan.*Gold is rising/ }).waitFor();
   await press("Kirim order", found);
+  await sheet.getByText("Rugi jika kena SL").waitFor();
   expect(opens()).toBe(0);
   await press("Kirim order", sheet);
+  await press("Selesai", sheet);
   await press("Buruk", found);
   await press("Stop terlalu sempit");
   await press("Simpan koreksi");

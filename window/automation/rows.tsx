@@ -26,6 +26,7 @@ import {
   conditionalReceipt,
   conditionalStatus,
   conditionalWhen,
+  isOpenPlan,
   type Plan,
   planDetails,
   planStatus,
@@ -195,7 +196,8 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
 }
 
 export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
-  const { id, status, expired } = plan;
+  const { id } = plan;
+  const isOpen = isOpenPlan(plan);
   const cancel = () => {
     // What an AI's click cancels is not put down to the user.
     const outcome = actorNow() ? undefined : t("Dibatalkan pengguna di layar Otomasi");
@@ -208,9 +210,14 @@ export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
       what={planText(plan)}
       details={planDetails(plan)}
       when={t("dibuat {time}", { time: automationTimeText(plan.created_at) })}
-      status={<StatusChip {...planStatus(plan)} />}
+      status={
+        <>
+          <StatusChip {...planStatus(plan)} />
+          {isOpen && <small>{t("Hanya catatan: ZUV tidak mengirim order dan tidak memantau syarat batalnya.")}</small>}
+        </>
+      }
     >
-      {(status === "planned" || status === "active") && !expired && <Action run={cancel}>{t("Batalkan")}</Action>}
+      {isOpen && <Action run={cancel}>{t("Tandai batal")}</Action>}
     </Row>
   );
 }

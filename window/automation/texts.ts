@@ -125,12 +125,18 @@ export const taskScheduleLine = ({ schedule }: Task): string =>
 
 const PLAN_WORDS: Words = {
   expired: ["off", "Kedaluwarsa"],
-  planned: ["waiting", "Menunggu entry"],
+  stopped: ["off", "Gugur: harga sudah menyentuh SL-nya"],
+  planned: ["off", "Direncanakan"],
   active: ["good", "Aktif"],
   done: ["off", "Selesai"],
 };
 
-export const planStatus = ({ status, expired }: Plan): Status => statusOf(PLAN_WORDS, expired ? "expired" : status);
+export const planStatus = ({ status, expired, stop_met }: Plan): Status =>
+  statusOf(PLAN_WORDS, expired ? "expired" : stop_met ? "stopped" : status);
+
+/** As far as the program can tell; what else makes a plan void stands in its words alone. */
+export const isOpenPlan = ({ status, expired, stop_met }: Plan): boolean =>
+  status === "active" || (status === "planned" && !expired && !stop_met);
 
 export const planText = ({ id, side, symbol, entry_from: from, entry_to: to }: Plan): string =>
   `#${id} ${side} ${symbol} ${from === to ? number(from) : `${number(from)} – ${number(to)}`}`;

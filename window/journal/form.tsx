@@ -8,9 +8,9 @@ import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
-import { EMPTY_DRAFT, noteOf, noteProblem } from "./notes.ts";
+import { EMPTY_DRAFT, noteDraft, noteOf, noteProblem } from "./notes.ts";
 
-const unsentNote = new Unsent<typeof EMPTY_DRAFT>("note");
+const unsentNote = new Unsent("note", noteDraft);
 
 export function NoteForm({ account }: { account: string | undefined }) {
   const { accounts, connected } = useApp();

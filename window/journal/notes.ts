@@ -1,3 +1,4 @@
+import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import type { AnswerForAll, ToolAnswer } from "../base/data/tools.ts";
 
@@ -22,10 +23,13 @@ export const hasOlder = (answer: Notes | AnswerForAll<"get_journal">, limit: num
 
 export const tagsOf = (notes: readonly ShownNote[]): string[] => [...new Set(notes.flatMap(({ tags }) => tags))].sort();
 
-export const EMPTY_DRAFT = { note: "", symbol: "", ticket: "", tags: "" };
+export const noteDraft = z.object({ note: z.string(), symbol: z.string(), ticket: z.string(), tags: z.string() });
+type Draft = z.infer<typeof noteDraft>;
+
+export const EMPTY_DRAFT: Draft = { note: "", symbol: "", ticket: "", tags: "" };
 
 /** What was typed, as the journal takes it. */
-export const noteOf = ({ note, symbol, ticket, tags }: typeof EMPTY_DRAFT) => ({
+export const noteOf = ({ note, symbol, ticket, tags }: Draft) => ({
   note: note.trim(),
   symbol: symbol.trim() || undefined,
   ticket: ticket.trim() ? Number(ticket) : undefined,

@@ -9,10 +9,10 @@ import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
+import { useSlip } from "../slip/open-slip.ts";
 import { boardCommands } from "./commands.ts";
 import { WatchEditor } from "./editor/editor.tsx";
-import { type ColumnProps, FindingsColumn } from "./findings-column.tsx";
-import { FindingSendDialog } from "./send-dialog.tsx";
+import { FindingsColumn } from "./findings-column.tsx";
 import { useWatchBoard } from "./use-watch-board.ts";
 import { WatchesColumn } from "./watches-column.tsx";
 import "./board.css";
@@ -33,13 +33,15 @@ interface AccountBoardProps {
 
 function AccountBoard({ board, readError, refresh }: AccountBoardProps) {
   const account = board.account ?? undefined;
+  const openSlip = useSlip();
   const commands = useMemo(
-    () => boardCommands({ account, call: callTool, api: windowApi, refresh }),
-    [account, refresh],
+    () => boardCommands({ account, call: callTool, api: windowApi, openSlip, refresh }),
+    [account, openSlip, refresh],
   );
   const view = commands.view.use();
   const column = { board, view, commands, now: useNow(60_000) };
   const error = view.error ?? readError;
+  const closeEditor = () => commands.show({ editor: undefined });
   return (
     <div className="watch-board">
       {(error || view.note) && (
@@ -53,9 +55,20 @@ function AccountBoard({ board, readError, refresh }: AccountBoardProps) {
         <FindingsColumn {...column} />
         <WatchesColumn {...column} />
       </div>
-      <div {...AI_DENY}>
-        <BoardDialogs {...column} refresh={refresh} />
-      </div>
+      {view.editor && (
+        <div {...AI_DENY}>
+          <WatchEditor
+            initial={view.editor === "new" ? undefined : view.editor}
+            board={board}
+            onLimit={refresh}
+            onClose={closeEditor}
+            onSaved={() => {
+              closeEditor();
+              refresh();
+            }}
+          />
+        </div>
+      )}
       {view.brief && <BriefDialog {...view.brief} onClose={() => commands.show({ brief: undefined })} />}
     </div>
   );
@@ -77,37 +90,6 @@ function QuotaNote({ quota, onLift }: { quota: NonNullable<WatchBoardData["quota
         {t("Coba sekarang")}
       </Button>
     </div>
-  );
-}
-
-function BoardDialogs({ board, view, commands, refresh }: ColumnProps & { refresh(): void }) {
-  const { editor, sending } = view;
-  const closeEditor = () => commands.show({ editor: undefined });
-  return (
-    <>
-      {editor && (
-        <WatchEditor
-          initial={editor === "new" ? undefined : editor}
-          board={board}
-          onLimit={refresh}
-          onClose={closeEditor}
-          onSaved={() => {
-            closeEditor();
-            refresh();
-          }}
-        />
-      )}
-      {sending && (
-        <FindingSendDialog
-          finding={sending}
-          watch={board.watches.find(({ id }) => id === sending.watch_id)}
-          real={board.real}
-          busy={view.running > 0}
-          onClose={() => commands.show({ sending: undefined })}
-          onSend={() => commands.send(sending, !board.dryRun)}
-        />
-      )}
-    </>
   );
 }
 

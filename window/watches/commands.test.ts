@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { accountAsked, followChoice } from "../account/choice.ts";
@@ -10,7 +10,6 @@ beforeEach(() => setLang("en"));
 
 const {
   watches: [asking, automatic],
-  findings: [finding],
 } = madeUpBoard(2, 1, 0);
 const ok = (data: unknown = true): IpcResult => ({ ok: true, data });
 
@@ -25,8 +24,8 @@ function board(...answers: (IpcResult | Error)[]) {
   });
   const done = async () => ({ ok: true as const });
   const api = { watchLiftQuota: done, watchRate: done, watchLearn: done, watchBrief: done, watchRunNow: done };
-  const refresh = vi.fn();
-  return Object.assign(boardCommands({ account: "A:1", call, api, refresh }), { calls, refresh });
+  const refresh = () => {};
+  return Object.assign(boardCommands({ account: "A:1", call, api, openSlip() {}, refresh }), { calls });
 }
 
 test.each([
@@ -43,32 +42,13 @@ test.each([
 
 test("on an account that its user hasn't accepted, what opens orders asks about that first", async () => {
   followChoice({ activeAccount: "A:1", chosenAccount: "B:2" });
-  const { send, toggle, calls } = board();
-  for (const opens of [() => send(finding, true), () => toggle({ ...asking, enabled: false }, true)]) {
-    accountAsked.set(false);
-    await opens();
-    expect([accountAsked.get(), calls]).toEqual([true, []]);
-  }
+  const { toggle, calls } = board();
+  accountAsked.set(false);
+  await toggle({ ...asking, enabled: false }, true);
+  expect([accountAsked.get(), calls]).toEqual([true, []]);
   await toggle({ ...asking, enabled: true }, true);
   expect(calls).toHaveLength(1);
   followChoice({ activeAccount: "A:1", chosenAccount: "A:1" });
-});
-
-const decided = (status: string, status_note: string | null = null) => ok({ finding: { status, status_note } });
-
-test.each([
-  [decided("sent"), undefined],
-  [decided("dry_run"), undefined],
-  [decided("refused", "Too wide."), "Too wide."],
-  [decided("expired"), "Order not sent."],
-  [decided("sending"), expect.stringContaining("MAY")],
-  [new Error("gone"), expect.stringContaining("MAY")],
-])("a send is only called unsent when that is known: %j", async (answer, error) => {
-  const { send, show, view, refresh } = board(answer);
-  show({ sending: finding });
-  await send(finding, true);
-  expect(view.get()).toEqual({ running: 0, corrected: [], error });
-  expect(refresh).toHaveBeenCalledOnce();
 });
 
 test.each<[IpcResult, object]>([

@@ -6,8 +6,9 @@ import { asksForAccount } from "../account/choice.ts";
 import type { CallTool } from "../base/data/tools.ts";
 import { unlessHeld } from "../base/state/held-presses.ts";
 import { store } from "../base/state/store.ts";
-import { failureText } from "../slip/failure.ts";
-import { ask, confirm, send } from "../slip/without-slip.ts";
+import type { SlipRequest } from "../slip/open-slip.ts";
+import { ask, confirm } from "../slip/without-slip.ts";
+import { sideText } from "./texts.ts";
 
 export interface BoardView {
   error?: string;
@@ -16,8 +17,6 @@ export interface BoardView {
   running: number;
   editor?: WatchBoardWatch | "new";
   question?: { watch: number; about: "on" | "delete" };
-  /** The finding whose send dialog is open. */
-  sending?: WatchBoardFinding;
   /** The findings whose correction was begun from their history line. */
   corrected: readonly number[];
   /** The watch on whose card a correction is being written. */
@@ -30,6 +29,7 @@ interface BoardOutside {
   account: string | undefined;
   call: CallTool;
   api: Pick<WindowApi, "watchLiftQuota" | "watchRate" | "watchLearn" | "watchBrief" | "watchRunNow">;
+  openSlip(request: SlipRequest): void;
   refresh(): void;
 }
 
@@ -37,7 +37,7 @@ type Done = IpcResult & { note?: string };
 type Finding = Pick<WatchBoardFinding, "id" | "ticket">;
 
 /** All that the user can do on one account's board. Nothing is changed here: the board is read again afterwards. */
-export function boardCommands({ account, call, api, refresh }: BoardOutside) {
+export function boardCommands({ account, call, api, openSlip, refresh }: BoardOutside) {
   const view = store<BoardView>({ running: 0, corrected: [] });
   const show = (change: Partial<BoardView>) => view.set({ ...view.get(), ...change });
 
@@ -54,15 +54,6 @@ export function boardCommands({ account, call, api, refresh }: BoardOutside) {
     if (enabled && asksForAccount()) return;
     show({ question: undefined });
     await run(() => call("switch_watch", { account, name, enabled }));
-  }
-
-  async function sendFinding({ id }: Finding, live: boolean): Promise<Done> {
-    const answer = await send(call("decide_watch_finding", { account, id, decision: "send" }), live);
-    if (!answer.ok) return { ok: false, error: answer.reason };
-    const { status, status_note } = answer.data.finding;
-    if (status === "sent" || status === "dry_run") return { ok: true };
-    // An order that is still being sent may have reached the broker: never say that it wasn't sent.
-    return { ok: false, error: status_note ?? failureText(t("Order tidak dikirim."), status === "sending") };
   }
 
   async function cancelOrder(ticket: number): Promise<Done> {
@@ -90,12 +81,14 @@ export function boardCommands({ account, call, api, refresh }: BoardOutside) {
     },
     runNow: (watch: WatchBoardWatch) =>
       run(async () => ({ ...(await api.watchRunNow(watch.id)), note: onlyLooksText(watch) })),
-    async send(finding: Finding, live: boolean) {
-      if (asksForAccount()) return;
-      await run(() => sendFinding(finding, live));
-      show({ sending: undefined });
-    },
-    skip: ({ id }: Finding) => run(() => call("decide_watch_finding", { account, id, decision: "skip" })),
+    /** Shows the order as it would go now; its slip sends it. */
+    send: ({ id, side, symbol }: WatchBoardFinding) =>
+      openSlip({
+        tool: "preview_watch_finding",
+        args: { account, id },
+        title: t("Kirim order {side} {symbol}?", { side: sideText(side), symbol }),
+      }),
+    skip: ({ id }: Finding) => run(() => call("skip_watch_finding", { account, id })),
     cancel: ({ ticket }: Finding) => run(() => cancelOrder(ticket ?? 0)),
     rate: (...rating: Parameters<WindowApi["watchRate"]>) => run(() => api.watchRate(...rating)),
     correct: ({ id }: Finding) => show({ corrected: [...view.get().corrected, id] }),

@@ -143,7 +143,7 @@ function FindingButtons({ finding, real, busy, commands }: FindingCardProps) {
           data-real={real || undefined}
           {...AI_DENY}
           disabled={busy}
-          onClick={() => commands.show({ sending: finding })}
+          onClick={() => commands.send(finding)}
         >
           {t("Kirim order")}
         </Button>

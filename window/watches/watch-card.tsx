@@ -149,9 +149,14 @@ function DeleteQuestion({ watch, commands }: WatchCardProps) {
   return (
     <footer className="watch-row" {...AI_DENY}>
       <p role="alert">
-        {watch.open > 0
-          ? t("Hapus? {n} order atau posisinya tetap di broker.", { n: watch.open })
-          : t("Hapus pantauan ini?")}
+        {joined(
+          " ",
+          t("Hapus pantauan ini, beserta peluang dan pemeriksaannya?"),
+          watch.open > 0 &&
+            t("{n} order atau posisinya tetap di broker. Order yang menunggu tetap dibatalkan bila setup-nya gugur.", {
+              n: watch.open,
+            }),
+        )}
       </p>
       <Button kind="danger" small onClick={() => commands.remove(watch)}>
         {t("Hapus")}

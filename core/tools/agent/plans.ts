@@ -1,11 +1,32 @@
 import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
+import type { Broker } from "../../broker/broker.ts";
+import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { author } from "../../call/call.ts";
 import { refuseStray } from "../../risk/distances.ts";
-import { PLAN_STATUSES } from "../../store/plans.ts";
+import { PLAN_STATUSES, type TradePlan } from "../../store/plans.ts";
+import { voidMet, voidPassed } from "../../watch/prices.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price, side } from "../trade/inputs.ts";
+
+const DAY_MS = 86_400_000;
+
+/** Whether the price has met the stop of a plan since it was written: its idea is over, though nobody has said so. */
+async function stopMet(broker: Broker, { symbol, side, sl, created_at }: TradePlan): Promise<boolean> {
+  const written = Date.parse(created_at);
+  const age = Date.now() - written;
+  const [timeframe, minutes] = age < DAY_MS ? (["M5", 5] as const) : (["H1", 60] as const);
+  const [info, { server_time }, candles] = await Promise.all([
+    broker.getSymbolInfo(symbol),
+    broker.getAccount(),
+    broker.getCandles(symbol, timeframe, Math.ceil(age / (minutes * 60_000)) + 1),
+  ]);
+  const idea = { side: side === "BUY" ? "buy" : "sell", void_beyond: sl } as const;
+  const from = written / 1000 + serverUtcOffsetHours(server_time) * 3600;
+  const since = candles.filter(({ time }) => time >= from);
+  return (voidPassed(idea, info) ?? voidMet(idea, since)) !== undefined;
+}
 
 export const planTools = [
   defineTool({
@@ -76,7 +97,14 @@ export const planTools = [
       limit: z.int().min(1).max(100).default(20),
     },
     async run({ status, symbol, limit }, rt) {
-      const plans = rt.plans.list({ status, symbol: await ownName(rt, symbol), limit });
+      const look = async (plan: TradePlan): Promise<TradePlan & { stop_met?: true }> => {
+        const waits = plan.status === "planned" && !plan.expired;
+        // The plans can be read while the terminal is away.
+        return waits && (await stopMet(rt.account().broker, plan).catch(() => false))
+          ? { ...plan, stop_met: true }
+          : plan;
+      };
+      const plans = await Promise.all(rt.plans.list({ status, symbol: await ownName(rt, symbol), limit }).map(look));
       return { count: plans.length, plans };
     },
   }),

@@ -12,6 +12,7 @@ import { defineTool } from "../tool.ts";
 
 const name = z.string().min(1).max(MAX_WATCH_NAME);
 const config = watchConfig.shape;
+const findingId = z.int().positive();
 const DECIDES = {
   does: "writes",
   accounts: "one",
@@ -43,6 +44,11 @@ function named(rt: Runtime, name: string): Watch {
   const watch = rt.watches.byName(rt.account().key, name);
   if (!watch) throw refuse("watch_gone", { name });
   return watch;
+}
+
+function ownFinding(rt: Runtime, id: number): number {
+  if (rt.watches.findings.get(id)?.account === rt.account().key) return id;
+  throw refuse("not_on_account", { what: "finding", number: id });
 }
 
 async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
@@ -157,7 +163,7 @@ export const watchTools = [
     name: "delete_watch",
     title: "Pantau: delete a watch",
     description:
-      "The watch goes, with its record of rounds and findings. The orders and positions it opened are not touched: they stay at the broker with their stop loss and take profit, and nothing reviews them from then on. An AI can delete only a watch that is off.",
+      "The watch goes, with its record of rounds and findings. What it opened stays at the broker with its stop loss and take profit; no AI reviews it any more, but the app still cancels a void order. An AI can delete only a watch that is off.",
     ...DECIDES,
     repeatable: true,
     input: { name },
@@ -172,17 +178,28 @@ export const watchTools = [
   }),
 
   defineTool({
-    name: "decide_watch_finding",
-    title: "Pantau: send or pass on a finding that waits (the user only)",
-    description:
-      "For a watch set to \"Tanya saya dulu\" (Ask me first, entry ask): the user's own word on a finding that waits. send: the app sizes the order by the watch's rule and sends it through every risk limit. skip: the finding is let go. Only the user can do this, from the app's window, never an AI.",
+    name: "preview_watch_finding",
+    title: "Pantau: a waiting finding's order (the user only)",
+    description: "Never for an AI: the order that a waiting finding makes at the price of now.",
+    does: "previews",
+    accounts: "one",
+    opensRisk: true,
+    unasked: "never",
+    onlyUser: because("user_decides_finding"),
+    input: { id: findingId },
+    run: ({ id }, rt) => rt.watchDesk.preview(ownFinding(rt, id)),
+  }),
+
+  defineTool({
+    name: "skip_watch_finding",
+    title: "Pantau: pass on a waiting finding (the user only)",
+    description: "Never for an AI.",
     ...DECIDES,
     onlyUser: because("user_decides_finding"),
-    input: { id: z.int().positive(), decision: z.enum(["send", "skip"]) },
-    async run({ id, decision }, rt) {
-      if (rt.watches.findings.get(id)?.account !== rt.account().key)
-        throw refuse("not_on_account", { what: "finding", number: id });
-      return { finding: await rt.watchDesk.decide(id, decision) };
+    input: { id: findingId },
+    run({ id }, rt) {
+      rt.watchDesk.skip(ownFinding(rt, id));
+      return { skipped: id };
     },
   }),
 ];

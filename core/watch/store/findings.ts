@@ -62,17 +62,30 @@ export class Findings {
     return this.#where("round_id = ? ORDER BY id", roundId);
   }
 
-  /** Newest first, as are the lists of the account and of the examples. */
+  /** Newest first, as are the lists of the board and of the examples. */
   of(watchId: number, limit: number): WatchFinding[] {
     return this.#where("watch_id = ? ORDER BY id DESC LIMIT ?", watchId, limit);
   }
 
-  ofAccount(account: string, limit: number): WatchFinding[] {
-    return this.#where("account = ? ORDER BY id DESC LIMIT ?", account, limit);
+  /** The account's newest, and every older one that may still become an order or whose order or position is open. */
+  forBoard(account: string, limit: number): WatchFinding[] {
+    return this.#where(
+      `id IN (
+        SELECT id FROM (SELECT id FROM watch_findings WHERE account = @account ORDER BY id DESC LIMIT @limit)
+        UNION SELECT id FROM watch_findings WHERE status IN ('new', 'waiting', 'sending') AND account = @account
+        UNION SELECT finding_id FROM watch_tickets WHERE account = @account AND closed_at IS NULL
+      ) ORDER BY id DESC`,
+      { account, limit },
+    );
   }
 
   goodExamples(watchId: number): WatchFinding[] {
     return this.#where("watch_id = ? AND rating = 'good' ORDER BY id DESC LIMIT ?", watchId, GOOD_EXAMPLES);
+  }
+
+  /** Those that wait for their user's decision. */
+  waiting(account: string): WatchFinding[] {
+    return this.#where("status = 'waiting' AND account = ?", account);
   }
 
   /** Those that somebody is at work on, or was when the program ended. */

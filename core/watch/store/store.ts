@@ -175,13 +175,14 @@ export class WatchStore {
     this.#set(id, "tell_results = ?", Number(on));
   }
 
-  /** Its tickets stay, and so does a finding that may still become one. */
+  /** Its tickets stay. So does a finding that may still become one, or that tells when a waiting order is void. */
   remove(id: number): void {
     this.together(() => {
       for (const rows of [
         "watches WHERE id = ?",
         "watch_rounds WHERE watch_id = ?",
-        "watch_findings WHERE watch_id = ? AND status != 'sending'",
+        `watch_findings WHERE watch_id = ? AND status != 'sending' AND NOT EXISTS
+          (SELECT 1 FROM watch_tickets WHERE finding_id = watch_findings.id AND outcome IS NULL)`,
         "watch_actions WHERE watch_id = ?",
       ]) {
         sql(this.#db, `DELETE FROM ${rows}`).run(id);

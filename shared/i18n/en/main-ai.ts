@@ -91,7 +91,8 @@ export const mainAi = {
   "Menyalakan atau mematikan pantauan": "Turning a watch on or off",
   "Menghapus pantauan": "Deleting a watch",
   "Melaporkan hasil pantauan": "Reporting a watch's result",
-  "Memutuskan peluang dari pantauan": "Deciding on a watch's finding",
+  "Menyiapkan order peluang dari pantauan": "Preparing the order of a watch's finding",
+  "Melewati peluang dari pantauan": "Passing on a watch's finding",
   "Pantau {name}: order terkirim": "Watcher {name}: order sent",
   "Pantau {name}: simulasi, tidak dikirim": "Watcher {name}: simulation, not sent",
   "Pantau {name}: order tidak dikirim": "Watcher {name}: order not sent",
@@ -248,6 +249,11 @@ export const mainAi = {
   "{n} kali berjalan": "runs so far: {n}",
   "berlaku sampai {time}": "valid until {time}",
   "Batal bila: {text}": "Void if: {text}",
+  Direncanakan: "Planned",
+  "Gugur: harga sudah menyentuh SL-nya": "Void: the price has met its SL",
+  "Hanya catatan: ZUV tidak mengirim order dan tidak memantau syarat batalnya.":
+    "Only a note: ZUV sends no order, and doesn't watch what would make it void.",
+  "Tandai batal": "Mark as cancelled",
   "dibuat {time}": "created {time}",
   "Dibatalkan pengguna di layar Otomasi": "Cancelled by the user on the Automation screen",
   "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh ditutup atau diminimalkan; jangan keluar dari aplikasi.":

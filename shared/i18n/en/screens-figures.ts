@@ -13,7 +13,6 @@ export const screensFigures = {
 
   // Period, expiry and account words
   Bulanan: "Monthly",
-  "Berlaku sampai": "Valid until",
   "1 hari": "1 day",
   Akun: "Account",
 

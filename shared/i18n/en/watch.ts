@@ -12,7 +12,6 @@ export const watch = {
     "Uses your Claude Code; at most {n} rounds at once (set this in Settings). Up to {max} watches.",
   "Mode simulasi (DRY_RUN): peluang dihitung dan diperiksa, tetapi order tidak dikirim.":
     "Simulation mode (DRY_RUN): opportunities are sized and checked, but no order is sent.",
-  "Order tidak dikirim.": "Order not sent.",
   "Order {ticket} dibatalkan.": "Order {ticket} cancelled.",
   "Mode simulasi: pembatalan order {ticket} divalidasi broker, tidak dikirim.":
     "Simulation mode: the broker validated the cancelling of order {ticket}; it was not sent.",
@@ -40,9 +39,9 @@ export const watch = {
   "Catatan AI dari putaran {time}": "AI note from the {time} round",
   "Dibuat AI dan belum Anda nyalakan.": "Made by an AI and not turned on by you yet.",
   "Entry otomatis": "Automatic entry",
-  "Hapus pantauan ini?": "Delete this watch?",
-  "Hapus? {n} order atau posisinya tetap di broker.":
-    "Delete? {n} order{+s} or position{+s} of it will stay at the broker.",
+  "Hapus pantauan ini, beserta peluang dan pemeriksaannya?": "Delete this watch, with its opportunities and checks?",
+  "{n} order atau posisinya tetap di broker. Order yang menunggu tetap dibatalkan bila setup-nya gugur.":
+    "{n} order{+s} or position{+s} of it will stay at the broker. A waiting order is still cancelled once its setup is void.",
   "Hari ini: AI dipanggil {a} kali, {s} putaran dilewati": "Today: {a} AI call{+s}, {s} skipped",
   "Jadwalnya tidak punya jam lagi": "Its schedule has no hours left",
   "Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.":
@@ -147,14 +146,7 @@ export const watch = {
   "Peluang ini sudah tidak ada.": "This case no longer exists.",
 
   // Send-order dialog of a finding that waits
-  "Akun ini LIVE: order sungguhan. Batas risiko Anda tetap diperiksa sebelum order dikirim.":
-    "This account is LIVE: a real order. Your risk limits are still checked before the order is sent.",
-  "Batas risiko Anda tetap diperiksa sebelum order dikirim.":
-    "Your risk limits are still checked before the order is sent.",
   "Kirim order {side} {symbol}?": "Send the {side} {symbol} order?",
-  "dihitung aplikasi: {rule}": "sized by the app: {rule}",
-  "{kind} di harga pasar": "{kind} at the market price",
-  "{kind} di {price}": "{kind} at {price}",
 
   // Today's rounds
   "AI memeriksa": "AI checked",

@@ -5,16 +5,19 @@ import { type Stored, storedBy } from "./stored.ts";
 
 type Account = string | undefined;
 
-/** What was typed into a form that sends, for each account on which something was begun. Its name is its own. */
+/** What was typed into a form, for each account on which something was begun. Its name is its own. */
 export class Unsent<Typed> {
   readonly left: (account: Account) => Stored<Typed | undefined>;
 
-  constructor(name: string) {
-    // It outlasts a page that loads anew, and no more: what is read there was always written by this very program.
-    const typed = z.custom<Typed | undefined>();
-    this.left = storedBy((account: Account) => `zuv.unsent.${name}.${account ?? ""}`, typed, undefined, {
-      session: true,
-    });
+  /**
+   * It outlasts a page that loads anew, and no more: an order is meant for the prices of its day, and what is read there
+   * was written by this very program. With a schema it is kept for good, for a form that sends nothing.
+   */
+  constructor(name: string, kept?: z.ZodType<Typed>) {
+    const key = (account: Account) => `zuv.unsent.${name}.${account ?? ""}` as const;
+    this.left = kept
+      ? storedBy(key, kept.optional(), undefined)
+      : storedBy(key, z.custom<Typed | undefined>(), undefined, { session: true });
   }
 
   /** It was sent: the next look at the form begins anew. */

@@ -109,6 +109,10 @@ export const keamanan: WrittenSection = {
       "Closing the app does not stop everything: pending orders stay at the broker, and conditional orders guarded by the EA in MT5 can still be sent. The EA also goes on moving automatic stops that an AI set and closing a grid that reaches its [Target total], even while AI orders are paused. Cancel first what you do not want.",
     ],
     [
+      "[Rencana trade] yang ditulis AI di [Otomasi] hanya catatan: ZUV tidak mengirim, membatalkan, atau menutup apa pun karenanya. Supaya entry terjadi sendiri, minta AI memasang order bersyarat.",
+      "A trade plan that an AI writes under [Rencana trade] in [Otomasi] is only a note: ZUV sends, cancels and closes nothing because of it. For an entry that happens by itself, ask an AI for a conditional order.",
+    ],
+    [
       "Stop otomatis (break-even atau trailing) tidak tampil di [Otomasi]. Ia hanya merapat ke harga, dan berakhir bersama posisinya atau saat Anda meminta AI menghapusnya.",
       "An automatic stop (break-even or trailing) is not listed in [Otomasi]. It only moves towards the price, and ends with its position or when you ask an AI to remove it.",
     ],
