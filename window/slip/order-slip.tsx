@@ -14,7 +14,7 @@ import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
 import { isUnlimitedLeverage, type SlipUnits } from "./figures.ts";
-import { slipDigits } from "./levels.ts";
+import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
 import { SlipFrame } from "./paper.tsx";
@@ -89,8 +89,20 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
     );
   }
 
+  const order = preview && orderLine(preview);
+  const levels = (["sl", "tp"] as const).flatMap((name) => {
+    const level = preview?.[name];
+    return level === undefined ? [] : [`${name.toUpperCase()} ${levelChangeText(level, units.digits)}`];
+  });
   return (
-    <SlipFrame title={slip.request.title} mode={preview?.mode} phase={phase.at} onClose={decline} foot={foot}>
+    <SlipFrame
+      foot={foot}
+      about={[order, ...levels].join(", ")}
+      title={slip.request.title}
+      mode={preview?.mode}
+      phase={phase.at}
+      onClose={decline}
+    >
       {account && (
         <SlipAccount account={account} caption={phase.at === "done" ? t("Akun") : t("Order untuk akun ini")} />
       )}
@@ -105,7 +117,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
           <ErrorText>{phase.error}</ErrorText>
         </>
       )}
-      {preview && <p className="slip-order copyable">{orderLine(preview)}</p>}
+      {order !== undefined && <p className="slip-order copyable">{order}</p>}
       {phase.at === "done" && <SlipOutcome answer={phase.answer} />}
       {preview && phase.at !== "done" && <SlipDetails preview={preview} units={units} account={slip.account} />}
     </SlipFrame>
