@@ -25,8 +25,10 @@ export interface Prepared<F extends Figures = Figures> {
   figures: F;
   /** The price at which a market order would be filled now. */
   entry?: number;
-  /** The stop loss that the entry had, where the request sets another. */
-  stopThen?: number;
+  /** For a change: what the entry had. */
+  seen?: OrderChange;
+  /** For a change: the entry would have more to lose, so whoever may make no new order may not do this either. */
+  raisesRisk?: boolean;
   /** The minutes after which the broker removes the order, counted from now. */
   removedAfter?: number;
   /** When it is too old to leave, by the guard's clock. */
@@ -73,13 +75,18 @@ export async function refuseUnmarked(guard: TradeGuard, request: TradeRequest, s
   if (problem) throw guard.refusal(request, symbol, [problem]);
 }
 
-/** The result if the price gets to `level`, for a level that is there. */
-export function resultAt(level: number, from: number, dir: number, perPrice: number): number | null {
-  return level ? fixed((level - from) * dir * perPrice, 2) : null;
+/** The result if the price gets to `level`, for a level that is there; `swap`: what the position was charged so far. */
+export function resultAt(level: number, from: number, dir: number, perPrice: number, swap = 0): number | null {
+  return level ? fixed((level - from) * dir * perPrice + swap, 2) : null;
 }
 
 /** 0 removes a level, an absent one stays. */
 export interface Levels {
   sl?: number;
   tp?: number;
+}
+
+/** The same for a waiting order. */
+export interface OrderChange extends Levels {
+  price?: number;
 }
