@@ -34,7 +34,7 @@ export const openCase = defineTool({
   name: "open_team_case",
   title: "Start a team case",
   description:
-    'Tim Trading AI: start one piece of team work on a symbol, which the app then runs by itself. An analyst writes a plan, the risk manager approves, reduces or vetoes it, the app sends the approved order and guards it, and a reviewer writes it up. Answers at once with the case id; follow it with get_team_case. One case per symbol at a time. request is what the user wants, in their own words, e.g. "cari setup sesi London, eksekusi kalau layak". mode advisor stops after the risk approval, so that the user sends the order: it needs no permission.',
+    'Tim Trading AI: start one piece of team work on a symbol, which the app then runs by itself. An analyst writes a plan, the risk manager approves, reduces or vetoes it, the app sends the approved order and guards it, and a reviewer writes it up. Answers at once with the case id; follow it with get_team_case. One case per symbol at a time. request is what the user wants, in their own words, e.g. "cari setup sesi London, eksekusi kalau layak". mode advisor needs no permission: it leaves the approved order to the user.',
   does: "writes",
   accounts: "one",
   permission: "none",
