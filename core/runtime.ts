@@ -31,7 +31,7 @@ import type { ScriptStore } from "./store/scripts.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
 import type { TeamDesk } from "./team/desk.ts";
 import type { TeamStore } from "./team/store.ts";
-import type { AnyTool } from "./tools/tool.ts";
+import type { AnyTool, LeftWork } from "./tools/tool.ts";
 import type { WatchDesk } from "./watch/desk.ts";
 import type { TeamHandOver } from "./watch/hand-over.ts";
 import type { WatchEvent } from "./watch/job.ts";
@@ -46,6 +46,8 @@ export interface ToolRequest {
   /** Empty for a tool that is about no account. */
   account: string;
   args: Record<string, unknown>;
+  /** With the name of its account, where the user has several. */
+  leaves: LeftWork | undefined;
   /** What the user must allow first. */
   ask: Question | undefined;
 }

@@ -1,7 +1,9 @@
 import { refuse } from "../../shared/refusals/refusals.ts";
+import { wibMoment } from "../../shared/wib.ts";
 import type { Broker } from "../broker/broker.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
-import { nextRun } from "./next-run.ts";
+import { nextRun, nextWib } from "./next-run.ts";
+import type { TaskRepeat } from "./records.ts";
 import { DEFAULT_TZ, type Schedule, scheduleProblem } from "./schedule-record.ts";
 import { HHMM, wallOf, ymd } from "./wall-clock.ts";
 
@@ -52,6 +54,22 @@ export function legacySchedule(
   }
   const days = repeat === "daily" ? [0, 1, 2, 3, 4, 5, 6] : [1, 2, 3, 4, 5];
   return { kind: "repeat", tz: DEFAULT_TZ, days, times: [atWib] };
+}
+
+interface AskedTime {
+  in_minutes?: number;
+  at_wib?: string;
+  repeat?: TaskRepeat;
+  schedule?: Schedule;
+}
+
+/** When work begins that is asked for like this; nothing if that is at once, or makes no sense. */
+export function askedSchedule({ in_minutes, at_wib, repeat = "once", schedule }: AskedTime): Schedule | undefined {
+  if (schedule) return scheduleProblem(schedule) ? undefined : { tz: DEFAULT_TZ, ...schedule };
+  if (!at_wib && !in_minutes) return undefined;
+  const now = Date.now();
+  const due = at_wib ? nextWib(at_wib, repeat, now) : now + (in_minutes ?? 0) * 60_000;
+  return legacySchedule(at_wib ? repeat : "once", wibMoment(due).slice(11), new Date(due).toISOString());
 }
 
 interface TaskTimes {

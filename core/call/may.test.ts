@@ -5,6 +5,7 @@ import type { UiPermissions } from "../../shared/settings.ts";
 import type { AiPause } from "../../shared/status.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import { TOOLS } from "../tools/families.ts";
+import type { LeftWork } from "../tools/tool.ts";
 import { begin, type Caller, callerNamed, OWNER, PROGRAM } from "./call.ts";
 import { type Act, controlPermissions, may, type Rules } from "./may.ts";
 
@@ -16,10 +17,10 @@ const clicks = (by: Caller, granted?: string) => ({ ...by, click: { granted } })
 const PAUSE: AiPause = { paused: true, by: "user", reason: "", at: "2026-01-06T12:00:00.000Z" };
 const perms = (own: Partial<UiPermissions>) => ({ permissions: { ...PERMS_DEFAULT, ...own } });
 
-const call = (name: string, args = {}): Act => ({
+const call = (name: string, leaves?: LeftWork): Act => ({
   do: "call a tool",
   tool: TOOLS.find((tool) => tool.name === name)!,
-  args,
+  leaves,
 });
 const send = (preparedBy: Caller): Act => ({ do: "send an order", preparedBy });
 const operate = (op: string, patch?: object): Act => ({ do: "operate", op, patch });
@@ -73,7 +74,8 @@ test("a lock holds new orders of AIs, not their closing, and not what was arrang
 });
 
 describe("tools", () => {
-  const task = { prompt: "Buy one lot of gold" };
+  const task: LeftWork = { for: "terminal", prompt: "Buy one lot of gold" };
+  const opens = call("open_team_case", { for: "team", prompt: "XAUUSD: buy" });
   test.each<[string, Caller, Act, Partial<Rules>, string]>([
     ["the user, whatever is set", OWNER, call("add_journal_note"), perms({ journal: "never" }), "yes"],
     ["the program", PROGRAM, call("quick_order"), {}, "yes"],
@@ -89,9 +91,13 @@ describe("tools", () => {
     ["one that was asked about", clicks(chat, "journal"), call("add_journal_note"), perms({ journal: "ask" }), "yes"],
     ["one that waits for nobody", terminal, call("log_decision"), perms({ journal: "ask" }), "yes"],
     ["a task by the chat", chat, call("schedule_task", task), {}, "ask task"],
-    ["a routine with a task", chat, call("save_routine", { steps: [{ do: "ask_ai", ...task }] }), {}, "ask task"],
-    ["a routine without", chat, call("save_routine", { steps: [{ do: "look", theme: "dark" }] }), {}, "yes"],
-    ["a task that can't send", chat, call("schedule_task", task), { terminalSends: false }, "yes"],
+    ["a task that can't send yet", chat, call("schedule_task", task), { terminalSends: false }, "ask task"],
+    ["a routine without a task", chat, call("save_routine"), {}, "yes"],
+    ["a case that sends", outside, opens, {}, "yes"],
+    ["one to ask about", chat, opens, perms({ order: "ask" }), "ask order"],
+    ["a forbidden one", outside, opens, perms({ position: "never" }), "permission_never"],
+    ["one by an AI that only prepares", terminal, opens, { terminalSends: false }, "terminal_prepares"],
+    ["a case that its user sends", chat, call("open_team_case"), perms({ order: "never" }), "yes"],
     ["a task by another", outside, call("schedule_task", task), {}, "yes"],
     ["a desk's own tool", analyst, call("submit_analysis"), {}, "yes"],
     ["any other", analyst, call("add_journal_note"), {}, "not_for_this_seat"],
@@ -99,6 +105,12 @@ describe("tools", () => {
     ["the user's decision", outside, call("execute_team_case"), {}, "user_sends_case"],
     ["the same by the program", PROGRAM, call("skip_watch_finding"), {}, "user_decides_finding"],
   ])("%s", (_, by, act, rules, expected) => expect(verdict(by, act, rules)).toBe(expected));
+
+  test("what the user let an AI leave to others begins without a question, unless they have forbidden it since", () => {
+    const begins = (order: "ask" | "never") => verdict(chat, opens, perms({ order }), true);
+    expect([begins("ask"), begins("never")]).toEqual(["yes", "permission_never"]);
+    expect(verdict(chat, call("run_routine", task), {}, true)).toBe("yes");
+  });
 });
 
 describe("the window", () => {

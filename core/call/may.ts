@@ -10,14 +10,14 @@ import {
 } from "../../shared/settings.ts";
 import type { AiPause } from "../../shared/status.ts";
 import { roleTools, teamCaller } from "../team/roles.ts";
-import type { AnyTool } from "../tools/tool.ts";
+import type { AnyTool, LeftWork } from "../tools/tool.ts";
 import { WATCH_TOOLS } from "../watch/seat.ts";
 import { type Call, type Caller, isAi, lastingName, type SeatName, theCall } from "./call.ts";
 import { operationOf } from "./operations.ts";
 
 /** What somebody wants to do. */
 export type Act =
-  | { do: "call a tool"; tool: AnyTool; args: Record<string, unknown> }
+  | { do: "call a tool"; tool: AnyTool; leaves?: LeftWork }
   /** Prepare an order or send it; `opens` tells of a new one, and of a change that risks more. */
   | { do: "trade"; opens: boolean }
   | { do: "send an order"; preparedBy: Caller }
@@ -126,7 +126,7 @@ function mayAi(by: Ai, arranged: true | undefined, act: Act, rules: Rules): Verd
   if (opensNew(act) && rules.holdsOrders && !arranged) return because("ai_orders_held");
   switch (act.do) {
     case "call a tool":
-      return mayCall(by, act.tool, act.args, rules);
+      return mayCall(by, arranged, act, rules);
     // An order that the AI arranged was allowed then. Only the terminal's AI may have lost the right to send since.
     case "trade":
       return arranged && by.client === "terminal" && !rules.terminalSends ? because("terminal_arranged") : "yes";
@@ -153,19 +153,31 @@ function sendsNothing({ client, click }: Ai, { terminalSends }: Rules, prepared:
 
 const isOrderKind = (kind: string | undefined): boolean => kind === "order" || kind === "position";
 
-function mayCall(by: Ai, tool: AnyTool, args: Record<string, unknown>, rules: Rules): Verdict {
+function mayCall(by: Ai, arranged: true | undefined, act: Act & { do: "call a tool" }, rules: Rules): Verdict {
+  const { tool, leaves } = act;
   if (tool.does === "sends") return sendsNothing(by, rules, tool.accounts === "none") ?? "yes";
   if (tool.does !== "writes") return "yes";
-  // The chat's AI may not send orders, so the user is asked before it gives a task to a terminal's AI that may.
-  const { terminalInput } = rules.permissions;
-  if (by.client === "chat" && rules.terminalSends && terminalInput !== "auto" && tool.task?.(args)) {
-    return { ask: "task" };
+  if (leaves) {
+    const verdict = mayLeave(by, leaves, rules);
+    // The user was asked when it was arranged, and nobody is there now.
+    if (isRefusal(verdict) || (verdict !== "yes" && !arranged)) return verdict;
   }
   if (tool.permission === "none") return "yes";
   const verdict = permitted([tool.permission], rules);
   // The user has already been asked about the control that was clicked.
   const asked = tool.neverAsks || by.click?.granted === tool.permission;
   return typeof verdict === "object" && "ask" in verdict && asked ? "yes" : verdict;
+}
+
+/** Whether this AI may leave work to others that may end in orders, now or once the user has changed a setting. */
+function mayLeave(by: Ai, { for: whose }: LeftWork, rules: Rules): Verdict {
+  if (whose === "terminal") {
+    // The chat's AI may not send orders, so the user is asked before it gives a task to a terminal's AI that may.
+    return by.client === "chat" && rules.permissions.terminalInput !== "auto" ? { ask: "task" } : "yes";
+  }
+  if (by.client === "terminal" && !rules.terminalSends) return because("terminal_prepares");
+  // The team opens positions and looks after them, without anybody's press.
+  return permitted(["order", "position"], rules);
 }
 
 const RANK: Record<UiControl, number> = { off: 0, view: 1, guide: 2, act: 3 };

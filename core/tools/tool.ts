@@ -3,6 +3,7 @@ import type { ServerNotification, ServerRequest } from "@modelcontextprotocol/sd
 import type { z } from "zod";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { UiPermissionKind } from "../../shared/settings.ts";
+import type { Schedule } from "../automation/schedule-record.ts";
 import type { Runtime } from "../runtime.ts";
 import type { Pictured } from "./result.ts";
 
@@ -11,6 +12,17 @@ export type ToolExtra = RequestHandlerExtra<ServerRequest, ServerNotification>;
 
 /** The user's data that an AI's write can be taken back from. */
 export type UndoPart = "drawings" | "watchlists" | "alerts" | "journal" | "scripts" | "routines";
+
+/** Work that a call leaves to others, and that may end in orders. Its user reads all of this before they say yes. */
+export interface LeftWork {
+  /** A prompt for the AI in the terminal, or a case for the team, whose orders the program sends by itself. */
+  for: "terminal" | "team";
+  prompt: string;
+  /** None for work that begins at once. */
+  schedule?: Schedule;
+  /** The key of the account that it is for, where that isn't the call's. */
+  account?: string;
+}
 
 /** What one account answered, when all were asked. */
 export interface AccountRow<Answer = unknown> {
@@ -70,8 +82,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   description: string;
   /** Set for what only the user may decide: why everybody else is refused. */
   onlyUser?: Reason;
-  /** What a call of it leaves for the AI in the terminal to do. */
-  task?(input: z.output<z.ZodObject<Input>>): string | undefined;
+  /** What a call of it leaves to others, whether it makes that work, or only sets another time for it. */
+  leaves?(input: z.output<z.ZodObject<Input>>, rt: Runtime): LeftWork | undefined;
   /** Also offered to a model that is weak with many tools. */
   essential?: true;
   /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */

@@ -96,7 +96,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     const work = source && changesApp(op) ? undo.begin(source, step.fresh === true) : undefined;
     if (source && step.ask) await askUser(source, step.ask, op, (patch ?? request) as Record<string, unknown>);
     const operate = () => operations.run(request, source);
-    const chart = op === "settings_set" ? undefined : (answer: unknown) => kindOf(op, answer) === "chart";
+    // The lot of the chart's Sell and Buy buttons is one of the order controls.
+    const onMarket = (answer: unknown) => ["chart", "order"].includes(kindOf(op, answer) ?? "");
+    const chart = op === "settings_set" ? undefined : onMarket;
     try {
       return await (work
         ? undo.follow(work, { operate, chart, opensChart: onChart(op), alerts: onControl(op) })

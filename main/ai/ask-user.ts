@@ -14,6 +14,9 @@ interface Words {
   delete?: Phrase;
 }
 
+/** What a control does under these two permissions, the window itself asks about. */
+const OPENS_CASE: Words = { ask: "Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda:{q}" };
+
 const QUESTIONS: Partial<Record<Question, Words>> = {
   watchlist: { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" },
   alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert" },
@@ -25,7 +28,9 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   chart: { ask: "Ubah chart (tata letak, gaya, atau indikator)" },
   scheduled: { ask: "Mengoperasikan ZUV dari tugas terjadwal" },
   silence: { ask: "Matikan notifikasi desktop, juga saat posisi kena SL atau TP" },
-  task: { ask: "Beri tugas ke AI di Terminal, yang bisa mengirim order:{q}" },
+  task: { ask: "Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya:{q}" },
+  order: OPENS_CASE,
+  position: OPENS_CASE,
 };
 
 /** What the user reads when an AI wants to do this. */
@@ -34,7 +39,9 @@ export function askWords(kind: Question, name: string, args: Record<string, unkn
   if (!question) return name;
   // A task is read whole: what matters may stand at its end.
   const subject = String(args.prompt ?? String(args.name ?? args.title ?? args.symbol ?? "").slice(0, 40));
-  const q = subject && ` "${subject}"`;
+  // Only work that is left to others names its account, which may not be the one on the screen.
+  const whose = args.prompt && args.account ? ` (${t("akun {account}", { account: String(args.account) })})` : "";
+  const q = subject && ` "${subject}"${whose}`;
   const text = name.startsWith("delete") ? (question.delete ?? question.ask) : question.ask;
   return t(text, { q });
 }
@@ -67,7 +74,8 @@ export function makeAskUser({ asking, userData, cursor, locked, scheduledAllowed
   return async (source, kind, name, args) => {
     const what = askWords(kind, name, args);
     const label = uiLabel(source, userData);
-    const question = { op: "ui_ask", kind, what, by: source, label, cursor: cursor() };
+    // Only work that is left to others has a schedule. The window puts it into words.
+    const question = { op: "ui_ask", kind, what, schedule: args.schedule, by: source, label, cursor: cursor() };
     await whileWanted((request, limitMs) => asking.ask("chart", "screen", request, limitMs), question, ASK_LIMIT_MS);
     if (locked()) throw refuse("window_locked");
     if (kind === "scheduled") scheduledAllowed();

@@ -39,7 +39,37 @@ test("an AI's write is asked about where the user wants to be, and noted before 
   const steps = [{ do: "ask_ai", prompt: "Buy one lot of gold" }];
   const saving = begin(callerNamed("chat"), () => call("save_routine", { name: "Morning", steps }));
   await expect(saving).rejects.toThrow("the user refused");
-  expect(said.at(-1)).toContain('bisa mengirim order: "Buy one lot of gold"');
+  expect(said.at(-1)).toMatch(/Terminal, yang bisa mengirim order .*: "Buy one lot of gold"$/);
+  await stop();
+});
+
+test("a yes is for the work and its time: another time, a run at once or a standing plan is asked about anew", async () => {
+  const asked: unknown[] = [];
+  const { call, stop } = await startCore({
+    hooks: {
+      rules: () => ({ ...PAPER_RULES, terminalSends: false, permissions: { ...PERMS_DEFAULT, order: "ask" } }),
+      beforeTool: beforeTool({
+        askUser: async (_, kind, __, args) => void asked.push([kind, args.prompt, args.schedule]),
+        noteDataWrite: () => {},
+      }),
+    },
+  });
+  const chat = (tool: string, args: Record<string, unknown>) => begin(callerNamed("chat"), () => call(tool, args));
+  const prompt = "Buy one lot of gold";
+  const daily = { kind: "repeat", tz: "Asia/Jakarta", days: [0, 1, 2, 3, 4, 5, 6], times: ["09:00"] };
+  const { id } = (await chat("schedule_task", { prompt, at_wib: "23:00" })) as { id: number };
+  expect(asked.splice(0)).toEqual([["task", prompt, expect.objectContaining({ kind: "once", time: "23:00" })]]);
+  await chat("update_task", { id, schedule: { ...daily, every_min: 30, until: "17:00" } });
+  await chat("update_task", { id, run_now: true });
+  await chat("update_task", { id, paused: true });
+  expect(asked.splice(0)).toEqual([
+    ["task", prompt, expect.objectContaining({ every_min: 30 })],
+    ["task", prompt, undefined],
+  ]);
+  const opening = { symbol: "XAUUSD", request: "buy", at_wib: "09:00", repeat: "daily" };
+  await chat("open_team_case", opening).catch(() => {});
+  await chat("open_team_case", { ...opening, mode: "advisor" }).catch(() => {});
+  expect(asked).toEqual([["order", "XAUUSD: buy", daily]]);
   await stop();
 });
 
@@ -47,7 +77,7 @@ test("the question names what it is about, and who asks", () => {
   expect(askWords("watchlist", "save_watchlist", { name: "Swing" })).toBe('Ubah watchlist "Swing"');
   expect(askWords("watchlist", "delete_watchlist", {})).toBe("Hapus watchlist");
   expect(askWords("alert", "set_alert", { symbol: "X".repeat(50) })).toBe(`Pasang atau ubah alert "${"X".repeat(40)}"`);
-  expect(askWords("order", "ui_click", {})).toBe("ui_click");
+  expect(askWords("risk", "ui_click", {})).toBe("ui_click");
 
   const folder = freshFolder();
   expect(uiLabel("terminal", folder)).toBe("AI di Terminal");

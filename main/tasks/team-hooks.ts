@@ -1,15 +1,23 @@
 import { lineBack } from "../../core/broker/line.ts";
-import { asProgram } from "../../core/call/call.ts";
+import { asProgram, begin, callerNamed } from "../../core/call/call.ts";
+import { whyNot } from "../../core/call/may.ts";
 import { closedSymbols } from "../../core/desks/closed-symbols.ts";
 import type { Runtime } from "../../core/runtime.ts";
-import { askedMode } from "../../core/tools/team/open-case.ts";
+import { askedMode, openCase } from "../../core/tools/team/open-case.ts";
+import { caseLeft } from "../../core/tools/work-left.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
+import { failed } from "../../shared/result.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { ToolHost } from "../tool-host.ts";
 import type { TaskHooks } from "./runner.ts";
 
 /** How a scheduled task opens a team case. What can't be found out is no reason to leave a run out. */
 export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNullable<TaskHooks["team"]> => ({
-  open(account, request, maker) {
+  async open(account, request, maker) {
+    // Since then the user may have taken from its maker what they had allowed.
+    const act = { do: "call a tool", tool: openCase, leaves: caseLeft(rt, request) } as const;
+    const why = begin(callerNamed(maker), () => whyNot(act, rt.rules()), { arranged: true });
+    if (why) return failed(toUser(why));
     const mode = askedMode(request.mode, uiSourceOf(maker) !== undefined);
     const asked = { ...request, mode, origin: "task", account: account ?? undefined };
     return asProgram(() => tools.call("open_team_case", asked));

@@ -64,8 +64,10 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       const needsNames = namedSymbols(rt.routines.get(name)?.steps ?? []).length > 0;
       // A run isn't repeated: wait for a terminal that is gone for a moment, or not yet there after the start.
       if (needsNames && broker?.ready === false) await lineBack(broker);
-      return begin(uiSourceOf(maker) ? callerNamed(maker) : PROGRAM, () =>
-        tools.call("run_routine", { name, account: account ?? undefined }),
+      return begin(
+        uiSourceOf(maker) ? callerNamed(maker) : PROGRAM,
+        () => tools.call("run_routine", { name, account: account ?? undefined }),
+        { arranged: true },
       );
     },
     team: teamTaskHooks(rt, tools),

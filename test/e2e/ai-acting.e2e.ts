@@ -94,6 +94,47 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
   expect(await act("ui_click", "Indonesia")).toMatchObject({ done: true, kind: "language" });
 });
 
+test("a yes is for the order or position that the question named, and the user meets the lot that an AI has set", async () => {
+  const { page, terminal, ai, act, permit } = await openWithAi({ quickBeast: false, oneClick: true });
+  const bar = page.locator("[data-ai-overlay]");
+  const lot = page.getByLabel("Lot for quick orders");
+  const buy = page.getByRole("button", { name: "Buy, 1 click" });
+  const volumes = () => [...terminal.account.positions.values()].map(({ volume }) => volume);
+  await page.evaluate(async () => {
+    const limits = await zuv.riskGet();
+    if (limits.ok && limits.data) await zuv.riskSave({ ...limits.data, max_lot_per_order: 1 });
+  });
+  await ask(ai, "open_screen", { screen: "pasar" });
+  await buy.waitFor();
+  const before = volumes();
+
+  await act("ui_set_value", "Lot for quick orders", { value: "0.15" });
+  await buy.click();
+  await page.getByText("An AI has set the lot to 0.15. Click Buy once more to send.").waitFor();
+  await page.locator("[data-ai-undo]").click();
+  await expect.poll(() => lot.inputValue()).toBe("0.01");
+  expect(volumes()).toEqual(before);
+
+  await permit({ order: "ask", position: "ask" });
+  const buying = act("ui_click", "Buy, 1 click").then(() => "done", String);
+  await bar.getByText("Click Buy, 1 click (0.01 lot XAUUSD, without SL)").waitFor();
+  await bar.getByRole("button", { name: "Always let every AI use the order buttons" }).waitFor();
+  await lot.fill("0.20");
+  await bar.getByRole("button", { name: "Allow" }).click();
+  expect(await buying).toContain("the screen changed");
+  expect(volumes()).toEqual(before);
+
+  const { magic } = terminal.options;
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02, magic });
+  await page.evaluate("location.hash = '/ringkasan'");
+  const closing = act("ui_click", "Close").then(() => "done", String);
+  await bar.getByText(`Click Close (Buy 0.02 lot XAUUSD #${ticket})`).waitFor();
+  terminal.close(ticket);
+  await page.locator(`[data-ticket="${ticket}"]`).waitFor({ state: "detached" });
+  await bar.getByRole("button", { name: "Allow" }).click();
+  expect(await closing).toContain("is not on screen any more");
+});
+
 const CONTROLS = `
 <div data-ai="allow" style="position: fixed; inset: 80px; overflow: auto; background: white; z-index: 9">
   <input aria-label="Amount" type="number" max="100">

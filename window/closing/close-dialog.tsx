@@ -20,7 +20,7 @@ import {
 import { type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } from "./close-ask.ts";
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
-import { type ListedPosition, sideArrowText } from "./position-rules.ts";
+import { entriesText, type ListedPosition, sideArrowText } from "./position-rules.ts";
 import "./close-dialog.css";
 
 interface CloseAllDialogProps {
@@ -101,7 +101,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       onClose={busy ? undefined : onCancel}
       className="close-dialog"
       actions={actions}
-      ai={aiConfirm("position")}
+      ai={aiConfirm("position", entriesText(offer.offered))}
     >
       {held && (
         <p className="warn" role="alert">

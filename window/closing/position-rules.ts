@@ -1,8 +1,10 @@
 import { orNaN, round } from "../../core/analysis/round.ts";
+import { sum } from "../../core/analysis/sum.ts";
 import type { Position } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
-import { decimalsOf } from "../base/format.ts";
+import { decimalsOf, lotText } from "../base/format.ts";
+import { typeName } from "../base/type-name.ts";
 import type { ReceiptRow } from "./receipts.ts";
 
 type Answered = ToolAnswer<"get_positions">["positions"][number];
@@ -26,6 +28,15 @@ export function withSwap(position: Answered): ListedPosition {
   const known = counted.get(position) ?? { ...position, profit: round(profit + swap), swap: 0, countedSwap: swap };
   counted.set(position, known);
   return known;
+}
+
+/** Names these entries in a few words. */
+export function entriesText(entries: readonly (ListedPosition | ListedOrder)[]): string {
+  const lots = `${lotText(sum(entries, ({ volume }) => volume))} lot`;
+  const symbols = [...new Set(entries.map(({ symbol }) => symbol))].join(", ");
+  if (entries.length !== 1) return `${t("{n} posisi", { n: entries.length })}, ${lots} ${symbols}`;
+  const [{ type, ticket }] = entries;
+  return `${typeName(type)} ${lots} ${symbols} #${ticket}`;
 }
 
 type Limits = ToolAnswer<"get_trade_limits">;

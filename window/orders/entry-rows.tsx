@@ -4,7 +4,14 @@ import { SideLabel } from "../account/figures.tsx";
 import { useApp } from "../base/app-context.ts";
 import { lotText } from "../base/format.ts";
 import { type Unsent, useUnsent } from "../base/state/unsent.ts";
-import { canManage, type ListedOrder, type ListedPosition, type OwnershipLimits } from "../closing/position-rules.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import {
+  canManage,
+  entriesText,
+  type ListedOrder,
+  type ListedPosition,
+  type OwnershipLimits,
+} from "../closing/position-rules.ts";
 import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
 import { LevelsForm } from "./levels-form.tsx";
 import type { LevelChanges, LevelName, TypedLevels } from "./typed-levels.ts";
@@ -110,10 +117,11 @@ interface EntryRowProps {
 /** A position's or an order's row, and under it the form for its levels while that is open. */
 export function EntryRow({ entry, row, columns, children }: EntryRowProps) {
   const { symbol, ticket, type, volume } = entry;
+  const about = aiConfirm("position", entriesText([entry]));
   return (
     <>
       {/* Takes the focus from its close button, which is off while the broker answers. */}
-      <tr tabIndex={-1} data-ticket={ticket} data-open={row.focus !== undefined || undefined}>
+      <tr tabIndex={-1} data-ticket={ticket} data-open={row.focus !== undefined || undefined} {...about}>
         <th scope="row">
           <b>{symbol}</b>
           <small className="copyable">#{ticket}</small>
@@ -125,7 +133,7 @@ export function EntryRow({ entry, row, columns, children }: EntryRowProps) {
         {children}
       </tr>
       {row.focus && (
-        <tr className="entry-table-form">
+        <tr className="entry-table-form" {...about}>
           <td colSpan={columns}>
             <EntryLevels entry={entry} row={row} focus={row.focus} />
           </td>

@@ -15,7 +15,7 @@ import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
 import { isUnlimitedLeverage, type SlipUnits } from "./figures.ts";
-import { slipDigits } from "./levels.ts";
+import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
 import { SlipFrame } from "./paper.tsx";
@@ -94,8 +94,20 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
     );
   }
 
+  const order = preview && orderLine(preview);
+  const levels = (["sl", "tp"] as const).flatMap((name) => {
+    const level = preview?.[name];
+    return level === undefined ? [] : [`${name.toUpperCase()} ${levelChangeText(level, units.digits)}`];
+  });
   return (
-    <SlipFrame title={slip.request.title} mode={preview?.mode} phase={phase.at} onClose={leave} foot={foot}>
+    <SlipFrame
+      foot={foot}
+      about={[order, ...levels].join(", ")}
+      title={slip.request.title}
+      mode={preview?.mode}
+      phase={phase.at}
+      onClose={leave}
+    >
       {account && (
         <SlipAccount account={account} caption={phase.at === "done" ? t("Akun") : t("Order untuk akun ini")} />
       )}
@@ -107,14 +119,14 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
       {phase.at === "rejected" && (
         <>
           <p className="slip-order">{t("Tidak bisa diproses")}</p>
-          {preview && <p className="copyable">{orderLine(preview)}</p>}
+          {order && <p className="copyable">{order}</p>}
           <ErrorText>{phase.error}</ErrorText>
         </>
       )}
       {preview && phase.at !== "rejected" && (
         <>
           <p className="slip-order copyable">
-            {orderLine(preview)}
+            {order}
             {preview.about.ticket && !slip.request.title.includes(`#${preview.about.ticket}`) && (
               <small className="muted"> #{preview.about.ticket}</small>
             )}

@@ -9,6 +9,8 @@ interface SlipFrameProps {
   /** None while there is no preview. */
   mode: ExecutionMode | undefined;
   phase: string;
+  /** What it asks about, in one line. */
+  about: string;
   onClose(): void;
   /** Stays in sight under whatever the slip lists. */
   foot: ReactNode;
@@ -16,11 +18,18 @@ interface SlipFrameProps {
 }
 
 /** The paper of the slip: a dialog over the whole window. Escape and a press beside it close it. */
-export function SlipFrame({ title, mode, phase, onClose, foot, children }: SlipFrameProps) {
+export function SlipFrame({ title, mode, phase, about, onClose, foot, children }: SlipFrameProps) {
   const live = mode === "LIVE";
   const look = live ? "slip-live" : mode ? "slip-dry" : "";
   return (
-    <Modal light titleId="slip-title" className={`slip ${look}`} step={phase} onClose={onClose} ai={aiConfirm("order")}>
+    <Modal
+      light
+      titleId="slip-title"
+      className={`slip ${look}`}
+      step={phase}
+      onClose={onClose}
+      ai={aiConfirm("order", about)}
+    >
       <div className="slip-head">
         <h2 id="slip-title">{title}</h2>
         {mode && (

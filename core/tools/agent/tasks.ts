@@ -4,6 +4,7 @@ import { wibMoment } from "../../../shared/wib.ts";
 import { showNote } from "../../automation/outcome.ts";
 import { type AutomationOf, type ScheduledTask, TASK_REPEATS, type TaskRepeat } from "../../automation/records.ts";
 import {
+  askedSchedule,
   HHMM,
   nextRun,
   nextWib,
@@ -18,6 +19,7 @@ import { author, sourceOf } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { defineTool } from "../tool.ts";
+import { taskLeft } from "../work-left.ts";
 
 /** In the whole program; paused ones don't count. */
 export const MAX_TASKS = 20;
@@ -117,7 +119,7 @@ export const scheduleTaskTools = [
           `Instead of in_minutes / at_wib, for chosen days, several times a day, a session open or a candle close. ${SCHEDULE_HELP}`,
         ),
     },
-    task: ({ prompt }) => prompt,
+    leaves: ({ prompt, ...when }) => ({ for: "terminal", prompt, schedule: askedSchedule(when) }),
     async run({ prompt: text, in_minutes, at_wib, repeat: word, schedule: asked }, rt) {
       if (howMany(in_minutes, at_wib, asked) !== 1) throw unfit("give one of in_minutes, at_wib or schedule");
       if (word !== "once" && !at_wib) throw unfit("a repeating task needs at_wib (or use schedule)");
@@ -157,6 +159,13 @@ export const updateTaskTools = [
       paused: z.boolean().optional(),
       run_now: z.boolean().optional(),
       schedule: scheduleInput.optional(),
+    },
+    leaves({ id, paused, run_now, schedule }, rt) {
+      const row = rt.automations.get(id);
+      if (row?.kind !== "task" || paused) return undefined;
+      const when = schedule ? askedSchedule({ schedule }) : taskSchedule(row);
+      const left = taskLeft(rt, row.data, run_now ? undefined : when);
+      return left && { ...left, account: row.account ?? undefined };
     },
     async run({ id, paused, run_now, schedule: asked }, rt) {
       taskOf(rt, id);

@@ -14,8 +14,16 @@ import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { IN_WORDS } from "../listing.ts";
 import { defineTool } from "../tool.ts";
+import { routineLeft } from "../work-left.ts";
 import { playRoutine } from "./play.ts";
-import { readRoutineSchedule, replaceSchedule, routineSchedule, scheduleView, takeOverSchedule } from "./schedule.ts";
+import {
+  readRoutineSchedule,
+  replaceSchedule,
+  routineSchedule,
+  scheduleAfter,
+  scheduleView,
+  takeOverSchedule,
+} from "./schedule.ts";
 
 const name = z.string().min(1).max(MAX_ROUTINE_NAME);
 
@@ -72,7 +80,7 @@ export const routineTools = [
       pinned: z.boolean().optional().describe("Show it in the chart toolbar for one-click play"),
       schedule: routineSchedule,
     },
-    task: ({ steps }) => steps.find((step) => step.do === "ask_ai")?.prompt,
+    leaves: ({ name, steps, schedule }, rt) => routineLeft(steps, scheduleAfter(rt, name, schedule)),
     async run({ schedule, ...input }, rt) {
       // The only wait comes first: two saves at once can't leave a routine with two tasks.
       const first = schedule && (await readRoutineSchedule(rt, schedule));
@@ -96,6 +104,7 @@ export const routineTools = [
     undo: "none",
     unasked: "never",
     input: { name, symbol: z.string().trim().max(40).optional() },
+    leaves: ({ name }, rt) => routineLeft(rt.routines.get(name)?.steps),
     run: ({ name, symbol }, rt) => playRoutine(rt, needRoutine(rt, name, " (list_routines shows them)"), symbol),
   }),
 

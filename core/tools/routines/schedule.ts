@@ -2,7 +2,7 @@ import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { routineNameKey } from "../../../shared/routines.ts";
 import { TASK_REPEATS } from "../../automation/records.ts";
-import { HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
+import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
 import type { AutomationStore } from "../../automation/store.ts";
 import { author } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -40,6 +40,13 @@ export function scheduleView({ automations, accounts }: Runtime, name: string) {
     next: nextRunOf(task),
     task: task.id,
   };
+}
+
+/** When a routine plays by itself once it has been saved with this. */
+export function scheduleAfter(rt: Runtime, name: string, asked: z.output<typeof routineSchedule>) {
+  if (asked) return askedSchedule("kind" in asked ? { schedule: asked } : asked);
+  const kept = asked === undefined ? scheduleOf(rt.automations, name) : undefined;
+  return kept && taskSchedule(kept);
 }
 
 export const readRoutineSchedule = (rt: Runtime, asked: NonNullable<z.output<typeof routineSchedule>>) =>

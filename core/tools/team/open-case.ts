@@ -3,7 +3,7 @@ import { because, refuse, toUser, unfit } from "../../../shared/refusals/refusal
 import { MAX_TEAM_REQUEST } from "../../../shared/team.ts";
 import { recordEquity } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
-import { HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
+import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
 import { lineBack } from "../../broker/line.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, sourceOf } from "../../call/call.ts";
@@ -16,6 +16,7 @@ import { addTask, type TaskTime } from "../agent/tasks.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
+import { caseLeft } from "../work-left.ts";
 import { caseView } from "./case-view.ts";
 
 const later = {
@@ -33,7 +34,7 @@ export const openCase = defineTool({
   name: "open_team_case",
   title: "Start a team case",
   description:
-    'Tim Trading AI: start one piece of team work on a symbol, which the app then runs by itself. An analyst writes a plan, the risk manager approves, reduces or vetoes it, the app sends the approved order and guards it, and a reviewer writes it up. Answers at once with the case id; follow it with get_team_case. One case per symbol at a time. request is what the user wants, in their own words, e.g. "cari setup sesi London, eksekusi kalau layak". mode advisor stops after the risk approval, so that the user sends the order.',
+    'Tim Trading AI: start one piece of team work on a symbol, which the app then runs by itself. An analyst writes a plan, the risk manager approves, reduces or vetoes it, the app sends the approved order and guards it, and a reviewer writes it up. Answers at once with the case id; follow it with get_team_case. One case per symbol at a time. request is what the user wants, in their own words, e.g. "cari setup sesi London, eksekusi kalau layak". mode advisor needs no permission: it leaves the approved order to the user.',
   does: "writes",
   accounts: "one",
   permission: "none",
@@ -56,6 +57,8 @@ export const openCase = defineTool({
     ...later,
     origin: z.enum(["alert", "task", "watch"]).optional().meta(FROM_WINDOW),
   },
+  leaves: ({ mode, in_minutes, at_wib, repeat, schedule, ...asked }, rt) =>
+    caseLeft(rt, { ...asked, mode }, askedSchedule({ in_minutes, at_wib, repeat, schedule })),
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, ...when }, rt) {
     const mode = askedMode(wanted, byAi());
     const { key, broker } = rt.account();

@@ -323,13 +323,21 @@ export const mainAi = {
     "Switch desktop notifications off, also for positions that hit their SL or TP",
   "Ubah chart (tata letak, gaya, atau indikator)": "Change the chart (layout, style or indicators)",
   "Mengoperasikan ZUV dari tugas terjadwal": "Operate ZUV from a scheduled task",
-  "Beri tugas ke AI di Terminal, yang bisa mengirim order:{q}":
-    "Give a task to the AI in the Terminal, which can send orders:{q}",
+  "Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya:{q}":
+    "Give a task to the AI in the Terminal, which can send orders where your settings let it:{q}",
+  "Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda:{q}":
+    "Open a team case, whose order is sent and looked after without a click of yours:{q}",
   "{ai} sedang mengoperasikan ZUV": "{ai} is operating ZUV",
   "{ai} ingin:": "{ai} wants to:",
   Tolak: "Decline",
   Izinkan: "Allow",
   "Jangan tanya lagi untuk ini": "Don't ask again for this",
+  "akun {account}": "account {account}",
+  "Selalu izinkan semua AI memakai tombol order": "Always let every AI use the order buttons",
+  "Selalu izinkan semua AI menutup dan mengubah posisi dan order":
+    "Always let every AI close and change positions and orders",
+  "Selalu izinkan semua AI mengubah batas risiko": "Always let every AI change the risk limits",
+  "Selalu izinkan semua AI mengetik ke Terminal": "Always let every AI type into the Terminal",
   "{n} dtk": "{n} s",
   "Juga mengubah chart dan tampilan, dan mengklik tombol yang diizinkan.":
     "Also changes the chart and looks, and clicks the buttons that are allowed.",
@@ -379,8 +387,8 @@ export const mainAi = {
   Menekan: "Pressing",
   Tekan: "Press",
   "Tombol order": "Order buttons",
-  "Layar Order, tombol Sell dan Buy di chart, dan slip. Batas risiko tetap memeriksa setiap order.":
-    "The Order screen, the Sell and Buy buttons on the chart, and the slip. The risk limits still check every order.",
+  "Layar Order, tombol Sell dan Buy di chart, slip, dan membuka peluang tim. Batas risiko tetap memeriksa setiap order.":
+    "The Order screen, the Sell and Buy buttons on the chart, the slip, and opening team cases. The risk limits still check every order.",
   "Posisi dan order menunggu": "Positions and waiting orders",
   "Tutup posisi, ubah SL dan TP, TAKE CUAN, batalkan order atau rencana.":
     "Close positions, change SL and TP, TAKE CUAN, cancel orders or plans.",

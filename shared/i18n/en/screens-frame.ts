@@ -475,6 +475,9 @@ export const screensFrame = {
     "The AI in the Terminal, Claude and AI Chat cannot make or send orders until they are resumed. Your own clicks still work.",
   "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh.":
     "Stops all new orders from AI (Terminal, Claude, AI Chat, Watcher, Team) at once, on all accounts. Open positions, and orders that already wait at the broker, are not touched.",
+  "AI yang menjeda bisa melanjutkannya sendiri, kecuali Anda mengambil alih jeda ini.":
+    "The AI that paused them can resume them itself, unless you take this pause over.",
+  "Ambil alih jeda": "Take over the pause",
   "Lanjutkan order AI": "Resume AI orders",
   "Jeda order AI": "Pause AI orders",
 };

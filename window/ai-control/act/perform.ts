@@ -36,7 +36,6 @@ export interface UiAction {
 }
 
 function checkUsable({ el, ref }: UiAction): void {
-  if (!isShown(el)) throw new Error(`"${ref}" is not on screen any more. Map again.`);
   if (el.closest("[inert]") || !mapRoot().root.contains(el)) {
     throw new Error(`"${ref}" is covered by a dialog or the lock now, so it cannot be used. Map again.`);
   }
@@ -48,6 +47,8 @@ function checkUsable({ el, ref }: UiAction): void {
 
 /** Throws when the action can't be done as the page stands now. */
 function examine(action: UiAction) {
+  // First: what has left the page has no zone any more either, and would pass for one that is closed to AIs.
+  if (!isShown(action.el)) throw new Error(`"${action.ref}" is not on screen any more. Map again.`);
   const demands = (action.operates?.() ?? [action.el]).map(demandOf);
   checkUsable(action);
   // Without figures: a price in a control's name may change while the control stays the same.

@@ -10,13 +10,16 @@ interface Demand {
   kind: string | undefined;
   /** In a confirm zone. Without a `kind` no permission covers the control, so the user is asked. */
   asks: boolean;
+  /** What it acts on, if its name doesn't say so. */
+  about: string | undefined;
 }
 
 /** Throws for a control that is the user's alone. */
 export function demandOf(element: Element): Demand {
   const mark = aiZoneOf(element);
   if (mark.zone === "deny") throw refuse("control_not_for_ai");
-  return { kind: actionKindOf(element, mark), asks: mark.zone === "confirm" };
+  const about = element.closest("[data-ai-about]")?.getAttribute("data-ai-about") ?? undefined;
+  return { kind: actionKindOf(element, mark), asks: mark.zone === "confirm", about };
 }
 
 /**
@@ -24,12 +27,14 @@ export function demandOf(element: Element): Demand {
  * `perms`; a kind missing there is refused. Refusals come before any question, and a kind is asked about once.
  */
 export async function checkUiPermission(demands: Demand[], { perms }: WindowRequest, sentence: string): Promise<void> {
-  const questions = new Set<string>();
-  for (const { kind = "", asks } of demands) {
+  const questions = new Map<string, string | undefined>();
+  for (const { kind = "", asks, about } of demands) {
     const permission = kind && isRecord(perms) ? perms[kind] : asks ? "ask" : "auto";
-    if (permission === "ask") questions.add(kind);
+    if (permission === "ask") questions.set(kind, about);
     if (permission === "ask" || permission === "auto") continue;
     throw isPermissionKind(kind) ? refuse("permission_never", { kind }) : refuse("control_not_for_ai");
   }
-  for (const kind of questions) await askUserConsent(kind, sentence);
+  for (const [kind, about] of questions) {
+    await askUserConsent(kind, about ? `${sentence} (${about})` : sentence);
+  }
 }

@@ -1,4 +1,7 @@
 import { z } from "zod";
+import type { Schedule } from "../../../core/automation/schedule.ts";
+import { isRecord } from "../../../shared/is-record.ts";
+import { scheduleEndText, scheduleText } from "../../schedule/texts.ts";
 import { beforeOthers } from "../act/turns.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { fieldsOf, type Ops } from "../op.ts";
@@ -38,7 +41,10 @@ export const GUIDE_OPS: Ops = {
   },
 
   ui_ask(request) {
-    const { kind, what } = fieldsOf(request, { kind: z.string(), what: z.string() });
+    const fields = { kind: z.string(), what: z.string(), schedule: z.custom<Schedule>(isRecord).optional() };
+    const { kind, what: asked, schedule } = fieldsOf(request, fields);
+    // The time comes first: whoever says yes to a long prompt must have seen how often it runs.
+    const what = schedule ? `${[scheduleText(schedule), scheduleEndText(schedule)].join(". ")} ${asked}` : asked;
     return beforeOthers(request, async () => {
       showGuide(request, squeezeText(what, LONGEST_LINE), "act");
       await askUserConsent(kind, squeezeText(what, LONGEST_QUESTION));

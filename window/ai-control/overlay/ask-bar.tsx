@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { t } from "../../../shared/i18n/t.ts";
+import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { isPermissionKind, type UiPermissionKind } from "../../../shared/settings.ts";
 import { readSettings, saveSettings } from "../../base/state/settings.ts";
 import { useBorrowedFocus } from "../../base/widgets/focus.ts";
@@ -9,6 +9,14 @@ import { type GuideQuestion, guideNow } from "../guide/state.ts";
 import { UserButton } from "./user-button.tsx";
 
 const COUNT_EVERY_MS = 500;
+
+/** The answer reaches further than the question: with money at stake it says how far. */
+const ALWAYS: Partial<Record<UiPermissionKind, Phrase>> = {
+  order: "Selalu izinkan semua AI memakai tombol order",
+  position: "Selalu izinkan semua AI menutup dan mengubah posisi dan order",
+  risk: "Selalu izinkan semua AI mengubah batas risiko",
+  terminalInput: "Selalu izinkan semua AI mengetik ke Terminal",
+};
 
 const secondsUntil = (until: number) => Math.max(0, Math.ceil((until - Date.now()) / 1000));
 
@@ -45,7 +53,7 @@ export function AiAskBar({ ask }: { ask: GuideQuestion }) {
       </UserButton>
       {isPermissionKind(kind) && (
         <UserButton data-ask="always" kind="quiet" disabled={!armed} run={() => allowAlways(ask, kind)}>
-          {t("Jangan tanya lagi untuk ini")}
+          {t(ALWAYS[kind] ?? "Jangan tanya lagi untuk ini")}
         </UserButton>
       )}
       <span role="timer">{t("{n} dtk", { n: left })}</span>

@@ -2,18 +2,18 @@ import { t } from "../../../shared/i18n/t.ts";
 import { type Failure, failed } from "../../../shared/result.ts";
 
 /** What a press acts on. Right after a change, the user's press may still be meant for the one before. */
-type Place = "account" | "chart" | "row";
+type Place = "account" | "chart" | "row" | "lot";
 
 const NEW_MS = 2500;
 /** The least time in which anybody can read why a press was held. */
 const READ_MS = 1000;
 
-const heldUntil: Record<Place, number> = { account: 0, chart: 0, row: 0 };
+const heldUntil: Record<Place, number> = { account: 0, chart: 0, row: 0, lot: 0 };
 
 /** What the user has called for here isn't on the screen yet. */
 const awaited = new Set<Place>();
 
-/** Another account, chart or row has come under the hand. */
+/** Another account, chart or row has come under the hand, or a lot that the user hasn't set. */
 export function holdPresses(place: Place): void {
   heldUntil[place] = performance.now() + NEW_MS;
 }
@@ -49,7 +49,7 @@ export function isPressHeld(place: Place): boolean {
 globalThis.document?.addEventListener(
   "pointerdown",
   ({ timeStamp }) => {
-    for (const place of ["account", "chart", "row"] as const) {
+    for (const place of ["account", "chart", "row", "lot"] as const) {
       if (timeStamp < heldUntil[place]) heldUntil[place] = Math.max(heldUntil[place], performance.now() + READ_MS);
     }
   },

@@ -15,6 +15,7 @@ export interface AiMark {
   "data-ai-kind"?: ConfirmKind;
   "data-ai-area"?: AreaKind;
   "data-ai-hard"?: "";
+  "data-ai-about"?: string;
 }
 
 export const AI_ALLOW: AiMark = { "data-ai": "allow" };
@@ -23,4 +24,12 @@ export const AI_DENY: AiMark = { "data-ai": "deny" };
 export const AI_HARD_DENY: AiMark = { "data-ai": "deny", "data-ai-hard": "" };
 
 export const aiAllow = (area: AreaKind): AiMark => ({ "data-ai": "allow", "data-ai-area": area });
-export const aiConfirm = (kind: ConfirmKind): AiMark => ({ "data-ai": "confirm", "data-ai-kind": kind });
+/**
+ * `about` says what a press acts on, where the control's own name doesn't: which position, or how many lots of what. The
+ * user reads it in the question, and their yes is void once it has changed.
+ */
+export const aiConfirm = (kind: ConfirmKind, about?: string): AiMark => ({
+  "data-ai": "confirm",
+  "data-ai-kind": kind,
+  "data-ai-about": about,
+});

@@ -9,6 +9,7 @@ import { chosenSymbol } from "../state.ts";
 import { marketStudies } from "../studies/context.tsx";
 import { shownPair } from "../studies/shown-studies.ts";
 import { chartKindOf } from "../symbol-prefs.ts";
+import { quickLotField } from "../trading/quick-lot.ts";
 import { same, takeBack, takeBackCharts, takeBackFields, takeBackList } from "./take-back.ts";
 
 /** All that an AI can change on the chart. */
@@ -20,6 +21,8 @@ export interface MarketSnapshot {
   /** Whose kind `kind` is. */
   symbol: string;
   kind: ChartKindId;
+  /** Of the Sell and Buy buttons, for `account` and `symbol`. */
+  lot: string;
   look: Pick<ChartSettings, "palette" | "bg">;
   /** Whose list `studies` is. */
   pair: string;
@@ -30,12 +33,14 @@ export const snapshot = (): MarketSnapshot => presentOf({ symbol: chosenSymbol.g
 
 function presentOf({ symbol, pair }: Pick<MarketSnapshot, "symbol" | "pair">): MarketSnapshot {
   const { palette, bg } = chartSettings.get();
+  const account = currentAccountKey();
   return {
-    account: currentAccountKey(),
+    account,
     multi: shownCharts(),
     workspaces: savedWorkspaces(),
     symbol,
     kind: chartKindOf(symbol).get(),
+    lot: quickLotField(account, symbol).text,
     look: { palette, bg },
     pair,
     studies: loadPairStudies(pair),
@@ -73,6 +78,10 @@ export function restore(before: MarketSnapshot, asLeft?: MarketSnapshot): boolea
   if (before.symbol === left.symbol) {
     const kind = chartKindOf(before.symbol);
     put(takeBack(before.kind, left.kind, kind.get()), kind.get(), kind.set);
+    if (before.account === left.account) {
+      const lot = quickLotField(before.account, before.symbol);
+      put(takeBack(before.lot, left.lot, lot.text), lot.text, lot.putBack);
+    }
   }
   put(takeBackFields(before.look, left.look, now.look), now.look, chartSettings.patch);
   if (before.pair === left.pair) {

@@ -1,7 +1,8 @@
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
+import { asActor } from "../../base/data/actor.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
-import { type QuickLot, useQuickLot } from "./quick-lot.ts";
+import { meetsLotOfAi, type QuickLot, quickLotField, useQuickLot } from "./quick-lot.ts";
 
 let lot: QuickLot;
 function Field({ symbol }: { symbol: string }) {
@@ -14,6 +15,18 @@ function lotOn(account: string, symbol = "XAUUSD"): QuickLot {
   renderToStaticMarkup(<Field symbol={symbol} />);
   return lot;
 }
+
+test("the user meets a lot that an AI has set once, before a press sends it; it goes back to what it was", () => {
+  lotOn("Real:2", "GBPUSD").setLotText("0.01");
+  const before = quickLotField("Real:2", "GBPUSD").text;
+  asActor({ source: "chat" }, () => {
+    lotOn("Real:2", "GBPUSD").setLotText("0.15");
+    expect(meetsLotOfAi("Real:2", "GBPUSD")).toBe(false);
+  });
+  expect([1, 2].map(() => meetsLotOfAi("Real:2", "GBPUSD"))).toEqual([true, false]);
+  quickLotField("Real:2", "GBPUSD").putBack(before);
+  expect(lotOn("Real:2", "GBPUSD").lot).toBe(0.01);
+});
 
 test("a lot that was typed on one account never stands ready on another, nor for another symbol", () => {
   lotOn("Cent:1").setLotText("3");

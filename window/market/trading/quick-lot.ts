@@ -1,5 +1,6 @@
 import { createRef, useEffect } from "react";
 import { z } from "zod";
+import { actorNow } from "../../base/data/actor.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { store } from "../../base/state/store.ts";
 import { storedBy } from "../../base/state/stored.ts";
@@ -13,8 +14,38 @@ const keptLot = storedBy(
   "",
 );
 
+/** Whether an AI has set the lot, and the user has neither met it nor set another. */
+const setByAi = storedBy(
+  (account: string | undefined, symbol: string) => `zuv.lot-ai.${account ?? "-"}.${symbol}`,
+  z.boolean(),
+  false,
+);
+
+/** Asked at each press of Sell and Buy. True at the user's first one on a lot that an AI has set, however long ago. */
+export function meetsLotOfAi(account: string, symbol: string): boolean {
+  const left = setByAi(account, symbol);
+  if (actorNow() || !left.get()) return false;
+  left.clear();
+  return true;
+}
+
 /** What stands in the field, also while it is no lot. The toolbar, the menus and the settings all show the same. */
 const typed = store<{ kept: ReturnType<typeof keptLot>; text: string } | undefined>(undefined);
+
+/** The field's text as an AI's change finds it, and the way back to that. */
+export function quickLotField(account: string | undefined, symbol: string) {
+  const kept = keptLot(account, symbol);
+  const now = typed.get();
+  return {
+    text: now?.kept === kept ? now.text : kept.get(),
+    putBack(text: string) {
+      typed.set(undefined);
+      kept.set(text);
+      setByAi(account, symbol).clear();
+    },
+  };
+}
+
 const lotRef = createRef<HTMLInputElement>();
 
 interface LotLimits {
@@ -30,7 +61,11 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
   const lotShown = lotText || leastLotText(rules);
   const lot = typedNumber(lotShown);
   const problem = lotProblem(lot, rules, limits?.server_limits.max_lot_per_order);
-  const setLotText = (text: string) => typed.set({ kept, text });
+  const showText = (text: string) => typed.set({ kept, text });
+  const setLotText = (text: string) => {
+    showText(text);
+    setByAi(account, symbol).set(actorNow() !== undefined);
+  };
 
   const passes = lotText !== "" && rules !== undefined && !problem;
   useEffect(() => {
@@ -42,7 +77,7 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
   function fixLot(): string | undefined {
     if (!rules || lotText === "") return undefined;
     const { text, said } = mendedLot(lotText, rules);
-    setLotText(text);
+    showText(text);
     return said;
   }
   const overCap = problem?.overCap === true;

@@ -2,7 +2,7 @@ import { type FocusEvent, type MouseEvent, useState } from "react";
 import type { Side } from "../../../core/bridge/records.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
-import { withDecimalSign } from "../../base/format.ts";
+import { lotText, withDecimalSign } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { sideName } from "../../base/type-name.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
@@ -82,6 +82,7 @@ function SideButton({ side }: { side: Side }) {
         aria-disabled={(mode !== "beast" && flying !== undefined) || undefined}
         onKeyDown={pressOnce}
         onClick={press}
+        {...aiConfirm("order", `${lotText(quickLot.lot)} lot ${facts?.symbol ?? symbol}, ${t("tanpa SL")}`)}
       >
         {mode === "beast" && <BeastBadge queue={queue} symbol={symbol} side={side} />}
         <TradeModeCaption side={side} mode={mode} />

@@ -4,7 +4,7 @@ import { asksForAccount } from "../../account/choice.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
-import { isPressHeld } from "../../base/state/held-presses.ts";
+import { holdPresses, isPressHeld } from "../../base/state/held-presses.ts";
 import { store } from "../../base/state/store.ts";
 import { sideName } from "../../base/type-name.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
@@ -12,6 +12,7 @@ import type { QuickMode } from "../../slip/quick-settings.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { type Fill, fillOf, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
+import { meetsLotOfAi } from "./quick-lot.ts";
 
 export interface QuickPress {
   mode: QuickMode;
@@ -80,12 +81,18 @@ export class QuickOrders {
     }
   }
 
-  /** Whether the buttons have just come to belong to another account, chart or symbol. */
-  #isHeld({ symbol, side }: QuickClick): boolean {
+  /** Whether the buttons have just come to belong to another account, chart or symbol, or send the lot of an AI. */
+  #isHeld({ account, symbol, side, lot }: QuickClick): boolean {
     // Ask about both at once: asked only at the next click, the second would hold that one too.
     const [place] = (["account", "chart"] as const).filter(isPressHeld);
-    if (!place) return false;
     const name = sideName(side);
+    if (!place) {
+      if (meetsLotOfAi(account, symbol)) holdPresses("lot");
+      if (!isPressHeld("lot")) return false;
+      const what = { name, lot: lotText(lot) };
+      this.#outside.say(t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what), true);
+      return true;
+    }
     this.#outside.say(
       place === "account"
         ? t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name })

@@ -1,11 +1,12 @@
 import { round } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { Amount } from "../../account/figures.tsx";
+import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
 import { profitSum } from "../../closing/close-ask.ts";
-import type { ListedPosition } from "../../closing/position-rules.ts";
+import { entriesText, type ListedPosition } from "../../closing/position-rules.ts";
 import { useInstantCloseAll, useInstantCloseEvery } from "../../slip/quick-settings.ts";
 import { BulkManageMenu } from "../bulk-menu.tsx";
 import { sideOf } from "./lists.ts";
@@ -62,6 +63,7 @@ export function CloseShownButtons({ panel: { figures, desk, busy, currency, tabl
           small={table}
           className="close-shown-winners"
           disabled={busy}
+          {...aiConfirm("position", entriesText(winners))}
           onClick={() => desk.ask({ kind: "all", tickets: ticketsOf(winners) }, instantWinners)}
         >
           <b>TAKE CUANS {instantWinners && <BoltIcon />}</b>
@@ -77,6 +79,7 @@ export function CloseShownButtons({ panel: { figures, desk, busy, currency, tabl
         small={table}
         className="close-shown-all"
         disabled={busy}
+        {...aiConfirm("position", entriesText(closable))}
         title={t("Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.")}
         onClick={() => desk.ask({ kind: "close", tickets: ticketsOf(closable), locked }, instantAll)}
       >

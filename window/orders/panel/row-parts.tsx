@@ -1,18 +1,21 @@
 import type { MouseEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { formatSigned } from "../../base/format.ts";
+import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
-import { closeKindText, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
+import { closeKindText, entriesText, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
 import { closeName } from "../../closing/receipts.ts";
 import type { PositionRowProps, RowProps } from "./props.ts";
 
 type Entry = ListedPosition | ListedOrder;
 
 /** Of a card or a table's row. A click beside its buttons brings its symbol onto the chart. */
-export function rowAttributes({ ticket, symbol }: Entry, { name, onChart, actions }: RowProps, more?: string) {
+export function rowAttributes(entry: Entry, { name, onChart, actions }: RowProps, more?: string) {
+  const { ticket, symbol } = entry;
   const hint = !onChart && t("Klik untuk membuka {symbol} di chart", { symbol: name });
   return {
+    ...aiConfirm("position", entriesText([entry])),
     "data-ticket": ticket,
     "data-on-chart": onChart,
     // Takes the focus from its close button, which is off while the broker answers.

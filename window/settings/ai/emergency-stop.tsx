@@ -16,7 +16,11 @@ function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   const byWhom = names ? t("Dijeda oleh {ai}", { ai: names }) : t("Dijeda oleh AI");
   const who = by === "ai" ? byWhom : t("Dijeda oleh Anda");
   const why = reason ? `: ${reason.replace(/\.$/, "")}` : "";
-  return `${who}${why}. ${t("AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.")}`;
+  const held = t(
+    "AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.",
+  );
+  const endsItself = t("AI yang menjeda bisa melanjutkannya sendiri, kecuali Anda mengambil alih jeda ini.");
+  return [`${who}${why}.`, held, ais?.length === 1 && endsItself].filter(Boolean).join(" ");
 }
 
 /** Pauses the orders of every AI on every account. It shows what the main process says, never what was only asked for. */
@@ -24,11 +28,11 @@ export function EmergencyStop() {
   const pause = useApp().status?.aiPause;
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
-  const press = async () => {
+  const press = async (tool: "resume_trading" | "pause_trading") => {
+    if (busy) return;
     setBusy(true);
     setError(undefined);
-    const call = pause ? callTool("resume_trading") : callTool("pause_trading", { reason: "" });
-    const answer = await call.catch(failed);
+    const answer = await callTool(tool).catch(failed);
     if (!answer.ok) setError(answer.error);
     setBusy(false);
   };
@@ -44,14 +48,20 @@ export function EmergencyStop() {
               )}
         </p>
       </div>
-      <Button
-        kind={pause ? "plain" : "danger"}
-        aria-disabled={busy}
-        onClick={() => !busy && void press()}
-        {...SINGLE_PRESS}
-      >
-        {pause ? t("Lanjutkan order AI") : t("Jeda order AI")}
-      </Button>
+      <div className="emergency-stop-answers" {...SINGLE_PRESS}>
+        {pause?.by === "ai" && (
+          <Button kind="danger" aria-disabled={busy} onClick={() => void press("pause_trading")}>
+            {t("Ambil alih jeda")}
+          </Button>
+        )}
+        <Button
+          kind={pause ? "plain" : "danger"}
+          aria-disabled={busy}
+          onClick={() => void press(pause ? "resume_trading" : "pause_trading")}
+        >
+          {pause ? t("Lanjutkan order AI") : t("Jeda order AI")}
+        </Button>
+      </div>
       {pause && <UnreachedOrders />}
       {error && <ErrorText>{error}</ErrorText>}
     </div>

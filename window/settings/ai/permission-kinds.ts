@@ -29,7 +29,8 @@ export const RISKY_KINDS: KindRow[] = [
   {
     kind: "order",
     name: "Tombol order",
-    about: "Layar Order, tombol Sell dan Buy di chart, dan slip. Batas risiko tetap memeriksa setiap order.",
+    about:
+      "Layar Order, tombol Sell dan Buy di chart, slip, dan membuka peluang tim. Batas risiko tetap memeriksa setiap order.",
   },
   {
     kind: "position",

@@ -1,0 +1,28 @@
+import type { RoutineStep } from "../../shared/routines.ts";
+import type { ScheduledTask, TeamRequest } from "../automation/records.ts";
+import type { Schedule } from "../automation/schedule-record.ts";
+import type { Runtime } from "../runtime.ts";
+import type { LeftWork } from "./tool.ts";
+
+/** What tools say of the work that they leave to others, see `LeftWork`. */
+
+/** The prompt of a routine for the AI in the terminal, if it has one. */
+export function routineLeft(steps: readonly RoutineStep[] = [], schedule?: Schedule): LeftWork | undefined {
+  const prompt = steps.find((step) => step.do === "ask_ai")?.prompt;
+  return prompt === undefined ? undefined : { for: "terminal", prompt, schedule };
+}
+
+/** A case whose order the program sends; nothing for one whose order is left to the user. */
+export function caseLeft(rt: Runtime, team: TeamRequest, schedule?: Schedule): LeftWork | undefined {
+  const { symbol, request, mode, simulated } = team;
+  // A case that opens later follows the setting of then, and nobody is asked any more.
+  const follows = schedule ? "auto" : rt.hooks.teamSettings().mode;
+  if (simulated || mode === "advisor" || follows === "advisor") return undefined;
+  return { for: "team", prompt: `${symbol}: ${request}`, schedule };
+}
+
+export function taskLeft(rt: Runtime, { prompt, team, routine }: ScheduledTask, schedule?: Schedule) {
+  if (team) return caseLeft(rt, team, schedule);
+  if (routine !== undefined) return routineLeft(rt.routines.get(routine)?.steps, schedule);
+  return { for: "terminal" as const, prompt, schedule };
+}
