@@ -259,7 +259,7 @@ export async function endedUnoffered(rt: Runtime, row: ConditionalRow): Promise<
 }
 
 function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", why: readonly Reason[]): void {
-  if (!rt.automations.claim(row.id, "pending", "failed")) return;
+  if (!rt.automations.claim(row.id, row.status, "failed")) return;
   endUnsent(rt, row, outcome === "unknown" ? "unknown" : "refused", why);
   record(rt, row, outcome, { error: why.map(toAi).join("; "), why, by: "app" });
 }

@@ -63,17 +63,16 @@ export class AutomationStore {
   }
 
   /** Changes a row of any status: after a claim, or where nobody else can act. `data` is replaced whole. */
-  patch(id: number, change: { status?: string; data?: AutomationData[AutomationKind]; due?: number }): void {
-    sql(
-      this.#db,
-      `UPDATE automations SET status = coalesce(?, status), data = coalesce(?, data), due_at = coalesce(?, due_at)
-       WHERE id = ?`,
-    ).run(
-      change.status ?? null,
-      change.data ? JSON.stringify(change.data) : null,
-      change.due === undefined ? null : iso(change.due),
-      id,
-    );
+  patch(id: number, { status, data, due }: { status?: string; data?: AutomationData[AutomationKind]; due?: number }) {
+    const write = () =>
+      sql(
+        this.#db,
+        `UPDATE automations SET status = coalesce(?, status), data = coalesce(?, data), due_at = coalesce(?, due_at)
+         WHERE id = ?`,
+      ).run(status ?? null, data ? JSON.stringify(data) : null, due === undefined ? null : iso(due), id);
+    // The expert forgets an order once its end is written here: one that is lost again would wait anew.
+    if (status) durably(write);
+    else write();
   }
 
   /** From now on the row runs with this maker's rights. */
