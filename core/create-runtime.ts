@@ -1,14 +1,14 @@
 import { dirname, join } from "node:path";
 import { errorText } from "../shared/error-text.ts";
 import { refuse } from "../shared/refusals/refusals.ts";
-import type { AiPause } from "../shared/status.ts";
+import type { AiPause, ExecutionMode } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { disarm } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
 import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
-import { eaCondsDirty, eaCondsReset } from "./automation/ea-conditions.ts";
+import { eaCondsDirty, eaCondsReset, tellExperts } from "./automation/ea-conditions.ts";
 import { settleLostAnswers } from "./automation/lost-answers.ts";
 import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
@@ -155,6 +155,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   }
 
   let stopTimers = () => {};
+  let expertsTold: Promise<unknown> = Promise.resolve();
+  let toldMode: ExecutionMode = dryRun ? "DRY_RUN" : "LIVE";
   const rt: Runtime = {
     cfg,
     hooks,
@@ -233,6 +235,20 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       dryRun = value;
       for (const { guard } of all()) guard.setDryRun(dryRun);
     },
+    tellExperts() {
+      const { mode } = rt;
+      const telling = asProgram(() => tellExperts(rt)).finally(() => {
+        toldMode = mode;
+      });
+      expertsTold = Promise.allSettled([expertsTold, telling]);
+      return telling;
+    },
+    get expertsTold() {
+      return expertsTold;
+    },
+    get toldMode() {
+      return rt.mode === "LIVE" ? "LIVE" : toldMode;
+    },
     setOrderMagic(rule) {
       orderMagic = rule;
     },
@@ -260,6 +276,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     async stop() {
       stopTimers();
       active.stop();
+      await expertsTold;
       await bridge.close();
     },
   };

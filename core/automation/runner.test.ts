@@ -300,6 +300,22 @@ describe("orders that the expert keeps", () => {
     expect(other.commands("cond_guard").at(-1)?.params.paused).toBe("1");
   });
 
+  test("are held back before the program ends by what its user has just changed", async () => {
+    await start("1.27");
+    await arm(2010);
+    await pass();
+    terminal.fault("cond_guard", { delay: 50 });
+    terminal.fault("cond_del", { delay: 50 });
+    core.rt.setDryRun(true);
+    core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, allowed_symbols: ["EURUSD"] });
+    void core.rt.tellExperts();
+    expect(core.rt.toldMode).toBe("LIVE");
+    await core.rt.stop();
+    expect(core.rt.toldMode).toBe("DRY_RUN");
+    expect(terminal.commands("cond_guard").at(-1)?.params.dry).toBe("1");
+    expect(terminal.expert.conditions.size).toBe(0);
+  });
+
   test("are told of while their expert goes by the mode of before, also after a restart", async () => {
     await start("1.27");
     await arm(2010);

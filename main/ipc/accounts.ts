@@ -10,7 +10,7 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
   const { status, log } = shell;
 
   /** Runs the work on a known account's key. */
-  const onAccount = <T>(key: unknown, work: (rt: Runtime, account: string) => T) =>
+  const onAccount = <T>(key: unknown, work: (rt: Runtime, account: string) => T | Promise<T>) =>
     attempt(async () => {
       const rt = await shell.service("runtime");
       if (typeof key !== "string" || !rt.accounts.has(key)) throw new Error(t("Akun tidak dikenal."));
@@ -25,17 +25,20 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
   ipc.handle(CH.riskGet, () => attempt(async () => (await shell.service("runtime")).riskFile().default));
   ipc.handle(CH.riskSave, (limits) =>
     attempt(async () => {
-      const saved = (await shell.service("runtime")).saveDefaultLimits(limits);
+      const rt = await shell.service("runtime");
+      const saved = rt.saveDefaultLimits(limits);
       log("risk limits saved and applied", JSON.stringify(saved));
+      await rt.tellExperts();
       return saved;
     }),
   );
   ipc.handle(CH.riskAccountGet, (key) => onAccount(key, riskOf));
   ipc.handle(CH.riskAccountSave, (key, own) =>
-    onAccount(key, (rt, account) => {
+    onAccount(key, async (rt, account) => {
       rt.saveAccountLimits(account, own);
       const stored = rt.riskFile().accounts[account] ?? null;
       log("account risk limits saved and applied", JSON.stringify({ account, own: stored }));
+      await rt.tellExperts();
       return riskOf(rt, account);
     }),
   );
