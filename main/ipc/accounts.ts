@@ -1,3 +1,4 @@
+import { noteCloseEach } from "../../core/risk/bundles/close-each.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -42,6 +43,11 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
       return riskOf(rt, account);
     }),
   );
+
+  ipc.on(CH.closingEach, (key, run, isUnderWay) => {
+    const account = shell.services.runtime?.accounts.get(String(key));
+    if (account) noteCloseEach(account.guard, String(run), isUnderWay === true);
+  });
 
   ipc.handle(CH.accountActive, (key) =>
     onAccount(key, (rt, account) => {
