@@ -5,6 +5,7 @@ import type { AiPause, ExecutionMode } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { disarm } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
+import { ACCOUNT_KEY } from "./accounts/key.ts";
 import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
@@ -27,7 +28,7 @@ import { tellLostRules } from "./risk/lost-rules.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
 import { ContextStore } from "./store/context/store.ts";
-import { dbInfo, SCHEMA_VERSION } from "./store/db.ts";
+import { dbInfo, numberAnew, SCHEMA_VERSION } from "./store/db.ts";
 import { DrawingStore } from "./store/drawings.ts";
 import { EquityLog } from "./store/equity.ts";
 import { EventStore } from "./store/events.ts";
@@ -114,14 +115,20 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     return { key, broker, guard };
   }
 
+  const { activeAccount: lastActive = "" } = hooks;
+  const [, server, login] = ACCOUNT_KEY.exec(lastActive) ?? [];
+  if (login && !book.get(lastActive)) {
+    // The data file began anew. The user's choice stays, or the first terminal to connect would get their orders.
+    book.seen(lastActive, login, server);
+    numberAnew(cfg.storeDb);
+  }
   for (const { key } of book.list()) accounts.set(key, makeAccount(key));
   /** Stands in while no account is known: whatever is asked of it fails as not connected. */
   const detached = makeAccount("");
   const all = () => [...accounts.values(), detached];
 
-  const lastActive = hooks.activeAccount && accounts.has(hooks.activeAccount) ? hooks.activeAccount : undefined;
   const active = new ActiveAccount(bridge, {
-    chosen: lastActive,
+    chosen: accounts.has(lastActive) ? lastActive : undefined,
     known: () => accounts.size,
     changed() {
       const { current, chosen } = active;
