@@ -26,7 +26,7 @@ export class AutomationStore {
     `);
   }
 
-  /** `due` in unix milliseconds. */
+  /** `due` in unix milliseconds. On disk at once: the expert keeps no order that isn't known here. */
   add<K extends AutomationKind>(
     kind: K,
     account: string | null | undefined,
@@ -34,12 +34,10 @@ export class AutomationStore {
     createdBy: string,
     due: number,
   ): AutomationOf<K> {
-    const row = sql<StoredAutomation>(
-      this.#db,
-      `INSERT INTO automations (kind, account, status, data, created_by, created_at, due_at)
-       VALUES (?, ?, 'pending', ?, ?, ?, ?) RETURNING *`,
-    ).get(kind, account ?? null, JSON.stringify(data), createdBy, iso(Date.now()), iso(due))!;
-    return read(row) as AutomationOf<K>;
+    const text = `INSERT INTO automations (kind, account, status, data, created_by, created_at, due_at)
+       VALUES (?, ?, 'pending', ?, ?, ?, ?) RETURNING *`;
+    const values = [kind, account ?? null, JSON.stringify(data), createdBy, iso(Date.now()), iso(due)];
+    return read(durably(() => sql<StoredAutomation>(this.#db, text).get(...values))!) as AutomationOf<K>;
   }
 
   get(id: number): AutomationRow | undefined {
