@@ -75,6 +75,17 @@ test("an order of a client that names no account is refused while its user has c
   expect(core.rt.team.running()).toEqual([]);
 });
 
+test("no answer of one account is taken for another's, and one that works on a single account reads no more for it", async () => {
+  const call = client({});
+  expect(await call("list_auto_stops")).toEqual([]);
+  expect(await call("get_symbol_info", { symbol: "XAUUSD" })).not.toHaveProperty("account");
+  core.rt.setActive(REAL);
+  expect(await call("list_auto_stops")).toEqual({ account: REAL, answer: [] });
+  expect(await call("get_symbol_info", { symbol: "XAUUSD" })).toMatchObject({ account: REAL, bid: 4000 });
+  await expect(call("wait_for_event", { timeout_seconds: 1 })).rejects.toThrow('you were working on "Practice"');
+  expect(await call("list_auto_stops", { account: "practice" })).toEqual([]);
+});
+
 test("while the window shows all accounts, an order needs its account's name", async () => {
   const call = client({});
   core.rt.allShown = true;

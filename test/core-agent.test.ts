@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
-import { begin, callerNamed } from "../core/call/call.ts";
+import { begin, callerNamed, type Thread } from "../core/call/call.ts";
 import { buildDailyReport } from "../core/report/daily-report.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
@@ -217,6 +217,43 @@ describe("waiting", () => {
     push({ ...close, profit: 7 });
     for (let i = 0; i < 100; i++) push({ ...close, entry: "IN", time: 2e9 });
     expect(await answer).toMatchObject({ event: "position_closed", data: { profit: 7 } });
+  });
+
+  test("a client hears once of all that has happened since it had something to wait for, whatever it waited for", async () => {
+    const thread: Thread = {};
+    const say = (tool: string, input: object, signal?: AbortSignal) =>
+      begin(
+        callerNamed("mcp"),
+        async () => {
+          const answer = await core.client.callTool({ name: tool, arguments: { ...input } }, undefined, { signal });
+          return JSON.parse((answer.content as { text: string }[])[0].text);
+        },
+        { thread },
+      );
+    const wait = (input = {}, signal?: AbortSignal) => say("wait_for_event", { timeout_seconds: 1, ...input }, signal);
+    const deal = { event: "deal", entry: "IN", symbol: "XAUUSD" };
+
+    push({ ...deal, deal: 1 });
+    await say("preview_order", { ...BUY, sl: 3990 });
+    for (const number of [2, 3]) push({ ...deal, deal: number });
+    const filled = { event: "position_opened", data: { deal: 2 }, also: [{ data: { deal: 3 } }] };
+    expect(await wait()).toMatchObject(filled);
+    expect(await wait()).toMatchObject({ timed_out: true });
+
+    push({ ...deal, deal: 4, symbol: "EURUSD" });
+    expect(await wait({ ...GOLD, price_above: 4000 })).toMatchObject({ event: "price_above" });
+    expect(await wait()).toMatchObject({ data: { deal: 4 } });
+
+    // Its client gives up while the answer is being made.
+    push({ ...deal, deal: 5, entry: "OUT" });
+    terminal.fault("snapshot", { delay: 400, times: 1 });
+    await expect(wait({}, AbortSignal.timeout(200))).rejects.toThrow();
+    await new Promise((resolve) => setTimeout(resolve, 400));
+    expect(await wait()).toMatchObject({ data: { deal: 5 } });
+
+    for (let i = 0; i < 40; i++) push({ ...deal, deal: 100 + i });
+    const flood = await wait();
+    expect([flood.data.deal, flood.also.length, flood.total]).toEqual([110, 29, 40]);
   });
 
   test("after a reconnect, a close that happened meanwhile ends it, and an old deal doesn't", async () => {

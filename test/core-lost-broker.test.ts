@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { begin, callerNamed } from "../core/call/call.ts";
 import { startCore } from "./core-runtime.ts";
 
 /** Everything that would say that nothing is open, or that an entry is gone. */
@@ -25,6 +26,10 @@ test("a terminal that isn't logged in yet is never read as an account without po
   account.brokerConnected = false;
   try {
     expect((await core.call("get_positions")).note).toContain("last known");
+    const byAi = (tool: string) => begin(callerNamed("mcp"), () => core.call(tool, { symbol: "XAUUSD" }));
+    for (const tool of ["get_symbol_info", "get_technicals_rating", "analyze_grid"]) {
+      expect((await byAi(tool)).note, tool).toContain("last known");
+    }
     account.positions.clear();
     account.orders.clear();
     expect((await core.call("get_positions", { account: "all" })).total.left_out).toHaveLength(1);
@@ -36,6 +41,7 @@ test("a terminal that isn't logged in yet is never read as an account without po
     expect((await core.call("list_accounts")).accounts[0]).not.toHaveProperty("open_positions", 0);
 
     account.brokerConnected = true;
+    expect(await byAi("get_symbol_info")).not.toHaveProperty("note");
     // What was read for the close answers for a moment more.
     await vi.waitFor(async () => expect((await core.call("get_positions")).positions).toEqual([]));
   } finally {

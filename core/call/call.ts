@@ -4,6 +4,7 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { sleepCount } from "../steady-clock.ts";
 import type { AccountScope } from "../store/db.ts";
+import type { StoredEvent } from "../store/events.ts";
 
 /** The name of an AI's seat at a desk: "team:{role}:{caseId}" or "watch:{watchId}". */
 export type SeatName = `team:${string}:${number}` | `watch:${number}`;
@@ -40,12 +41,23 @@ export interface LostOrder {
   readonly unread: Set<string>;
 }
 
+/** What has happened on an account since a client first had something to wait for there, and the client wasn't told. */
+export interface Unheard {
+  /** When that was, by the steady clock. */
+  readonly since: number;
+  /** The id of the last event that was looked at. */
+  mark: number;
+  events: StoredEvent[];
+}
+
 /** What lasts from one call of a client to its next. */
 export interface Thread {
   /** The account that the client has in mind: the one that it named last, or was told that it works on. */
   account?: TradingAccount;
   /** The client's lost orders for which it hasn't looked since, by their accounts. */
   lost?: Map<string, LostOrder[]>;
+  /** What the client has still to be told when it waits for events, by accounts. */
+  unheard?: Map<string, Unheard>;
   /** The account of the scheduled task that the client works for now. */
   readonly task?: () => string | undefined;
 }

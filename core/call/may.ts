@@ -18,7 +18,7 @@ import { operationOf } from "./operations.ts";
 /** What somebody wants to do. */
 export type Act =
   | { do: "call a tool"; tool: AnyTool; args: Record<string, unknown> }
-  /** Prepare an order or send it; `opens` tells of a new one. */
+  /** Prepare an order or send it; `opens` tells of a new one, and of a change that risks more. */
   | { do: "trade"; opens: boolean }
   | { do: "send an order"; preparedBy: Caller }
   /** Ask for an operation of the window or the desktop; `scheduled` while it would be the first of a scheduled task. */
@@ -37,7 +37,7 @@ export interface Rules {
   terminalSends: boolean;
   /** The PIN lock holds the window. */
   locked: boolean;
-  /** The PIN lock holds new orders of AIs as well. */
+  /** The PIN lock holds new orders of AIs as well, and what else raises the risk. */
   holdsOrders: boolean;
   /** How far each AI may go in the window. */
   control: Record<UiSource, UiControl>;

@@ -50,6 +50,8 @@ export async function findOrder(broker: AccountReads, search: Search): Promise<F
 /** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
 export async function lookOnce(broker: AccountReads, search: Search): Promise<FoundOrder> {
   const { symbol, comment, side, days, since = 0, others = [] } = search;
+  const [pending, held] = [await broker.getPendingOrders(), await broker.getPositions()];
+  const deals = await broker.getHistory(days);
   const magics = await search.magics?.();
   const marked = (entry: PendingOrder | Position | Deal) => {
     const time = "time_setup" in entry ? entry.time_setup : entry.time;
@@ -58,9 +60,8 @@ export async function lookOnce(broker: AccountReads, search: Search): Promise<Fo
     const isCopy = magics !== undefined && entry.own === false && !magics.includes(entry.magic);
     return isAlike && !isCopy && !(time < since - CLOCK_SLACK_SEC) && !others.includes(ticket);
   };
-  const waiting = (await broker.getPendingOrders()).filter(marked);
-  const positions = (await broker.getPositions()).filter(marked);
-  const entries = (await broker.getHistory(days)).filter((deal) => deal.entry === "IN" && marked(deal));
+  const [waiting, positions] = [pending.filter(marked), held.filter(marked)];
+  const entries = deals.filter((deal) => deal.entry === "IN" && marked(deal));
   const open = new Set(positions.map(({ ticket }) => ticket));
   const closed = entries.filter((deal) => !open.has(deal.position_id));
   const filled = new Set([...open, ...closed.map((deal) => deal.position_id)]);

@@ -16,19 +16,47 @@ test("two changes of a pending order that each fit don't pass the limit together
   expect(order).toMatchObject({ price_open: 1989, sl: 1979 });
 });
 
-test("a lock that holds an AI's orders also holds their price, not their stop", async () => {
+test("a lock that holds an AI's orders also holds whatever raises the risk, and nothing that protects", async () => {
   const rules = { ...PAPER_RULES };
   const { guard, paper } = paperGuard({}, { rules: () => rules });
   const order = paper.wait({ price_open: 1900, sl: 1890 });
+  const position = paper.hold({ sl: 1990, comment: "ZUV grid 1" });
+  paper.autos = [{ ticket: position.ticket, symbol: "XAUUSD", be_trigger: 0, be_offset: 0, trail: 5 }];
   const byAi = <T>(work: () => Promise<T>) => begin(callerNamed("mcp"), work);
-  const toThePrice = () => guard.previewModifyOrder(order.ticket, { price: 1999 });
-  const early = await byAi(toThePrice);
+  type Preview = () => Promise<{ confirm_token: string }>;
+  const raising: Preview[] = [
+    () => guard.previewModifyOrder(order.ticket, { price: 1999 }),
+    () => guard.previewModifyOrder(order.ticket, { sl: 1880 }),
+    () => guard.previewModify(position.ticket, 1980),
+    () => guard.previewModify(position.ticket, 0),
+    () => guard.previewAuto(position.ticket, { trail: 9 }),
+    () => guard.previewAuto(position.ticket, {}),
+    () => guard.previewGridAction(1, "modify", 1980),
+  ];
+  const early: string[] = [];
+  for (const preview of raising) early.push((await byAi(preview)).confirm_token);
+  const cleared = await byAi(() => guard.previewBulkAction({ action: "clear_sl" }));
   Object.assign(rules, { locked: true, holdsOrders: true });
-  await expect(byAi(() => guard.confirm(early.confirm_token))).rejects.toThrow("hold orders from AI");
-  await expect(byAi(toThePrice)).rejects.toThrow("hold orders from AI");
-  const stop = await byAi(() => guard.previewModifyOrder(order.ticket, { sl: 1895 }));
-  await byAi(() => guard.confirm(stop.confirm_token));
-  expect(order).toMatchObject({ price_open: 1900, sl: 1895 });
+  for (const preview of raising) await expect(byAi(preview)).rejects.toThrow("hold orders from AI");
+  for (const token of early.slice(0, -1)) {
+    await expect(byAi(() => guard.confirm(token))).rejects.toThrow("hold orders from AI");
+  }
+  for (const token of [early.at(-1)!, cleared.confirm_token]) {
+    expect((await byAi(() => guard.confirm(token))).result.done).toBe(0);
+  }
+  expect(paper.sent).toEqual([]);
+
+  const protecting: Preview[] = [
+    () => guard.previewModifyOrder(order.ticket, { sl: 1895 }),
+    () => guard.previewModify(position.ticket, 1995, 2050),
+    () => guard.previewAuto(position.ticket, { trail: 4 }),
+    () => guard.previewClose(position.ticket),
+  ];
+  for (const preview of protecting) {
+    const { confirm_token } = await byAi(preview);
+    await byAi(() => guard.confirm(confirm_token));
+  }
+  expect(paper.sent).toHaveLength(4);
 });
 
 test("the target of a pending order can be changed whatever the order risks", async () => {
@@ -53,7 +81,7 @@ test.each([
   ["a first stop that would loosen the one that came since", 0, 1985, 1970, false],
   ["a stop that is tighter all the same", 1950, 1985, 1990, true],
   ["the stop that it saw, loosened knowingly", 1985, 1985, 1970, true],
-  ["no stop, whichever there is", 1950, 1985, 0, true],
+  ["no stop", 1950, 1985, 0, false],
 ])("%s is sent late: stop %d, meanwhile %d, then %d: %s", async (_, then, now, to, passes) => {
   const { guard, paper } = paperGuard();
   const [position, order] = [paper.hold({ sl: then }), paper.wait({ price_open: 1995, sl: then })];
@@ -64,9 +92,36 @@ test.each([
   position.sl = order.sl = now;
   for (const { confirm_token } of previews) {
     const sent = guard.confirm(confirm_token);
-    await (passes ? sent : expect(sent).rejects.toThrow("the stop loss has moved to 1985 since the preview"));
+    await (passes ? sent : expect(sent).rejects.toThrow(/the stop loss .*1985.*nothing was sent/));
   }
   expect([position.sl, order.sl]).toEqual(Array(2).fill(passes ? to : now));
+});
+
+test("a yes to an older preview overwrites no newer price, target or stop, and does all the rest", async () => {
+  const { guard, paper } = paperGuard();
+  const order = paper.wait({ price_open: 1990, sl: 1980, tp: 2040 });
+  const position = paper.hold({ sl: 1980, tp: 2040 });
+  const changes = [
+    [order, { price: 1995 }, { price_open: 1985 }, "the price was changed since the preview (now 1985)"],
+    [order, { price: 1995, sl: 1985 }, { sl: 1984 }, "the stop loss has moved to 1984"],
+    [order, { tp: 2050 }, { tp: 0 }, "the take profit was changed since the preview (now none)"],
+    [position, { tp: 0 }, { tp: 2020 }, "the take profit was changed since the preview (now 2020)"],
+    [position, { tp: 2050 }, { sl: 1990 }, undefined],
+    [position, { tp: 2060 }, { tp: 2060 }, undefined],
+  ] as const;
+  for (const [entry, change, meanwhile, refusal] of changes) {
+    const before = { ...entry };
+    const { sl, tp } = { sl: undefined, tp: undefined, ...change };
+    const preview =
+      entry === order
+        ? await guard.previewModifyOrder(order.ticket, change)
+        : await guard.previewModify(position.ticket, sl, tp);
+    Object.assign(entry, meanwhile);
+    const sent = guard.confirm(preview.confirm_token);
+    await (refusal ? expect(sent).rejects.toThrow(refusal) : sent);
+    expect(entry).toEqual({ ...before, ...meanwhile, ...(!refusal && change) });
+    Object.assign(entry, before);
+  }
 });
 
 test.each([

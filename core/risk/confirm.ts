@@ -57,7 +57,7 @@ export async function confirmNow(
     if (opens && theCall().begun.mode === "DRY_RUN" && guard.mode === "LIVE") refuseFor([because("simulation_ended")]);
     // A client that gave up waiting asks again, and would have two orders.
     if (opens && theCall().signal?.aborted) refuseFor([because("caller_gone")]);
-    refuseFor(haltReasons(guard, request));
+    refuseFor(haltReasons(guard, preview));
   };
 
   refuseStopped();
@@ -111,7 +111,7 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
     problems = [...(await recheckOpen(guard, request)), ...(await recheckAgreed(guard, preview))];
   }
   if (request.action === "modify" || request.action === "modify_order") {
-    problems = await recheckChange(guard, request, preview.stopThen);
+    problems = await recheckChange(guard, request, preview.seen);
   }
   if (request.action === "close" && preview.held) problems = await recheckClose(guard, request, preview.held);
   if (problems.length > 0) return problems;

@@ -20,13 +20,13 @@ import type { GridRequest } from "./bundles/grid-legs.ts";
 import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import type { GuardOptions } from "./guard-options.ts";
-import { aiStopReason, movesEntry } from "./halt.ts";
+import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
 import { OwnCloses } from "./own-closes.ts";
 import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
-import { type OrderChange, prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
+import { prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
 import { type AutoRule, prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./previews/position.ts";
-import type { Figures, Prepared } from "./previews/prepared.ts";
+import type { Figures, OrderChange, Prepared } from "./previews/prepared.ts";
 import { closeAll, QUICK_BURST_MS, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
@@ -145,11 +145,11 @@ export class TradeGuard {
 
   /** Keeps a checked request under a new token. */
   store<F extends Figures>({ figures, removedAfter, ...prepared }: Prepared<F>): TradePreview<F> {
-    const { request, symbol, entry, stopThen, leavesBy, held } = prepared;
-    const stop = aiStopReason(this, movesEntry(request));
+    const { request, symbol } = prepared;
+    const stop = aiStopReason(this, prepared.raisesRisk);
     if (stop) throw this.refusal(request, symbol, [stop]);
     this.previews.sweep(this.now());
-    const preview = { ...this.#confirmable(removedAfter), request, symbol, entry, stopThen, leavesBy, held };
+    const preview = { ...this.#confirmable(removedAfter), ...prepared };
     const answer = this.#offer(preview, request, figures);
     this.previews.keep(preview);
     return answer;

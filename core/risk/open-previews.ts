@@ -4,7 +4,7 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { Caller } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
-import type { Held } from "./previews/prepared.ts";
+import type { Held, OrderChange } from "./previews/prepared.ts";
 
 /** What can be confirmed with a token. */
 export interface Confirmable {
@@ -29,8 +29,10 @@ export interface StoredPreview extends Confirmable {
   request: TradeRequest;
   /** The price at which a market order would have been filled. */
   entry?: number;
-  /** The stop loss that the user was shown as the one to be changed. */
-  stopThen?: number;
+  /** For a change: what the entry had. */
+  seen?: OrderChange;
+  /** For a change: the entry would have more to lose. */
+  raisesRisk?: boolean;
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
   held?: Held;

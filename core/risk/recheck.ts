@@ -5,13 +5,13 @@ import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi } from "../call/call.ts";
-import { orderRiskProblems, positionRiskProblems } from "./change.ts";
+import { loosens, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import { EPS, lotProblems, nettingProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
-import type { Held } from "./previews/prepared.ts";
+import type { Held, OrderChange } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
@@ -86,17 +86,15 @@ export async function recheckGrid({ limits, broker }: TradeGuard, orders: readon
  * Checks a change again: the entry may have changed since the preview, by another request, by the expert's trailing stop or
  * by the user in MT5.
  */
-export async function recheckChange(guard: TradeGuard, request: ChangeRequest, stopThen?: number): Promise<Reason[]> {
-  const { limits, broker } = guard;
+export async function recheckChange(guard: TradeGuard, request: ChangeRequest, seen?: OrderChange): Promise<Reason[]> {
+  const { broker } = guard;
   const { ticket } = request;
-  if (limits.max_risk_per_trade_usd === null && stopThen === undefined) return [];
-  if (request.action === "modify" && request.sl === undefined) return [];
   await broker.prime({ ticket });
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
     if (position) {
       const problems = await positionRiskProblems(guard, position, request.sl);
-      return problems.length > 0 ? problems : movedStopProblem(position, request.sl, stopThen);
+      return problems.length > 0 ? problems : changedSince(position, request, seen);
     }
     await assertGone(broker);
     return [because("position_gone", { ticket })];
@@ -104,7 +102,7 @@ export async function recheckChange(guard: TradeGuard, request: ChangeRequest, s
   const order = (await broker.getPendingOrders()).find((each) => each.ticket === ticket);
   if (order) {
     const problems = await orderRiskProblems(guard, order, request);
-    return problems.length > 0 ? problems : movedStopProblem(order, request.sl, stopThen);
+    return problems.length > 0 ? problems : changedSince(order, request, seen);
   }
   await assertGone(broker);
   return [because("order_gone", { ticket })];
@@ -136,10 +134,30 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   return [];
 }
 
-/** A stop that has moved towards the price since the preview isn't put back by a yes that was meant for the older one. */
-function movedStopProblem({ type, sl: now }: Position | PendingOrder, to = 0, then = now): Reason[] {
-  const isLooser = to > 0 && now > 0 && (type.startsWith("BUY") ? to < now - EPS : to > now + EPS);
-  return isLooser && Math.abs(now - then) > EPS ? [because("stop_moved_since", { now, to })] : [];
+/**
+ * What was changed since the preview isn't put back by a yes that was meant for the older one. A stop may still come
+ * nearer to the price.
+ */
+function changedSince(
+  entry: Position | PendingOrder,
+  { price, sl, tp }: OrderChange,
+  seen: OrderChange = {},
+): Reason[] {
+  const isNewer = (now: number, then = now, to = now) => Math.abs(now - then) > EPS && Math.abs(now - to) > EPS;
+  const changed: Reason[] = [];
+  if (isNewer(entry.price_open, seen.price, price)) {
+    changed.push(because("changed_since", { what: "price", now: entry.price_open }));
+  }
+  // An order that moves takes its stop along.
+  const moved = price === undefined ? 0 : price - entry.price_open;
+  if (isNewer(entry.sl, seen.sl, sl) && loosens(entry, sl && sl - moved)) {
+    const reason = sl
+      ? because("stop_moved_since", { now: entry.sl, to: sl })
+      : because("changed_since", { what: "stop loss", now: entry.sl });
+    changed.push(reason);
+  }
+  if (isNewer(entry.tp, seen.tp, tp)) changed.push(because("changed_since", { what: "take profit", now: entry.tp }));
+  return changed;
 }
 
 /** The loss at the stops of the orders that are one trade. Those at the market would open at the price of this moment. */

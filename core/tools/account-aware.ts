@@ -1,16 +1,20 @@
 import { z } from "zod";
 import { isRecord } from "../../shared/is-record.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, refuse } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
 import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
+import { hasItsBroker } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { byAi, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
+import { unheardOn } from "./agent/unheard.ts";
 import { lookingFirst } from "./look-first.ts";
+import { Pictured } from "./result.ts";
 import { shortText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
@@ -22,33 +26,37 @@ const ACCOUNT_PARAM_ALL = ACCOUNT_PARAM.describe('Also "all"');
 type Args = Record<string, unknown>;
 
 /**
- * A client that names no account means the one on which it last worked. If its user has made another one active since,
- * its order, what may lead to one, a change of alerts and what it files are refused until it names an account: a model
- * that is refused often just says the same again. If the program has made it active, the user must accept that too, and
- * if the user has removed the active one, choose another. While the window shows all accounts, none of them is meant.
- * Within a scheduled task of another account even reads are refused: "no position there" would be taken for the truth.
+ * Why a client that names no account may mean another one than the active: it last worked there, and its user has made
+ * this one active since. If the program has made it active, the user must accept that too, and if the user has removed
+ * the active one, choose another. While the window shows all accounts, none of them is meant. Within a scheduled task of
+ * another account even reads are refused: "no position there" would be taken for the truth.
  */
-function checkUnnamed(thread: Thread, active: TradingAccount, isGrave: boolean, rt: Runtime): void {
+function whyUnsure(thread: Thread, active: TradingAccount, rt: Runtime): Reason | undefined {
   const { book, chosen } = rt;
+  const now = book.nameOf(active.key);
   const task = thread.task?.();
-  if (task === active.key) return;
-  if (task !== undefined) {
-    throw refuse("task_account", { task: book.nameOf(task), active: book.nameOf(active.key) });
-  }
-  if (isGrave && rt.active === active.key && chosen !== active.key) {
-    throw refuse("account_not_chosen", { active: book.nameOf(active.key) });
-  }
-  if (isGrave && rt.active === undefined && book.get(active.key)) {
-    throw refuse("account_none_chosen", { meant: book.nameOf(active.key) });
-  }
-  if (rt.allShown) {
-    if (isGrave) throw refuse("account_all_shown", { last: book.nameOf(active.key) });
-    return;
-  }
-  thread.account ??= active;
-  const before = thread.account.key;
-  if (before === active.key || !isGrave) return;
-  throw refuse("account_changed", { before: book.nameOf(before), now: book.nameOf(active.key) });
+  if (task === active.key) return undefined;
+  if (task !== undefined) throw refuse("task_account", { task: book.nameOf(task), active: now });
+  if (rt.active === active.key && chosen !== active.key) return because("account_not_chosen", { active: now });
+  if (rt.active === undefined && book.get(active.key)) return because("account_none_chosen", { meant: now });
+  if (rt.allShown) return because("account_all_shown", { last: now });
+  const before = thread.account?.key ?? active.key;
+  return before === active.key ? undefined : because("account_changed", { before: book.nameOf(before), now });
+}
+
+/** Names the account in an answer that has none: "[]" or "nothing happened" would be taken for another account's. */
+function named(account: string, answer: unknown): unknown {
+  if (answer instanceof Pictured) return new Pictured(named(account, answer.answer), answer.png);
+  return isRecord(answer) ? { account, ...answer } : { account, answer };
+}
+
+const OLD =
+  "MT5 is not connected to the broker's server: these prices and positions are what was last known there, maybe long ago.";
+
+function markedOld(answer: unknown): unknown {
+  if (!isRecord(answer)) return answer;
+  const { note, ...rest } = answer;
+  return { note: typeof note === "string" ? `${OLD} ${note}` : OLD, ...rest };
 }
 
 /** What callers give a tool, with the account that it is about. */
@@ -72,34 +80,45 @@ function unitsOf(account: string, { book, bridge }: Runtime) {
 
 /** A tool as its callers get it: it passes the gate, and runs in the context of the account that it is about. */
 export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: ToolExtra) => unknown {
+  const forReader = (answer: unknown, args: Args) => (tool.forAi && readByAi() ? tool.forAi(answer, rt, args) : answer);
+
   if (tool.accounts === "none") {
     return async (args, call) => {
       await admit(tool, "", args, rt);
       const run = () => tool.run(args, rt, call);
       const token = String(args.confirm_token ?? "");
       const holder = [...rt.accounts.values()].find(({ guard }) => guard.has(token));
-      return holder ? lookingFirst(tool, args, holder, run, holder.guard.previews.find(token)) : run();
+      const confirmed = holder?.guard.previews.find(token);
+      return forReader(await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run()), args);
     };
   }
 
   const orders = tool.does === "previews" || tool.does === "sends";
+  /** Refused where its account is in doubt: a model that is only told of that often goes on. */
   const isGrave = orders || tool.leadsToOrders === true || tool.warns === true || tool.files === true;
   /** Answers about what an account holds, and about orders there, name the account. */
   const namesAccount = orders || tool.accounts === "all";
 
-  function accountMeant(reference: string): TradingAccount {
+  function accountMeant(reference: string): { meant: TradingAccount; isSure: boolean } {
     const { account, thread } = theCall();
-    if (!reference && account) return account;
-    const found = rt.resolve(reference);
-    if (thread && reference) thread.account = found;
-    else if (thread) checkUnnamed(thread, found, isGrave, rt);
-    return found;
+    if (!reference && account) return { meant: account, isSure: true };
+    const meant = rt.resolve(reference);
+    if (thread && reference) thread.account = meant;
+    const doubt = thread && !reference ? whyUnsure(thread, meant, rt) : undefined;
+    if (doubt && isGrave) throw new Refusal([doubt]);
+    if (thread && !rt.allShown) thread.account ??= meant;
+    return { meant, isSure: !doubt };
   }
 
   async function runFor(account: TradingAccount, args: Args, call: ToolExtra) {
+    const { thread } = theCall();
+    // What it sets going may happen before the client waits for it.
+    if (thread && isGrave) unheardOn(account, thread, rt.events);
     await admit(tool, account.key, args, rt);
     try {
-      const answer = await onAccount(account, () => lookingFirst(tool, args, account, () => tool.run(args, rt, call)));
+      const isLinked = tool.live && readByAi() ? hasItsBroker(account.broker) : true;
+      const told = await onAccount(account, () => lookingFirst(tool, args, account, () => tool.run(args, rt, call)));
+      const answer = (await isLinked) ? told : markedOld(told);
       if (!namesAccount || !isRecord(answer)) return answer;
       return { account: account.key, ...(readByAi() && unitsOf(account.key, rt)), ...answer };
     } catch (error) {
@@ -122,7 +141,9 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   return async ({ account, ...args }, call) => {
     const reference = typeof account === "string" ? account.trim() : "";
     if (!["all", "semua"].includes(reference.toLowerCase())) {
-      return runFor(accountMeant(reference), args, call);
+      const { meant, isSure } = accountMeant(reference);
+      const answer = await forReader(await runFor(meant, args, call), args);
+      return isSure ? answer : named(meant.key, answer);
     }
     if (tool.accounts !== "all") {
       throw refuse("one_account_at_a_time", { tool: tool.name });
@@ -132,6 +153,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     const accounts = await Promise.all(online.map((one) => rowOf(one, args, call)));
     const away = rt.book.list().flatMap(({ key }) => (rt.bridge.isConnected(key) ? [] : [key]));
     // Without a word about them, "all" would be taken for every account that the user has.
-    return { account: "all", accounts, ...(away.length > 0 && { not_connected: away }), total: tool.total?.(accounts) };
+    const notConnected = away.length > 0 && { not_connected: away };
+    return forReader({ account: "all", accounts, ...notConnected, total: tool.total?.(accounts) }, args);
   };
 }

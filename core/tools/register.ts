@@ -4,15 +4,13 @@ import { accountAware, inputOf } from "./account-aware.ts";
 import { TOOLS } from "./families.ts";
 import { listing } from "./listing.ts";
 import { errorResult, jsonResult } from "./result.ts";
-import { readByAi } from "./tables.ts";
 
 export function registerTools(registry: ToolRegistry, rt: Runtime): void {
   const offered = TOOLS.filter((tool) => {
     const run = accountAware(tool, rt);
     return registry.registerTool(tool.name, { inputSchema: inputOf(tool) }, async (args, call) => {
       try {
-        const answer = await run(args, call);
-        return jsonResult(tool.forAi && readByAi() ? await tool.forAi(answer, rt, args) : answer);
+        return jsonResult(await run(args, call));
       } catch (error) {
         return errorResult(error);
       }

@@ -78,10 +78,12 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   grave?: true;
   /** Orders may leave its account because of it: by a desk, a later prompt or a pressed control. */
   leadsToOrders?: true;
-  /** On another account than the one that was meant, it would take or leave out a warning that the user counts on. */
+  /** On another account than the one that was meant, it would take or leave out a warning that somebody counts on. */
   warns?: true;
   /** On another account than the one that was meant, nobody would find what it keeps, or it would be taken for that one's. */
   files?: true;
+  /** Tells how things stand at the broker now: an AI is told when MT5 has lost it, and all of this is old. */
+  live?: true;
   /** Called again with the same input it changes nothing more. */
   repeatable?: true;
   /** What an AI reads in place of the answer, whose form the window relies on. */

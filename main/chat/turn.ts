@@ -3,7 +3,7 @@ import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from 
 import type { MessageStream } from "@anthropic-ai/sdk/lib/MessageStream";
 import type { Message, ToolResultBlockParam, ToolUseBlock, Usage } from "@anthropic-ai/sdk/resources/messages";
 import type { TradingAccount } from "../../core/accounts/trading-account.ts";
-import { begin } from "../../core/call/call.ts";
+import { begin, type Thread } from "../../core/call/call.ts";
 import { sleepCount } from "../../core/steady-clock.ts";
 import { CORE_TOOLS, LEADING_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
@@ -53,6 +53,7 @@ export class ChatTurn {
   readonly #client: Anthropic;
   /** The user may look at another one before the answer is there. */
   readonly #account: TradingAccount | undefined;
+  readonly #thread: Thread = {};
   #question = "";
   #messages: ChatMessage[] = [];
   #stream: MessageStream | undefined;
@@ -243,6 +244,7 @@ export class ChatTurn {
     if (LEADING_TOOLS.has(name) && sleepCount() !== this.#sleeps) return failed(refuse("slept_since_asked"));
     return begin({ kind: "ai", client: "chat" }, () => this.#hooks.tools.call(name, input), {
       account: this.#account,
+      thread: this.#thread,
       signal: this.#stop.signal,
       question: this.#question,
     });

@@ -203,6 +203,14 @@ export const ORDER_REASONS = {
     id: "Stop loss-nya sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
     en: "The stop loss has moved to {now} since the preview was made, and {to} would loosen it again. Nothing was sent; change it again if you still want that.",
   }),
+  changed_since: wording<{ what: "price" | "stop loss" | "take profit"; now: number }>({
+    ai: ({ what, now }) =>
+      `the ${what} was changed since the preview (now ${now || "none"}), so nothing was sent. Preview it anew if the user still wants it`,
+    id: ({ what, now }) =>
+      `${what === "price" ? "Harga order" : what === "stop loss" ? "Stop loss" : "Take profit"}-nya sudah diubah sejak preview dibuat (sekarang ${now ? number(now) : "tidak ada"}). Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.`,
+    en: ({ what, now }) =>
+      `The ${what} was changed since the preview was made (now ${now ? number(now) : "none"}). Nothing was sent; change it again if you still want that.`,
+  }),
   auto_stop_moves_back: wording<{ to: number }>({
     ai: "this position has an automatic stop rule, which moves the stop loss right back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",
     id: "Posisi ini punya aturan stop otomatis, yang langsung memindahkan SL kembali ke {to}. Kalau ingin SL yang lebih longgar, minta AI menghapus aturan itu dulu.",

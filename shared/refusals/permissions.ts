@@ -107,7 +107,7 @@ export const PERMISSION_REASONS = {
     en: "AI orders are paused. No order was sent; resume them in Settings > AI, then make a new preview if you still want this order.",
   }),
   ai_orders_held: wording({
-    ai: "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan, in English Security). No new order is sent now, and no waiting one gets another price; closing positions and moving stops still work. Try again after the user unlocks ZUV.",
+    ai: "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan, in English Security). No new order is sent now, no waiting one gets another price, and no stop is loosened or removed; closing positions and tightening stops still work. Try again after the user unlocks ZUV.",
     id: "Order dari AI ditahan selama ZUV terkunci. Tidak ada order yang dikirim; buat preview baru kalau order ini tetap diinginkan.",
     en: "AI orders are held while ZUV is locked. No order was sent; make a new preview if you still want this order.",
   }),

@@ -347,8 +347,8 @@ async function hasFilled({ broker }: TradeGuard, { preview: { request }, onceFil
 async function turnToPosition(guard: TradeGuard, leg: BundleLeg): Promise<void> {
   const { leg: next } = await previewStep(guard, leg.onceFilled!);
   // What has ended the order's step meanwhile ends the position's as well.
-  const { era, declined } = leg.preview;
-  Object.assign(leg, next, { preview: { ...next.preview, era, declined } });
+  const { era, declined, seen } = leg.preview;
+  Object.assign(leg, next, { preview: { ...next.preview, era, declined, seen } });
 }
 
 function tell(guard: TradeGuard, progress: BundleProgress): void {

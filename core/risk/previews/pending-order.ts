@@ -3,12 +3,12 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
-import { orderRiskProblems } from "../change.ts";
+import { loosens, orderRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
-import { brokerCheck, exitCheck, type Levels, resultAt } from "./prepared.ts";
+import { brokerCheck, exitCheck, type OrderChange, resultAt } from "./prepared.ts";
 
 /** A limit order waits behind the price, a stop order in front of it. */
 export function pendingPriceProblems(
@@ -33,11 +33,6 @@ function orderKind(type: PendingOrder["type"]): Exclude<OrderType, "market"> {
 
 export function orderSide(type: PendingOrder["type"]): Side {
   return type.startsWith("SELL") ? "SELL" : "BUY";
-}
-
-/** An absent field stays; 0 removes a level. */
-export interface OrderChange extends Levels {
-  price?: number;
 }
 
 export async function prepareModifyOrder(guard: TradeGuard, ticket: number, change: OrderChange) {
@@ -83,8 +78,9 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     result_at_tp: at(moved.tp),
     broker_check,
   };
-  // An order that moves takes its stop along.
-  return { request, symbol, figures, ...(sl && price === undefined && { stopThen: order.sl }) };
+  const seen = { price: order.price_open, sl: order.sl, tp: order.tp };
+  // A waiting order that is moved to the price is as good as a new one.
+  return { request, symbol, figures, seen, raisesRisk: price !== undefined || loosens(order, sl) };
 }
 
 function movedOrderProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): Reason[] {

@@ -6,7 +6,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedBackTo } from "../auto-stops.ts";
-import { positionRiskProblems } from "../change.ts";
+import { loosens, positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -143,7 +143,8 @@ export async function prepareModify(
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
-  return { request, symbol, figures, ...(sl && { stopThen: position.sl }) };
+  const seen = { sl: position.sl, tp: position.tp };
+  return { request, symbol, figures, seen, raisesRisk: loosens(position, sl) };
 }
 
 /** Price distances that the expert keeps by itself; all 0 removes the rule. */
@@ -178,7 +179,8 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     ...foreignFlag(guard, position),
   };
   const broker_check = await brokerCheck(guard, request, symbol);
-  const warnings = isRemoval ? [] : await autoWarnings(guard, info, ticket, { be_trigger, be_offset, trail });
+  const old = (await knownRules(guard)).find((each) => each.ticket === ticket);
+  const warnings = isRemoval ? [] : autoWarnings(info, { be_trigger, be_offset, trail }, old);
   const what = isRemoval ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
   const reached = (distance: number) => fixed(price_open + directionOf(type) * distance, info.digits);
   const figures = {
@@ -193,7 +195,18 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
-  return { request, symbol, figures };
+  const raisesRisk = isRemoval || (old !== undefined && protectsLess({ be_trigger, be_offset, trail }, old));
+  return { request, symbol, figures, raisesRisk };
+}
+
+/** Whether a part of the old rule ends, sets in later or keeps the stop further away. */
+function protectsLess({ be_trigger, be_offset, trail }: Required<AutoRule>, old: EaAutoRule): boolean {
+  const isLater = (now: number, before: number) => before > 0 && (now === 0 || now > before + EPS);
+  return (
+    isLater(trail, old.trail) ||
+    isLater(be_trigger, old.be_trigger) ||
+    (old.be_trigger > 0 && be_offset < old.be_offset - EPS)
+  );
 }
 
 function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: number): Reason[] {
@@ -207,13 +220,11 @@ function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: 
   return problems;
 }
 
-async function autoWarnings(
-  guard: TradeGuard,
+function autoWarnings(
   { bid, ask, digits }: SymbolInfo,
-  ticket: number,
   { be_trigger, be_offset, trail }: Required<AutoRule>,
-): Promise<Reason[]> {
-  const old = (await knownRules(guard)).find((each) => each.ticket === ticket);
+  old: EaAutoRule | undefined,
+): Reason[] {
   const warnings: Reason[] = [];
   if (old?.be_trigger && !be_trigger)
     warnings.push(because("auto_stop_part_ends", { part: "break-even", distance: old.be_trigger }));

@@ -25,8 +25,10 @@ export interface Prepared<F extends Figures = Figures> {
   figures: F;
   /** The price at which a market order would be filled now. */
   entry?: number;
-  /** The stop loss that the entry had, where the request sets another. */
-  stopThen?: number;
+  /** For a change: what the entry had. */
+  seen?: OrderChange;
+  /** For a change: the entry would have more to lose, so whoever may make no new order may not do this either. */
+  raisesRisk?: boolean;
   /** The minutes after which the broker removes the order, counted from now. */
   removedAfter?: number;
   /** When it is too old to leave, by the guard's clock. */
@@ -82,4 +84,9 @@ export function resultAt(level: number, from: number, dir: number, perPrice: num
 export interface Levels {
   sl?: number;
   tp?: number;
+}
+
+/** The same for a waiting order. */
+export interface OrderChange extends Levels {
+  price?: number;
 }

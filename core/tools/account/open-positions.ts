@@ -19,6 +19,7 @@ export const openPositionTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     input: {
       symbol: symbolText,
       target_price: z.number().positive().optional().describe("Show the combined result if price gets there"),
@@ -44,6 +45,7 @@ export const openPositionTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
+    live: true,
     essential: true,
     async run(_, rt) {
       const { broker } = rt.account();

@@ -22,6 +22,7 @@ export const riskTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     input: {
       symbol: symbolText,
       moves: z

@@ -6,19 +6,24 @@ import { round } from "../../analysis/round.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { hasItsBroker } from "../../broker/line.ts";
-import { byAi } from "../../call/call.ts";
+import { byAi, theCall } from "../../call/call.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { StoredEvent } from "../../store/events.ts";
+import { capRows } from "../result.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price } from "../trade/inputs.ts";
+import { unheardOn } from "./unheard.ts";
 
 const WAIT_KINDS = ["alert", "position_opened", "position_closed", "auto_stop"] as const;
 type WaitKind = (typeof WAIT_KINDS)[number];
 
 /** Some clients give up on a call after a minute, and would take a longer wait for a broken tool. */
 const DEFAULT_TIMEOUT_S = 50;
+/** The latest of them are told, and how many there were. */
+const MOST_EVENTS = 30;
+const LEFT_OUT = "Only the latest events are told: read get_positions and get_pending_orders for how things stand now.";
 const POLL_MS = 250;
 const SHORTEST_SLEEP_MS = 50;
 
@@ -40,14 +45,14 @@ function quoteOf({ key, broker }: TradingAccount, symbol: string): Promise<Symbo
   return read;
 }
 
-/** What a close has left of its position: an AI would take one of a part for the end of it. */
-async function lotsLeft({ broker }: TradingAccount, ticket: unknown): Promise<number | undefined> {
+/** What closes have left of their positions: an AI would take one of a part for the end of it. */
+async function openVolumes({ broker }: TradingAccount): Promise<Map<unknown, number>> {
   // What was read just before the close still has all of it. A line that breaks here doesn't take the event back.
   const open = await broker
     .prime({})
     .then(() => broker.getPositions())
     .catch(() => []);
-  return open.find((position) => position.ticket === ticket)?.volume;
+  return new Map(open.map(({ ticket, volume }) => [ticket, volume]));
 }
 
 function reached(bid: number, above: number | undefined, below: number | undefined) {
@@ -61,10 +66,11 @@ export const waitTools = [
     name: "wait_for_event",
     title: "Wait until something happens",
     description:
-      "Waits (up to timeout_seconds) for the first of: an alert firing, a position opening or closing (with its result and whether SL or TP did it), an automatic stop move, or the price of a symbol crossing a level. Answers with the event, or timed_out: true when nothing happened: then call it again to keep waiting. Use it instead of polling get_positions in a loop, and between the steps of a plan (wait for the entry, then manage it).",
+      "Waits (up to timeout_seconds) for the first of: an alert firing, a position opening or closing (with its result and whether SL or TP did it), an automatic stop move, or the price of a symbol crossing a level. Answers with the event (also lists what else has happened by then), or timed_out: true when nothing happened: then call it again to keep waiting. What happens between two calls is kept, and the next one answers with it at once; only a level that the price touched and left meanwhile is not (set_alert watches without a gap). Use it instead of polling get_positions in a loop, and between the steps of a plan (wait for the entry, then manage it).",
     does: "reads",
     accounts: "one",
     unasked: "always",
+    warns: true,
     input: {
       timeout_seconds: z
         .int()
@@ -80,11 +86,11 @@ export const waitTools = [
     async run({ timeout_seconds, kinds = [...WAIT_KINDS], symbol: text, price_above, price_below }, rt, { signal }) {
       const hasLevel = price_above !== undefined || price_below !== undefined;
       if (hasLevel && !text?.trim()) throw unfit("price_above / price_below need a symbol");
-      // Noted before the first `await`, so that what happens while the symbol is looked up counts as new.
-      let mark = rt.events.lastId();
+      const account = rt.account();
+      // Noted before the first `await`, so that what happens while the symbol is looked up counts as well.
+      const unheard = unheardOn(account, theCall().thread, rt.events);
       const start = steadyNow();
       const waited = () => (steadyNow() - start) / 1000;
-      const account = rt.account();
       const symbol = await ownName(rt, text);
       if (symbol) await refuseUnknown(rt, symbol);
       if (symbol && hasLevel && byAi()) {
@@ -92,29 +98,56 @@ export const waitTools = [
         if (info) refuseStray(info, { price_above, price_below });
       }
 
-      let startAtBroker: number | undefined;
+      let sinceAtBroker: number | undefined;
       /** A deal that is read back at a reconnect has a new id however old it is: only its own time tells. */
-      async function isNew({ source, data }: StoredEvent): Promise<boolean> {
-        if (source === "push") return true;
-        startAtBroker ??= (await account.broker.getAccount()).server_time - waited();
-        return Number(data.time) >= startAtBroker;
+      async function dropOld() {
+        if (unheard.events.every(({ source }) => source === "push")) return;
+        sinceAtBroker ??= (await account.broker.getAccount()).server_time - (steadyNow() - unheard.since) / 1000;
+        const since = sinceAtBroker;
+        unheard.events = unheard.events.filter(({ source, data }) => source === "push" || Number(data.time) >= since);
       }
 
-      async function look() {
-        for (const stored of rt.events.after(mark)) {
-          const { data, received_at: at } = stored;
-          const event = waitKind(stored);
-          const isOther = symbol && typeof data.symbol === "string" && data.symbol !== symbol;
-          const isAwaited = event && kinds.includes(event) && !isOther && (await isNew(stored));
-          mark = stored.id;
-          if (!isAwaited) continue;
-          const left = event === "position_closed" ? await lotsLeft(account, data.position_id) : undefined;
-          return { event, waited_s: round(waited(), 1), data, ...(left && { still_open_volume: left }), at };
-        }
+      /** Every event that is awaited, the oldest first. They stay unheard until they are answered. */
+      async function happened(): Promise<StoredEvent[]> {
+        const stored = rt.events.after(unheard.mark);
+        unheard.mark = stored.at(-1)?.id ?? unheard.mark;
+        unheard.events.push(...stored.filter(waitKind));
+        await dropOld();
+        return unheard.events.filter((event) => {
+          const isOther = symbol && typeof event.data.symbol === "string" && event.data.symbol !== symbol;
+          return kinds.includes(waitKind(event)!) && !isOther;
+        });
+      }
+
+      async function crossed() {
         if (!symbol || !hasLevel) return undefined;
         const { bid } = await quoteOf(account, symbol);
         const hit = reached(bid, price_above, price_below);
-        return hit && { event: hit.event, waited_s: round(waited(), 1), symbol, level: hit.level, bid };
+        // A terminal without its broker goes on telling its last price.
+        return hit && (await hasItsBroker(account.broker)) ? { ...hit, symbol, bid } : undefined;
+      }
+
+      async function look() {
+        const events = await happened();
+        const level = await crossed().catch((error) => {
+          if (events.length === 0) throw error;
+        });
+        if (events.length === 0) return level && { ...level, waited_s: round(waited(), 1) };
+        const volumes = events.some((event) => waitKind(event) === "position_closed")
+          ? await openVolumes(account)
+          : undefined;
+        // An answer that nobody gets leaves them unheard.
+        signal.throwIfAborted();
+        unheard.events = unheard.events.filter((event) => !events.includes(event));
+        const { rows, cut } = capRows(events, MOST_EVENTS, LEFT_OUT);
+        const [first, ...rest] = rows.map((stored) => {
+          const { data, received_at: at } = stored;
+          const event = waitKind(stored)!;
+          const left = event === "position_closed" ? volumes?.get(data.position_id) : undefined;
+          return { event, data, ...(left && { still_open_volume: left }), at };
+        });
+        const also = [...rest, ...(level ? [level] : [])];
+        return { ...first, waited_s: round(waited(), 1), ...(also.length > 0 && { also }), ...cut };
       }
 
       for (;;) {

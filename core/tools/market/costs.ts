@@ -24,6 +24,7 @@ export const costTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     input: position,
     async run({ symbol: text, side, volume }, rt) {

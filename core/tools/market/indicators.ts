@@ -56,6 +56,7 @@ export const indicatorTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     input,
     async run(asked, rt) {

@@ -24,6 +24,7 @@ export const lotSizeTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     input: {
       symbol: symbolText,

@@ -38,6 +38,7 @@ export const quoteTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     input: {
       ...selectionInput,

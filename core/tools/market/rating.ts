@@ -57,6 +57,7 @@ export const ratingTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     input: {
       symbol: symbolText,

@@ -36,6 +36,7 @@ export const regimeTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     forAi: withAtrNote,
     input: {
@@ -71,6 +72,7 @@ export const regimeTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     forAi: withAtrNote,
     input: {

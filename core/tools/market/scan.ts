@@ -58,6 +58,7 @@ export const scanTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     forAi: withAtrNote,
     input: scanInput,
     async run({ timeframe, ...selection }, rt) {
@@ -89,6 +90,7 @@ export const scanTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     forAi: withAtrNote,
     input: {
       filters: z

@@ -25,6 +25,7 @@ export const structureTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     input: {
       symbol: symbolText,
@@ -71,6 +72,7 @@ export const structureTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     input: {
       symbol: symbolText,

@@ -59,6 +59,7 @@ export const candleReads = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     input: {
       symbol: symbolText,
       timeframe: timeframeInput,
@@ -85,6 +86,7 @@ export const candleReads = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     forAi: asTables,
     input: {
       symbol: symbolText,
@@ -113,6 +115,7 @@ export const candleReads = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     forAi: asTables,
     input: {

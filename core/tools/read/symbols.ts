@@ -11,6 +11,7 @@ export const symbolReads = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     input: { symbol: symbolText.describe("Symbol, e.g. XAUUSD or EURUSD") },
     async run({ symbol }, rt) {
