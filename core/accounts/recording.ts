@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import type { Deal } from "../bridge/records.ts";
+import { closedByBroker } from "../analysis/deals.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { toUsd } from "../broker/usd-rates.ts";
@@ -18,15 +18,6 @@ export function claimOldRows(rt: Runtime, account: string): void {
       rt.log(`could not assign old ${name} rows:`, errorText(error));
     }
   }
-}
-
-/**
- * A history has no reasons: that the broker has closed a position stands in the deal's comment alone, as "[sl 1.0852]".
- * Another expert may call its own closing "TP1".
- */
-function closedByBroker({ entry, comment }: Deal): string | undefined {
-  const [, hit, stopOut] = (entry === "OUT" && /^\[(sl|tp|so)\b|^(so)(?![\w-])/i.exec(comment ?? "")) || [];
-  return (hit ?? stopOut)?.toUpperCase();
 }
 
 /**

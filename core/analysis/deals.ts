@@ -19,6 +19,15 @@ export const isFlow = (deal: Deal): boolean => !isTrade(deal) && !COST_TYPES.has
 
 export const dealNet = ({ profit, swap, commission, fee = 0 }: Deal): number => exact(profit + swap + commission + fee);
 
+/**
+ * A history has no reasons: that the broker has closed a position stands in the deal's comment alone, as "[sl 1.0852]".
+ * Another expert may call its own closing "TP1".
+ */
+export function closedByBroker({ entry, comment }: Pick<Deal, "entry" | "comment">): string | undefined {
+  const [, hit, stopOut] = (entry === "OUT" && /^\[(sl|tp|so)\b|^(so)(?![\w-])/i.exec(comment ?? "")) || [];
+  return (hit ?? stopOut)?.toUpperCase();
+}
+
 /** A copy in the order in which they happened. */
 export const inTimeOrder = (deals: readonly Deal[]): Deal[] =>
   deals.toSorted((a, b) => a.time - b.time || a.ticket - b.ticket);

@@ -220,9 +220,12 @@ function notesOf(
   }
   const stopped = positions.filter((position) => position.symbol === symbol && position.sl > 0);
   if (stopped.length > 0) {
-    const result = sum(stopped, (one) => directionOf(one.type) * (one.sl - one.price_open) * one.volume);
+    const result = sum(
+      stopped,
+      (one) => directionOf(one.type) * (one.sl - one.price_open) * one.volume * valuePerPoint + one.swap,
+    );
     notes.push(
-      `Stop losses are not applied: positions are held past them. ${stopped.length} position(s) on ${symbol} have one, and would close there with ${round(result * valuePerPoint)} together.`,
+      `Stop losses are not applied: positions are held past them. ${stopped.length} position(s) on ${symbol} have one, and would close there with ${round(result)} together.`,
     );
   }
   if (pending > 0) {

@@ -14,7 +14,7 @@ import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { maybeSent } from "./maybe-sent.ts";
 import { type ConditionalRow, endUnsent, type Filled, noteSent } from "./outcome.ts";
-import { isLongUnwatched, pricePast } from "./passed.ts";
+import { passedUnseen } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** The limits are sent again after this long even when nothing changed. */
@@ -201,15 +201,24 @@ function leaveBehind(rt: Runtime, { id, account, status, data }: ConditionalRow)
   rt.automations.patch(id, { data: { ...data, runner: undefined } });
 }
 
-/** Takes an order out of the expert if it has ended here, or if the limits would always refuse it. */
+/** Takes an order out of the expert if it has ended here, or while the limits would refuse it. */
 async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry): Promise<void> {
-  if (row.status === "pending") {
-    // End the row before the expert drops its order: a row that is still pending would be armed again.
-    if (!(await refusedByLimits(rt, row))) return;
-  }
+  const waits = row.status === "pending";
+  if (waits && (await fitsLimits(rt, row))) return;
   const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
   // The order may have been triggered since the list was read.
   if (removed?.status && removed.status !== "pending") settle(rt, row, { ...entry, status: removed.status });
+  else if (waits) watchHere(rt, row);
+}
+
+/**
+ * From the next look on this program watches the order. If its condition comes true, the limits of that moment decide:
+ * who lowers one for a while loses nothing that waits. The expert doesn't know of them all.
+ */
+function watchHere(rt: Runtime, { id }: ConditionalRow): void {
+  const row = rt.automations.get(id);
+  if (row?.kind !== "conditional" || row.status !== "pending") return;
+  rt.automations.patch(id, { data: { ...row.data, runner: undefined } });
 }
 
 /** The row that the expert's entry stands for; nothing when the entry comes from elsewhere, such as an older install. */
@@ -223,12 +232,8 @@ function rowOf(rt: Runtime, { id, symbol, level }: EaCondEntry): ConditionalRow 
 
 const sameLevel = (a: number, b: number) => Math.abs(a - b) <= 1e-7 * Math.max(1, Math.abs(a));
 
-async function refusedByLimits(rt: Runtime, row: ConditionalRow): Promise<boolean> {
-  const problems = await rt.account().guard.condProblems(row.data.symbol, row.data.order.volume);
-  if (problems.length === 0) return false;
-  end(rt, row, "rejected", problems);
-  return true;
-}
+export const fitsLimits = async (rt: Runtime, { data }: ConditionalRow): Promise<boolean> =>
+  (await rt.account().guard.condProblems(data.symbol, data.order.volume)).length === 0;
 
 /**
  * Ends an order that may have been sent unseen, by the expert that has lost it or by another copy of this program.
@@ -360,11 +365,12 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   }
   // The expert never confirmed this order. Its maker wasn't told that it waits, and may have set it again.
   if (!data.ea_params) return end(rt, row, "rejected", [because("conditional_cut_short")]);
-  if ((await endedUnoffered(rt, row)) || (await refusedByLimits(rt, row))) return;
-  const passed = isLongUnwatched(rt, row, now) ? await pricePast(rt, data) : undefined;
-  if (passed !== undefined) return endPassed(rt, row, passed);
+  if (await endedUnoffered(rt, row)) return;
+  if (!(await fitsLimits(rt, row))) return watchHere(rt, row);
   // The expert that was pushed out may still keep this order, and would send it as well.
   if (row.account && rt.bridge.hasRival(row.account)) return;
+  const passed = await passedUnseen(rt, row, now);
+  if (passed !== undefined) return endPassed(rt, row, passed);
   // Read now: the order may have been cancelled since the look began.
   if (rt.automations.get(id)?.status !== "pending") return;
   rt.log(`conditional ${id}: not in the EA any more; armed again`);

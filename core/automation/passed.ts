@@ -3,11 +3,12 @@ import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 
-/**
- * After so long without a look, an order whose condition holds already isn't sent: the price may have passed the level
- * days ago and be anywhere by now. Shorter ones are restarts, and an expert that is away while its chart changes.
- */
-const UNWATCHED_MS = 15 * 60_000;
+/** Looks come every second. After a longer pause, a condition that holds may have come true at any moment of it. */
+const UNWATCHED_MS = 10_000;
+/** After so long it counts as passed wherever the price is. Shorter ones are restarts, or an expert that was away. */
+const LONG_UNWATCHED_MS = 15 * 60_000;
+/** So much of the way from its level to its stop may a market order then open beyond the level. */
+const MOST_OF_RISK = 0.25;
 
 /** After so long without a look of this program, another may have sent an order: see `mayBeSentElsewhere`. */
 const ELSEWHERE_MS = 60_000;
@@ -35,10 +36,22 @@ export function lookedAt(rt: Runtime, rows: readonly ConditionalRow[], now: numb
   for (const { id } of rows) last.set(id, now);
 }
 
-/** Whether nobody has looked for so long that a condition which holds now may have come true at any time since. */
-export function isLongUnwatched(rt: Runtime, { id, created_at }: ConditionalRow, now: number): boolean {
+/**
+ * The price now, if the condition came true while nobody looked and its moment is over. It has been so for long, or the
+ * price has left the level, on either side: the order would be another trade than the one that was planned there.
+ */
+export async function passedUnseen(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
   const { before, rows } = looksAt(rt);
-  return now - Math.max(Date.parse(created_at), rows.get(id) ?? before) > UNWATCHED_MS;
+  const { id, created_at, data } = row;
+  const unwatched = now - Math.max(Date.parse(created_at), rows.get(id) ?? before);
+  if (unwatched <= UNWATCHED_MS || (await pricePast(rt, data)) === undefined) return undefined;
+  const { bid } = await rt.account().broker.getSymbolInfo(data.symbol);
+  if (unwatched > LONG_UNWATCHED_MS) return bid;
+  const { type, sl } = data.order;
+  if (type !== "market") return undefined;
+  const { type: condition, level } = data.condition;
+  const beyond = condition.endsWith("above") ? bid - level : level - bid;
+  return beyond >= 0 && beyond <= MOST_OF_RISK * Math.abs(level - (sl || level)) ? undefined : bid;
 }
 
 /**

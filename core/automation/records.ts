@@ -1,3 +1,4 @@
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate, Problem } from "../../shared/result.ts";
 import type { EaCondParams, Side } from "../bridge/records.ts";
 import type { Schedule } from "./schedule-record.ts";
@@ -33,6 +34,8 @@ export interface ConditionalOrder extends Partial<Problem> {
   ea_params?: EaCondParams;
   /** Whether the expert would really send it, by the mode and the pause that it was last told. */
   ea_sends?: boolean;
+  /** What would refuse it now, while it waits. */
+  blocked?: readonly Reason[];
   triggered_at?: string;
   /** When it was given up, with or without its condition having come true. */
   ended_at?: string;

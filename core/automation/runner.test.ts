@@ -90,19 +90,34 @@ describe("orders that this program watches", () => {
     expect(notes).toEqual([{ op: "notify", title: `Order bersyarat #${above}`, body, by: "app", quiet: true }]);
   });
 
+  const PASSED = { status: "failed", data: { fate: "refused", why: [{ code: "conditional_passed" }] } };
+
   test.each([
-    [10, { status: "sent" }],
-    [20, { status: "failed", data: { fate: "refused", why: [{ code: "conditional_passed" }] } }],
-  ])("whose level was passed during %i minutes without a look", async (minutes, outcome) => {
+    ["1 minute, near its level", 1, 2012, { status: "sent" }],
+    ["1 minute, and left behind", 1, 2015, PASSED],
+    ["20 minutes", 20, 2012, PASSED],
+  ])("whose level was passed during a pause of %s", async (_, minutes, price, outcome) => {
     await start("1.23");
-    const id = add({ type: "price_above", level: 2010 });
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 2000, comment: "" } as const;
+    const id = add({ type: "price_above", level: 2010 }, { order });
     await pass();
-    terminal.setPrice("XAUUSD", 2300);
+    terminal.setPrice("XAUUSD", price);
     await pass(Date.now() + minutes * 60_000);
     await pass(Date.now() + minutes * 60_000);
     expect(row(id)).toMatchObject(outcome);
     expect(terminal.sent).toBe(outcome.status === "sent" ? 1 : 0);
     expect(notes).toHaveLength(1);
+  });
+
+  test("are not sent for a close beyond their level that nobody saw, once the price is back", async () => {
+    await start("1.23");
+    const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 2));
+    const level = closed.close - 1;
+    const id = add({ type: "close_above", level, timeframe: "H1" }, { after_bar: closed.time - 3600 });
+    terminal.setPrice("XAUUSD", level - 1);
+    await pass(Date.now() + 60_000);
+    expect(row(id)).toMatchObject(PASSED);
+    expect(terminal.sent).toBe(0);
   });
 
   test("are not sent again out of a backup from before they were", async () => {
@@ -460,19 +475,48 @@ describe("orders that the expert keeps", () => {
     expect([notes.length, terminal.expert.conditions.size]).toEqual([1, 0]);
   });
 
-  test("are taken from it when unknown, cancelled or against the limits", async () => {
+  test("are taken from it when unknown or cancelled", async () => {
     await start("1.27");
-    const [forbidden, cancelled, tampered, lost] = [await arm(2010), await arm(2020), await arm(2030), await arm(2040)];
-    terminal.expert.conditions.delete(lost);
+    const [cancelled, tampered] = [await arm(2020), await arm(2030)];
     core.rt.automations.claim(cancelled, "pending", "cancelled");
     terminal.expert.conditions.get(tampered)!.level = 1;
-    core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, allowed_symbols: ["EURUSD"] });
+    await pass();
+    expect(terminal.expert.conditions.size).toBe(0);
+    expect(row(cancelled)?.status).toBe("cancelled");
+  });
+
+  test("wait on here while the limits forbid them, and end only if their condition comes true then", async () => {
+    await start("1.27");
+    const [near, far, lost] = [await arm(2010), await arm(2020), await arm(2040)];
+    terminal.expert.conditions.delete(lost);
+    const allowed = core.rt.riskFile().default;
+    core.rt.saveDefaultLimits({ ...allowed, allowed_symbols: ["EURUSD"] });
     await pass(Date.now() + 10_001);
     expect(terminal.expert.conditions.size).toBe(0);
-    const error = "XAUUSD is not in the allowed symbols (EURUSD)";
-    for (const id of [forbidden, lost]) expect(row(id)).toMatchObject({ status: "failed", data: { error } });
-    expect(row(cancelled)?.status).toBe("cancelled");
-    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "rejected", detail: { error, by: "app" } }]);
+    const { conditional_orders } = await core.call("list_automations");
+    const told = { status: "pending", runs_in: "app", blocked_by: ["XAUUSD is not in the allowed symbols (EURUSD)"] };
+    expect(conditional_orders).toMatchObject([told, told, told]);
+
+    terminal.setPrice("XAUUSD", 2010);
+    await pass();
+    expect(row(near)).toMatchObject({ status: "failed", data: { why: [{ code: "symbol_not_allowed" }] } });
+    core.rt.saveDefaultLimits(allowed);
+    await pass();
+    eaCondsDirty(ACCOUNT);
+    await pass(Date.now() + 10_001);
+    expect([...terminal.expert.conditions.keys()].sort()).toEqual([far, lost]);
+    expect(row(far)?.data.blocked).toEqual([]);
+    expect(terminal.sent).toBe(0);
+  });
+
+  test("say while they wait that their terminal may not trade", async () => {
+    await start("1.27");
+    terminal.expert.blockedBy = "Algo Trading is switched off in the terminal toolbar";
+    const order = { symbol: "XAUUSD", condition: "price_above", level: 2020, side: "BUY", volume: 0.01, sl: 1990 };
+    const why = [{ code: "algo_trading_off" }];
+    expect(await core.call("set_conditional_order", order)).toMatchObject({ status: "pending", why });
+    await pass();
+    expect((await core.call("list_automations")).conditional_orders).toMatchObject([{ runs_in: "mt5", why }]);
   });
 
   test.each([

@@ -1,15 +1,17 @@
+import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf, refusedFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { blocksOf } from "../bridge/expert-words.ts";
 import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
 import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondSilent, endedUnoffered, endedUnseen, endPassed, syncEaConds } from "./ea-conditions.ts";
+import { eaCondSilent, endedUnoffered, endedUnseen, endPassed, fitsLimits, syncEaConds } from "./ea-conditions.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
-import { isLongUnwatched, lookedAt, mayBeSentElsewhere, pricePast } from "./passed.ts";
+import { lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
@@ -62,6 +64,7 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
     // Don't wait for the order: behind a grid it may take minutes, and the other conditions must be checked meanwhile.
     if (price !== undefined) sends.push(carryOut(rt, row, price).catch(failed(row)));
   }
+  await noteBlocked(rt, rows).catch((error) => rt.log(`what blocks conditional orders: ${errorText(error)}`));
   looking.delete(account);
   await Promise.all(sends);
 }
@@ -89,17 +92,35 @@ function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
 }
 
 /**
- * Leaves the orders to the expert that was given them. While an older expert is connected, which can't keep orders,
- * this program watches them.
+ * Leaves the orders to the expert that was given them. This program watches those that the limits would refuse now, and
+ * all of them while an older expert is connected, which can't keep orders.
  */
 async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[], now: number): Promise<void> {
   if (rt.account().broker.condSupported()) {
-    for (const row of rows) if (row.data.ea_params && !row.data.runner) leaveTo(rt, row, "ea");
+    for (const row of rows) {
+      if (row.data.ea_params && !row.data.runner && (await fitsLimits(rt, row))) leaveTo(rt, row, "ea");
+    }
     const kept = rows.filter(({ data }) => data.runner === "ea");
     return syncEaConds(rt, account, kept, now);
   }
   for (const row of rows) {
     if (row.data.runner === "ea" && !(await endedUnseen(rt, row, now))) leaveTo(rt, row, undefined);
+  }
+}
+
+/** Notes with the waiting orders what would refuse them now, for whoever looks whether all is ready. */
+async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]): Promise<void> {
+  if (rows.length === 0) return;
+  const { broker, guard } = rt.account();
+  await broker.prime({});
+  const byTerminal = blocksOf(await broker.getTradeLimits());
+  for (const { id, data } of rows) {
+    const blocked = [...byTerminal, ...(await guard.condProblems(data.symbol, data.order.volume))];
+    const row = rt.automations.get(id);
+    if (row?.kind !== "conditional" || row.status !== "pending") continue;
+    if (!isDeepStrictEqual(row.data.blocked ?? [], blocked)) {
+      rt.automations.patch(id, { data: { ...row.data, blocked } });
+    }
   }
 }
 
@@ -119,8 +140,9 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
     if (refusedFor(error, "symbol_unknown") && (await endedUnoffered(rt, row))) return undefined;
     throw error;
   });
-  if (price !== undefined && isLongUnwatched(rt, row, now)) {
-    endPassed(rt, row, price);
+  const passed = price === undefined ? undefined : await passedUnseen(rt, row, now);
+  if (passed !== undefined) {
+    endPassed(rt, row, passed);
     return undefined;
   }
   lookedAt(rt, [row], now);

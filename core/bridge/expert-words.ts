@@ -6,6 +6,7 @@ import type { Code } from "../../shared/refusals/refusals.ts";
 import { LINE_REASONS } from "../../shared/refusals/terminal.ts";
 import type { Reason, Wording } from "../../shared/refusals/wording.ts";
 import { retcodeOf } from "./no-answer.ts";
+import type { EaLimits } from "./records.ts";
 
 interface Sentence {
   pattern: RegExp;
@@ -65,3 +66,7 @@ export function reasonOf(said: string): Reason {
   // An unknown sentence may still contain the broker's code.
   return { code: "as_it_came", facts: { words, retcode: retcodeOf(words) } };
 }
+
+/** What keeps the expert from trading at all now. */
+export const blocksOf = ({ blocked_by: said }: Pick<EaLimits, "blocked_by">): Reason[] =>
+  said ? [reasonOf(said)] : [];

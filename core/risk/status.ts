@@ -3,7 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { type Problem, problemOf } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { AiPause, ExecutionMode } from "../../shared/status.ts";
-import { reasonOf } from "../bridge/expert-words.ts";
+import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaLimits } from "../bridge/records.ts";
 import { isLastKnown } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
@@ -49,7 +49,7 @@ export async function guardStatus(guard: TradeGuard): Promise<GuardStatus> {
 }
 
 function withReason(limits: EaLimits): GuardStatus["ea_limits"] {
-  return { ...limits, ...(limits.blocked_by && { why: [reasonOf(limits.blocked_by)] }) };
+  return { ...limits, ...(limits.blocked_by && { why: blocksOf(limits) }) };
 }
 
 const left = (max: number, used: number) => Math.max(0, max - used);

@@ -1,3 +1,4 @@
+import { closedByBroker } from "../analysis/deals.ts";
 import type { Deal } from "../bridge/records.ts";
 import {
   type AccountRef,
@@ -81,7 +82,8 @@ export class EventStore {
     return tx(
       this.#db,
       () =>
-        deals.filter(({ ticket, position_id, symbol, type, entry, volume, price, profit, magic, time }) => {
+        deals.filter((deal) => {
+          const { ticket, position_id, symbol, type, entry, volume, price, profit, magic, time } = deal;
           const data = {
             event: "deal",
             deal: ticket,
@@ -94,6 +96,7 @@ export class EventStore {
             profit,
             magic,
             time,
+            reason: closedByBroker(deal),
           };
           return this.#insert("deal", "history", dealKey(ticket, owner), data, owner);
         }).length,

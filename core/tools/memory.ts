@@ -19,7 +19,7 @@ export const memoryTools = [
     name: "get_events",
     title: "Stored events",
     description:
-      "Events of the account that are recorded for good: deals (open, close, SL, TP), automatic stop moves (auto_sl) and fired alerts, newest first. Deals that happened while the bridge was down are recovered from the history on reconnect; they have source history and no SL / TP reason. own tells whose position it was, closed_here that this app has closed it.",
+      "Events of the account that are recorded for good: deals (open, close, SL, TP), automatic stop moves (auto_sl) and fired alerts, newest first. Deals that happened while the bridge was down are recovered from the history on reconnect; they have source history, and a reason only where the broker closed them (SL, TP, SO). own tells whose position it was, closed_here that this app has closed it.",
     does: "reads",
     accounts: "all",
     unasked: "always",

@@ -20,6 +20,7 @@ import { startMark } from "./start-mark.ts";
 import {
   asksTerminal,
   type Conditional,
+  conditionalBlock,
   conditionalDetails,
   conditionalOrderText,
   conditionalReceipt,
@@ -170,6 +171,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
 export function ConditionalRow({ order, act }: { order: Conditional; act: Act }) {
   const pending = order.status === "pending";
   const receipt = conditionalReceipt(order);
+  const block = conditionalBlock(order);
   return (
     <Row
       kind={t("Order bersyarat")}
@@ -179,7 +181,8 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
       when={conditionalWhen(order)}
       status={
         <>
-          <StatusChip {...conditionalStatus(order)} />
+          <StatusChip {...conditionalStatus(order)} {...(block && { tone: "unsure" })} />
+          {block && <small className="warn">{block}</small>}
           {receipt && <small className="copyable">{receipt}</small>}
         </>
       }

@@ -5,6 +5,7 @@ import { Elsewhere } from "../account/elsewhere.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
+import { problemLine } from "../base/errors.ts";
 import { askedTab } from "../base/routes.ts";
 import { unlessHeld } from "../base/state/held-presses.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
@@ -19,7 +20,7 @@ import { AutomationNotes } from "./notes.tsx";
 import { type Act, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
 import { TaskScheduleDialog } from "./schedule-dialog.tsx";
 import { HOSTED_TABS, type HostedTab } from "./tabs.ts";
-import type { Task } from "./texts.ts";
+import { conditionalBlock, type Task } from "./texts.ts";
 import "./screen.css";
 
 const TABLE_TABS = [
@@ -102,6 +103,14 @@ function Table({ rows }: { rows: readonly ReactNode[] }) {
   );
 }
 
+/** That the terminal may not trade: nothing on this screen could send an order then. */
+function TerminalBlock() {
+  const { connected } = useApp();
+  const limits = useTool("get_trade_limits", undefined, 10_000, connected).data?.ea_limits;
+  if (!connected || !limits || "error" in limits || !limits.why) return null;
+  return <ErrorText>{t("Diblokir: {reason}", { reason: problemLine(limits) })}</ErrorText>;
+}
+
 /** Everything that acts by itself: its user can follow and stop it here without asking an AI. */
 export function AutomationScreen() {
   const { connected } = useApp();
@@ -134,6 +143,7 @@ export function AutomationScreen() {
   const table = TABLE_TABS.find(({ id }) => id === tab);
   const hosted = HOSTED_TABS.find(({ id }) => id === tab);
   const error = refusal ?? list.error;
+  const isToldInRows = !hosted && orders.some((order) => conditionalBlock(order));
 
   return (
     <Page className="automation">
@@ -155,6 +165,7 @@ export function AutomationScreen() {
         }
       />
       {error && <ErrorText>{error}</ErrorText>}
+      {!isToldInRows && <TerminalBlock />}
       {/* Without the tasks: the table has those of every account. */}
       <Elsewhere armed={(list.data?.armed ?? []).map(({ scheduled_tasks: _, ...one }) => one)} />
       {hosted && <hosted.Pane />}

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import {
   type Conditional,
+  conditionalBlock,
   conditionalDetails,
   conditionalOrderText,
   conditionalReceipt,
@@ -15,6 +16,16 @@ import {
   taskText,
   waitsForAi,
 } from "./texts.ts";
+
+test("a limit order's own wait has no end, and what would refuse a waiting one is told", () => {
+  const order = { order: { type: "limit" }, status: "pending", runs_in: "mt5" } as Conditional;
+  const why = [{ code: "algo_trading_off", facts: {} }] as const;
+  expect(conditionalDetails({ ...order, why })).toBe(
+    "dijaga EA di MT5, di broker menunggu sampai terisi atau dibatalkan",
+  );
+  expect(conditionalBlock({ ...order, why })).toMatch(/^Diblokir: Algo Trading mati\./);
+  expect([conditionalBlock(order), conditionalBlock({ status: "failed", why })]).toEqual(["", ""]);
+});
 
 test.each<[string, Conditional["fate"], string]>([
   ["triggered", undefined, "Mengirim order"],
@@ -86,6 +97,6 @@ test("prices have the reader's decimal sign", () => {
   };
   expect(planText(plan as Plan)).toBe("#1 BUY XAUUSD 4810,5 – 4812");
   expect(planDetails(plan as Plan)).toBe("SL 4800,25. TP 4850,5; 4900");
-  const order = { order: { sl: 4800.25 }, status: "sent" };
+  const order = { order: { type: "market", sl: 4800.25 }, status: "sent" };
   expect(conditionalDetails(order as Conditional)).toBe("SL 4800,25");
 });

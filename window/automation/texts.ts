@@ -38,11 +38,20 @@ export const conditionalStatus = ({ status, fate }: Pick<Conditional, "status" |
 export const conditionalOrderText = ({ symbol, order, condition }: Conditional): string =>
   conditionText(conditionedOrder(order, symbol), condition);
 
-export function conditionalDetails({ order: { sl, tp }, status, runs_in, error, why }: Conditional): string {
+export function conditionalDetails({ order, status, runs_in, error, why }: Conditional): string {
+  const { type, sl, tp } = order;
+  const pending = status === "pending";
   const keeper = runs_in === "mt5" ? t("dijaga EA di MT5") : t("dijaga ZUV");
   const levels = [sl && `SL ${number(sl)}`, tp && `TP ${number(tp)}`];
-  return joined(", ", ...levels, status === "pending" && keeper, problemLine({ error, why }));
+  // The plan's own end would be taken for the order's.
+  const stays =
+    type !== "market" && (pending || status === "sent") && t("di broker menunggu sampai terisi atau dibatalkan");
+  return joined(", ", ...levels, pending && keeper, stays, !pending && problemLine({ error, why }));
 }
+
+/** What would refuse the order if its condition came true now. */
+export const conditionalBlock = ({ status, why }: Pick<Conditional, "status" | "why">): string =>
+  status === "pending" && why ? t("Diblokir: {reason}", { reason: problemLine({ why }) }) : "";
 
 /** Says "noted", not "triggered": what the expert sent while this program was closed is only noted later. */
 export function conditionalWhen({

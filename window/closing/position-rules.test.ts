@@ -82,7 +82,9 @@ test("what a position has made counts its swap, once", () => {
   expect([listed.profit, closeKindText(listed)]).toEqual([-25, "TUTUP"]);
   expect([withSwap(answered), withSwap(listed)]).toEqual([listed, listed]);
   expect(withSwap(answered)).toBe(listed);
-  expect(levelResultOf(listed, 2360.4, undefined)).toBe(levelResultOf(answered, 2360.4, undefined));
+  const atTarget = levelResultOf(answered, 2360.4, undefined)!;
+  expect(levelResultOf(listed, 2360.4, undefined)).toBe(atTarget - 30);
+  expect(levelResultOf(listed, 2360.4, 1)).toBe(levelResultOf(answered, 2360.4, 1)! - 30);
 });
 
 test("the receipt tells the price of the close, or the last one", () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from "react";
+import { type ReactNode, useMemo, useState } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
@@ -7,6 +7,7 @@ import { useAccount, useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { lotText } from "../base/format.ts";
 import { stored } from "../base/state/stored.ts";
+import { Button } from "../base/widgets/button.tsx";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
@@ -47,6 +48,11 @@ function OverviewEquity() {
   return <EquitySection answer={data} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")} />;
 }
 
+const FIRST_EVENTS = 8;
+const MORE_EVENTS = 50;
+/** As many as the tool answers. */
+const MOST_EVENTS = 500;
+
 const TABS = ["posisi", "pending", "kejadian"] as const;
 type OverviewTab = (typeof TABS)[number];
 const shownTab = stored("zuv.overview.tab", z.enum(TABS), "posisi");
@@ -55,7 +61,8 @@ function OverviewLists({ account }: { account: string }) {
   const tab = shownTab.use();
   const { positions, ...listed } = useListedPositions();
   const orders = useListedOrders(positions, 4000);
-  const events = useTool("get_events", { limit: 8 }, 10_000);
+  const [eventCount, setEventCount] = useState(FIRST_EVENTS);
+  const events = useTool("get_events", { limit: eventCount }, 10_000);
   const { data: limits } = useTool("get_trade_limits", undefined, 30_000);
   const digits = usePriceDigits(positions, orders.data?.orders);
   const clockOffset = useServerClockOffset();
@@ -100,16 +107,27 @@ function OverviewLists({ account }: { account: string }) {
     kejadian: (
       <List of={events.data?.events} empty={t("Belum ada kejadian tercatat.")}>
         {(rows) => (
-          <ul>
-            {rows.map((event) => (
-              <EventRow
-                key={event.id}
-                event={event}
-                clockOffset={clockOffset}
-                net={nets.get(Number(event.data.deal))}
-              />
-            ))}
-          </ul>
+          <>
+            <ul>
+              {rows.map((event) => (
+                <EventRow
+                  key={event.id}
+                  event={event}
+                  clockOffset={clockOffset}
+                  net={nets.get(Number(event.data.deal))}
+                />
+              ))}
+            </ul>
+            {rows.length >= eventCount && eventCount < MOST_EVENTS && (
+              <Button
+                small
+                className="overview-more"
+                onClick={() => setEventCount(Math.min(MOST_EVENTS, eventCount + MORE_EVENTS))}
+              >
+                {t("Muat lagi")}
+              </Button>
+            )}
+          </>
         )}
       </List>
     ),

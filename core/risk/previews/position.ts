@@ -132,7 +132,8 @@ export async function prepareModify(
   const back = sl === undefined ? undefined : await movedBackTo(guard, position, priceNow, sl, rules);
   const unprotected = sl === 0 ? [because("no_stop_loss")] : [];
   const warnings = back ? [because("auto_stop_moves_back", { to: fixed(back, info.digits) })] : unprotected;
-  const at = (level: number) => resultAt(level, position.price_open, directionOf(type), moneyPerPrice(info, volume));
+  const perPrice = moneyPerPrice(info, volume);
+  const at = (level: number) => resultAt(level, position.price_open, directionOf(type), perPrice, position.swap);
   const figures = {
     order: `MODIFY ${type} ${volume} ${symbol} (ticket ${ticket})`,
     sl: { from: position.sl, to: sl ?? position.sl },

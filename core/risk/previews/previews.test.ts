@@ -299,7 +299,7 @@ test("a whole position closes also when the terminal no longer lists any", async
 
 test("a stop can't be removed or widened past the risk limit, but follows a gain", async () => {
   const { guard, paper, limits } = paperGuard({ max_risk_per_trade_usd: 10 });
-  const { ticket } = paper.hold({ price_open: 1900, volume: 0.1, sl: 1899 });
+  const { ticket } = paper.hold({ price_open: 1900, volume: 0.1, sl: 1899, swap: -19.4 });
   await expect(guard.previewModify(ticket, 0)).rejects.toThrow(
     "the stop loss cannot be removed: the limit is 10 USD of risk per order",
   );
@@ -311,7 +311,7 @@ test("a stop can't be removed or widened past the risk limit, but follows a gain
   limits.max_risk_per_trade_usd = 10;
   expect(await guard.previewModify(ticket, 1950)).toMatchObject({
     sl: { from: 1899, to: 1950 },
-    result_at_sl: 500,
+    result_at_sl: 480.6,
     result_at_tp: null,
   });
   const order = paper.wait({ price_open: 1990, sl: 0 });

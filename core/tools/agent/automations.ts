@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { refuse } from "../../../shared/refusals/refusals.ts";
+import { refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
@@ -13,7 +13,7 @@ import { nextRunOf } from "./tasks.ts";
 const MAX_LISTED = 50;
 
 function shownOrder({ id, status, data, due_at, created_by, created_at }: ConditionalRow) {
-  const { symbol, condition, order, note, error, why, fate, result, triggered_at } = data;
+  const { symbol, condition, order, note, error, why, fate, result, triggered_at, blocked = [] } = data;
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
   return {
     ...what,
@@ -24,6 +24,7 @@ function shownOrder({ id, status, data, due_at, created_by, created_at }: Condit
     note,
     error,
     ...(why && { why }),
+    ...(status === "pending" && blocked.length > 0 && remarks("blocked_by", blocked)),
     fate,
     result,
   };
@@ -67,7 +68,7 @@ export const automationTools = [
     name: "list_automations",
     title: "Conditional orders and scheduled tasks",
     description:
-      "What is set to happen on its own: conditional orders of this account (waiting, sent, failed, expired, cancelled; runs_in says whether the EA in MT5 keeps it or the app) and scheduled tasks, newest first. armed counts what waits or runs on each account, watches and team cases included; under_old_mode are conditional orders whose MT5 is out of reach and has not heard that the mode (DRY_RUN or LIVE) or the AI pause changed. Read only.",
+      "What is set to happen on its own: conditional orders of this account (waiting, sent, failed, expired, cancelled; runs_in says whether the EA in MT5 keeps it or the app, blocked_by what would refuse a waiting one now) and scheduled tasks, newest first. armed counts what waits or runs on each account, watches and team cases included; under_old_mode are conditional orders whose MT5 is out of reach and has not heard that the mode (DRY_RUN or LIVE) or the AI pause changed. Read only.",
     does: "reads",
     accounts: "one",
     unasked: "always",

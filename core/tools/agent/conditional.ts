@@ -1,9 +1,10 @@
 import { z } from "zod";
-import { Refusal, refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { Refusal, refuse, remarks, unfit } from "../../../shared/refusals/refusals.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
+import { blocksOf } from "../../bridge/expert-words.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi } from "../../call/call.ts";
@@ -24,6 +25,10 @@ const NOTES = {
   mt5: "Kept by the EA in MT5, not at the broker: it works while MT5 is running with the EA attached and Algo Trading on, also when Zuvara is closed. When the condition comes true the EA checks the app's limits as they were last sent to it (mode DRY_RUN / LIVE, AI pause, lot, entries, risk per order, daily loss, spread, trading hours, news) and sends the order or records why not.",
   app: "Waits in the app, not at the broker: it works only while Zuvara is open and this account is connected (the EA on this account is older than 1.24, which can keep it in MT5). The risk guard checks the order again when it triggers.",
 };
+
+/** Its end at the broker would have to go with the order, and the expert that keeps it sends none. */
+const STAYS =
+  "Once sent, the limit / stop order waits at the broker until it fills or is cancelled: expires_at ends only the wait for the condition.";
 
 export const runsIn = ({ runner }: ConditionalOrder): "mt5" | "app" => (runner === "ea" ? "mt5" : "app");
 
@@ -93,7 +98,7 @@ export const conditionalTools = [
     name: "set_conditional_order",
     title: "Send an order when a condition comes true",
     description:
-      "Leaves an order that is sent by itself, once, when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. With EA 1.24 or later it is kept by the EA in MT5 (runs_in = mt5) and works while MT5 runs, also with the app closed; the EA applies the app's limits as they were last sent to it. With an older EA the app watches it (runs_in = app) while the app is open and the account connected. Either way the order is checked against the limits when it triggers (lot, entries, risk, daily loss, spread, trading hours, news, the AI pause) and in LIVE mode is sent with real money without anyone confirming; a refusal ends it with the reason, as does a level that was passed while nobody watched it. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. list_automations shows them, cancel_automation removes one.",
+      "Leaves an order that is sent by itself, once, when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. With EA 1.24 or later it is kept by the EA in MT5 (runs_in = mt5) and works while MT5 runs, also with the app closed; the EA applies the app's limits as they were last sent to it. With an older EA the app watches it (runs_in = app) while the app is open and the account connected. Either way the order is checked against the limits when it triggers (lot, entries, risk, daily loss, spread, trading hours, news, the AI pause) and in LIVE mode is sent with real money without anyone confirming; a refusal ends it with the reason, as does a level that was passed while nobody watched it, unless it was minutes ago and the price is still close. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. list_automations shows them, cancel_automation removes one.",
     does: "sends",
     accounts: "one",
     opensRisk: true,
@@ -121,9 +126,10 @@ export const conditionalTools = [
       if (!key) throw refuse("no_account");
       const symbol = await resolveSymbol(broker, text);
       checkRoom(rt, key);
-      const [info, { currency, server_time: now }] = await Promise.all([
+      const [info, { currency, server_time: now }, blocked] = await Promise.all([
         broker.checked.getSymbolInfo(symbol),
         broker.checked.getAccount(),
+        broker.getTradeLimits().then(blocksOf),
       ]);
       const { bid, digits } = info;
       refuseStray(info, { level: asked, price: order.price });
@@ -180,7 +186,8 @@ export const conditionalTools = [
         expires_at: row.due_at,
         bid_now: bid,
         runs_in: runsIn(data),
-        note: NOTES[runsIn(data)],
+        note: kind === "market" ? NOTES[runsIn(data)] : `${NOTES[runsIn(data)]} ${STAYS}`,
+        ...(blocked.length > 0 && remarks("warnings", blocked)),
       };
     },
   }),

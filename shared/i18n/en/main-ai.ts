@@ -257,6 +257,7 @@ export const mainAi = {
   "Order bersyarat yang dijaga EA di MT5 tetap berjalan walau ZUV ditutup, selama MT5 hidup dengan EA terpasang dan Algo Trading menyala. Batas risiko yang dipakai adalah yang terakhir dikirim ZUV.":
     "Conditional orders guarded by the EA in MT5 keep running even when ZUV is closed, as long as MT5 is running with the EA attached and Algo Trading on. The risk limits used are the last ones that ZUV sent.",
   "dijaga EA di MT5": "guarded by the EA in MT5",
+  "di broker menunggu sampai terisi atau dibatalkan": "at the broker it waits until it fills or is cancelled",
   "dijaga ZUV": "guarded by ZUV",
   "Tetap buka": "Keep it open",
   "{n} otomasi masih menunggu": "{n} automation{+s} still waiting",

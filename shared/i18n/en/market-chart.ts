@@ -319,7 +319,7 @@ export const marketChart = {
   "tanpa TP": "without TP",
   "Hasil jika SL kena": "Result if the SL is hit",
   "Hasil jika TP kena": "Result if the TP is hit",
-  "Perkiraan, tanpa swap dan komisi.": "An estimate, without swap and commission.",
+  "Perkiraan, dengan swap sampai sekarang, tanpa komisi.": "An estimate, with the swap so far, without commission.",
   "Jika semua SL kena": "If every SL is hit",
   "Jika semua TP kena": "If every TP is hit",
   "{n} posisi tanpa SL, tidak ikut dihitung.": "{n} without an SL, left out.",

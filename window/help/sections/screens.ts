@@ -34,8 +34,8 @@ export const layar: WrittenSection = {
       "The [Posisi] tab can be filtered by profit or loss, Buy or Sell, and one symbol or all. Its default order is [P/L tertinggi dulu], and pending orders have a list of their own. A four-step meter shows how large a floating result is against the balance.",
     ],
     [
-      "[Jika semua SL kena] dan [Jika semua TP kena] menjumlahkan hasil posisi yang tampil, tanpa swap dan komisi. Posisi tanpa SL tidak ikut dihitung, padahal ruginya tidak terbatas.",
-      "[Jika semua SL kena] and [Jika semua TP kena] add up the positions shown, without swap and commission. A position without an SL is not counted, although its loss has no limit.",
+      "[Jika semua SL kena] dan [Jika semua TP kena] menjumlahkan hasil posisi yang tampil. Seperti hasil di setiap SL dan TP, di chart dan di slip, swap yang sudah dikenakan ikut dihitung; swap malam-malam berikutnya dan komisi tidak. Posisi tanpa SL tidak ikut dihitung, padahal ruginya tidak terbatas.",
+      "[Jika semua SL kena] and [Jika semua TP kena] add up the positions shown. As in every result at an SL or TP, on the chart and in slips, the swap charged so far is counted; that of the nights to come and the commission are not. A position without an SL is not counted, although its loss has no limit.",
     ],
     [
       "Tanda silang pada sebuah posisi, di Toolbox [TAKE CUAN] atau [TUTUP], menutup posisi itu saja. [TAKE CUANS] menutup semua posisi untung yang tampil, [TUTUP SEMUA] semua yang tampil. Keduanya mengikuti filter, dan melewati posisi bergembok yang hanya bisa dilihat. Hasil posisi sudah termasuk swap.",

@@ -48,6 +48,15 @@ test("a sell gains downwards, also while its level is dragged", () => {
   expect(stop.note?.(2005)).toBe("2,005.00, −50.00 USD");
 });
 
+test("a stop a little beyond the entry is a loss where the nights have cost more", () => {
+  const charged = { sl: 2001, countedSwap: -19.4 };
+  const [, stop] = linesOf({ positions: [position(charged)] });
+  expect(stop).toMatchObject({ label: "SL −9.40 USD", pl: { tone: "down" } });
+  expect(stop.note?.(2002)).toBe("2,002.00, +0.60 USD");
+  const both = linesOf({ positions: [position(charged), position({ ...charged, ticket: 2 })] });
+  expect(both[1].label).toBe("SL ×2 −18.80 USD");
+});
+
 test("what a stop-limit order's levels bring isn't told: it fills at a price that the terminal doesn't say", () => {
   const pending = [order({ type: "SELL_STOP_LIMIT", sl: 2010, tp: 1980 })];
   const labels = (more: ListedOrder[]) =>

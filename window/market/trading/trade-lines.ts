@@ -41,14 +41,13 @@ interface LineInputs extends TradeLineInputs {
 }
 
 /** What positions and pending orders have in common. */
-interface Trade {
+interface Trade extends Charged {
   owner: string;
   own: boolean;
   entry: number;
   /** A stop-limit order fills at its second price, which the terminal doesn't tell: what its levels bring isn't known. */
   fillsAtEntry: boolean;
   direction: 1 | -1;
-  volume: number;
   sl: number;
   tp: number;
   ticket: number;
@@ -60,7 +59,7 @@ const POINTS_A_PIP = 10;
 const plusOrMinus = (value: number, decimals = 2) => (value >= 0 ? "+" : "") + formatNumber(value + 0, decimals);
 
 /** Colours the end of a label. */
-const toned = (text: string | undefined, gain: number): Pick<TradeLine, "pl"> =>
+const toned = (text: string | undefined, gain = 0): Pick<TradeLine, "pl"> =>
   text && gain ? { pl: { chars: text.length, tone: gain > 0 ? "up" : "down" } } : {};
 
 function positionResult(position: ListedPosition, { plUnit, info, balance = 0 }: TradeLineInputs): string {
@@ -73,22 +72,35 @@ function positionResult(position: ListedPosition, { plUnit, info, balance = 0 }:
   return plUnit === "percent" && balance > 0 ? `${plusOrMinus((100 * profit) / balance)}%` : plusOrMinus(profit);
 }
 
-/** The trade's result once the price has moved by `gain` in its favour. */
-function levelResult(gain: number, volume: number, inputs: TradeLineInputs): string | undefined {
+interface Charged {
+  volume: number;
+  /** What the broker has taken or given for the nights so far; nothing for an order that waits. */
+  swap: number;
+}
+
+interface LevelResult {
+  text: string;
+  gain: number;
+}
+
+/** What trades bring once the price has moved by `gain` in their favour, with the `swap` that they were charged so far. */
+function levelResult(gain: number, { volume, swap }: Charged, inputs: TradeLineInputs): LevelResult | undefined {
   const { plUnit, info, balance = 0, currency = "" } = inputs;
-  if (plUnit === "pips" && info?.point) return `${formatSigned(gain / (POINTS_A_PIP * info.point), 1)} pips`;
+  if (plUnit === "pips" && info?.point) {
+    return { text: `${formatSigned(gain / (POINTS_A_PIP * info.point), 1)} pips`, gain };
+  }
   if (!info?.tick_value || !info.tick_size) return undefined;
-  const money = (gain * info.tick_value * volume) / info.tick_size;
-  if (plUnit === "percent" && balance > 0) return `${formatSigned((100 * money) / balance)}%`;
-  return `${formatSigned(money)} ${currency}`.trim();
+  const money = roundTo((gain * info.tick_value * volume) / info.tick_size + swap, 2);
+  const isPercent = plUnit === "percent" && balance > 0;
+  const text = isPercent ? `${formatSigned((100 * money) / balance)}%` : `${formatSigned(money)} ${currency}`.trim();
+  return { text, gain: money };
 }
 
 /** A level at which several trades end together. */
-interface SharedLevel {
+interface SharedLevel extends Charged {
   /** One for all of them. */
   id: string;
   n: number;
-  volume: number;
   /** How far the price has then gone up from their average entry. */
   rise: number;
 }
@@ -106,6 +118,7 @@ function sharedLevels(inputs: TradeLineInputs): ReadonlyMap<string, SharedLevel>
   const loose = [...positions, ...pending].filter(
     ({ symbol, ticket }) => symbol === brokerSymbol && !inGrids.has(ticket),
   );
+  const swaps = new Map(positions.map(({ ticket, countedSwap = 0 }) => [ticket, countedSwap]));
   const shared = new Map<string, SharedLevel>();
   for (const together of [...ofGrids, ...groupBy(loose, ({ type }) => type).values()]) {
     for (const kind of ["sl", "tp"] as const) {
@@ -113,7 +126,8 @@ function sharedLevels(inputs: TradeLineInputs): ReadonlyMap<string, SharedLevel>
         if (!(price > 0) || members.length < 2) continue;
         const volume = sum(members, (one) => one.volume);
         const rise = exact(sum(members, (one) => (price - one.price_open) * one.volume) / volume);
-        const level = { id: levelKey(members[0].ticket, kind), n: members.length, volume, rise };
+        const swap = sum(members, ({ ticket }) => swaps.get(ticket) ?? 0);
+        const level = { id: levelKey(members[0].ticket, kind), n: members.length, volume, swap, rise };
         for (const { ticket } of members) shared.set(levelKey(ticket, kind), level);
       }
     }
@@ -128,19 +142,19 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
   const { owner, own, entry, fillsAtEntry, direction } = trade;
   const name = kind.toUpperCase();
   const gainAt = (price: number) => (price - entry) * direction;
-  const resultOf = (gain: number, volume: number) => (fillsAtEntry ? levelResult(gain, volume, inputs) : undefined);
-  const resultAt = (price: number) => resultOf(gainAt(price), trade.volume);
-  const note = (price: number) => [formatNumber(price, inputs.digits), resultAt(price)].filter(Boolean).join(", ");
+  const resultOf = (gain: number, of: Charged) => (fillsAtEntry ? levelResult(gain, of, inputs) : undefined);
+  const resultAt = (price: number) => resultOf(gainAt(price), trade);
+  const note = (price: number) =>
+    [formatNumber(price, inputs.digits), resultAt(price)?.text].filter(Boolean).join(", ");
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
   const common = inputs.shared.get(levelKey(trade.ticket, kind));
-  const gain = common ? common.rise * direction : gainAt(price);
-  const result = common ? resultOf(gain, common.volume) : resultAt(price);
-  const label = [common ? `${name} ×${common.n}` : name, result].filter(Boolean).join(" ");
+  const result = common ? resultOf(common.rise * direction, common) : resultAt(price);
+  const label = [common ? `${name} ×${common.n}` : name, result?.text].filter(Boolean).join(" ");
   // The label is one for several lines, each of which moves its own trade.
   const tip = common && ticketText(trade);
-  return { ...line, price, common: common?.id, label, tip, ...toned(result, gain) };
+  return { ...line, price, common: common?.id, label, tip, ...toned(result?.text, result?.gain) };
 }
 
 type Head = Omit<TradeLine, "price">;
@@ -153,19 +167,24 @@ function linesOf(trade: Trade, head: Head, inputs: LineInputs): TradeLine[] {
   return [{ ...head, owner, own, volume, tip, price: entry, add: own ? levels(false) : undefined }, ...levels(true)];
 }
 
-function tradeOf(prefix: "p" | "o", row: ListedPosition | ListedOrder, limits: OwnershipLimits | undefined): Trade {
+function tradeOf(
+  prefix: "p" | "o",
+  row: ListedPosition | ListedOrder,
+  limits: OwnershipLimits | undefined,
+  swap = 0,
+): Trade {
   const { ticket, price_open: entry, volume, sl, tp, type } = row;
   const direction = type.startsWith("BUY") ? 1 : -1;
   const fillsAtEntry = !type.endsWith("STOP_LIMIT");
   return {
     ...{ owner: prefix + ticket, own: canManage(row, limits) },
-    ...{ entry, fillsAtEntry, direction, volume, sl, tp, ticket },
+    ...{ entry, fillsAtEntry, direction, volume, swap, sl, tp, ticket },
   };
 }
 
 function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[] {
   const { type, volume, profit } = position;
-  const trade = tradeOf("p", position, inputs.limits);
+  const trade = tradeOf("p", position, inputs.limits, position.countedSwap);
   const result = positionResult(position, inputs);
   const label = `${type} ${lotText(volume)} lot, ${result}`;
   return linesOf(trade, { id: trade.owner, kind: "entry", type, profit, label, ...toned(result, profit) }, inputs);

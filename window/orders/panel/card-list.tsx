@@ -198,7 +198,7 @@ function Estimates({ panel: { shown, worths, currency } }: { panel: Panel }) {
       </p>
     );
   return (
-    <div className="positions-panel-estimates" title={t("Perkiraan, tanpa swap dan komisi.")}>
+    <div className="positions-panel-estimates" title={t("Perkiraan, dengan swap sampai sekarang, tanpa komisi.")}>
       {line(t("Jika semua SL kena"), sl)}
       {line(t("Jika semua TP kena"), tp)}
       {n > 0 && (

@@ -78,7 +78,7 @@ function PositionLevel({ level, row }: { level: "sl" | "tp"; row: PositionRowPro
   const sentences = [
     onEdit && t("Ubah {what}", { what }),
     result !== undefined &&
-      `${t(level === "sl" ? "Hasil jika SL kena" : "Hasil jika TP kena")}: ${formatSigned(result)} ${currency}. ${t("Perkiraan, tanpa swap dan komisi.")}`,
+      `${t(level === "sl" ? "Hasil jika SL kena" : "Hasil jika TP kena")}: ${formatSigned(result)} ${currency}. ${t("Perkiraan, dengan swap sampai sekarang, tanpa komisi.")}`,
   ];
   return (
     <Chip title={sentences.filter(Boolean).join(". ") || undefined} onEdit={onEdit}>

@@ -7,8 +7,8 @@ import type { ListedPosition } from "../../closing/position-rules.ts";
 export type BySymbol = Readonly<Partial<Record<string, number>>>;
 
 /**
- * What the position would make at this level, without swap and commission. `worth` is what one unit of price moves
- * one lot; without it the position's own profit tells, once that is large enough not to be mostly rounding.
+ * What the position would make at this level, with the swap that it was charged so far. `worth` is what one unit of
+ * price moves one lot; without it the position's own profit tells, once that is large enough not to be mostly rounding.
  */
 export function levelResultOf(position: ListedPosition, level: number, worth: number | undefined): number | undefined {
   const { type, volume, price_open, price_current, countedSwap = 0 } = position;
@@ -16,9 +16,9 @@ export function levelResultOf(position: ListedPosition, level: number, worth: nu
   if (!(level > 0)) return undefined;
   const direction = type === "BUY" ? 1 : -1;
   const move = (level - price_open) * direction;
-  if (worth !== undefined) return round(exact(move * worth * volume));
+  if (worth !== undefined) return round(exact(move * worth * volume + countedSwap));
   if (!(price_current > 0) || price_current === price_open || !(Math.abs(profit) >= 1)) return undefined;
-  return round(exact((profit / ((price_current - price_open) * direction)) * move));
+  return round(exact((profit / ((price_current - price_open) * direction)) * move + countedSwap));
 }
 
 /** A sum is none where no position has a result at that level. */

@@ -44,7 +44,7 @@ export const PositionTableRow = memo(function PositionTableRow(props: PositionRo
         return (
           <LevelCell key={name} name={name} value={position[name]} {...levelProps(position, props)}>
             {result !== undefined && (
-              <small className="level-result" title={t("Perkiraan, tanpa swap dan komisi.")}>
+              <small className="level-result" title={t("Perkiraan, dengan swap sampai sekarang, tanpa komisi.")}>
                 <Amount value={result} />
               </small>
             )}
