@@ -448,11 +448,16 @@ describe("orders that the expert keeps", () => {
     expect(terminal.expert.conditions.size).toBe(0);
 
     // Without its broker the terminal can't tell whether they were sent.
-    terminal.brokerUp(false);
+    const broker = async (up: boolean) => {
+      terminal.brokerUp(up);
+      // What the last look has read would still count for a moment.
+      await core.rt.withAccount(ACCOUNT, () => core.rt.account().broker.prime({}));
+    };
+    await broker(false);
     eaCondsDirty(ACCOUNT);
     await pass(Date.now() + 10_001);
     expect(terminal.expert.conditions.size).toBe(0);
-    terminal.brokerUp(true);
+    await broker(true);
 
     eaCondsDirty(ACCOUNT);
     const listed = terminal.next("cond_list");
