@@ -139,6 +139,7 @@ export async function tellExperts(rt: Runtime): Promise<{ account: string; order
       const entries = keeps && keptOn(rt, key).length > 0 ? await broker.condList() : [];
       for (const entry of entries) await followEntry(rt, key, entry);
     } catch (error) {
+      eaCondsDirty(key);
       rt.log(`what holds its orders back did not reach the EA of ${key}: ${errorText(error)}`);
     }
   };
