@@ -1,14 +1,15 @@
 import { dirname, join } from "node:path";
 import { errorText } from "../shared/error-text.ts";
 import { refuse } from "../shared/refusals/refusals.ts";
-import type { AiPause } from "../shared/status.ts";
+import type { AiPause, ExecutionMode } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { disarm } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
+import { ACCOUNT_KEY } from "./accounts/key.ts";
 import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
-import { eaCondsDirty, eaCondsReset } from "./automation/ea-conditions.ts";
+import { eaCondsDirty, eaCondsReset, tellExperts } from "./automation/ea-conditions.ts";
 import { settleLostAnswers } from "./automation/lost-answers.ts";
 import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
@@ -28,7 +29,7 @@ import { outcomeOf } from "./risk/outcome.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
 import { ContextStore } from "./store/context/store.ts";
-import { dbInfo, SCHEMA_VERSION } from "./store/db.ts";
+import { dbInfo, numberAnew, SCHEMA_VERSION } from "./store/db.ts";
 import { DrawingStore } from "./store/drawings.ts";
 import { EquityLog } from "./store/equity.ts";
 import { EventStore } from "./store/events.ts";
@@ -116,14 +117,20 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     return { key, broker, guard };
   }
 
+  const { activeAccount: lastActive = "" } = hooks;
+  const [, server, login] = ACCOUNT_KEY.exec(lastActive) ?? [];
+  if (login && !book.get(lastActive)) {
+    // The data file began anew. The user's choice stays, or the first terminal to connect would get their orders.
+    book.seen(lastActive, login, server);
+    numberAnew(cfg.storeDb);
+  }
   for (const { key } of book.list()) accounts.set(key, makeAccount(key));
   /** Stands in while no account is known: whatever is asked of it fails as not connected. */
   const detached = makeAccount("");
   const all = () => [...accounts.values(), detached];
 
-  const lastActive = hooks.activeAccount && accounts.has(hooks.activeAccount) ? hooks.activeAccount : undefined;
   const active = new ActiveAccount(bridge, {
-    chosen: lastActive,
+    chosen: accounts.has(lastActive) ? lastActive : undefined,
     known: () => accounts.size,
     changed() {
       const { current, chosen } = active;
@@ -157,6 +164,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   }
 
   let stopTimers = () => {};
+  let expertsTold: Promise<unknown> = Promise.resolve();
+  let toldMode: ExecutionMode = dryRun ? "DRY_RUN" : "LIVE";
   const rt: Runtime = {
     cfg,
     hooks,
@@ -242,6 +251,20 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       dryRun = value;
       for (const { guard } of all()) guard.setDryRun(dryRun);
     },
+    tellExperts() {
+      const { mode } = rt;
+      const telling = asProgram(() => tellExperts(rt)).finally(() => {
+        toldMode = mode;
+      });
+      expertsTold = Promise.allSettled([expertsTold, telling]);
+      return telling;
+    },
+    get expertsTold() {
+      return expertsTold;
+    },
+    get toldMode() {
+      return rt.mode === "LIVE" ? "LIVE" : toldMode;
+    },
     setOrderMagic(rule) {
       orderMagic = rule;
     },
@@ -269,6 +292,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     async stop() {
       stopTimers();
       active.stop();
+      await expertsTold;
       await bridge.close();
     },
   };

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { type CoreOptions, startCore } from "../test/core-runtime.ts";
@@ -126,6 +126,20 @@ test("known accounts and the active one are there at the next start, before any 
   expect([...core.rt.accounts.keys()]).toEqual([DEMO, "Zuvara-Demo:2"]);
   expect(core.rt.resolve().key).toBe("Zuvara-Demo:2");
   expect(() => core.rt.setActive("Nowhere:1")).toThrow("unknown account Nowhere:1");
+});
+
+test("the user's choice outlasts the data file, and no number of the old one is given again", async () => {
+  await start();
+  await core.terminal({ login: 2 });
+  const draw = () => core.rt.drawings.add({ symbol: "XAUUSD", kind: "hline", points: [{ t: 1, p: 2000 }] }, DEMO).id;
+  const old = [draw(), draw()];
+  const { folder } = core;
+  await core.stop();
+  rmSync(join(folder, "data", "store.sqlite"));
+  await start({ folder, hooks: { activeAccount: "Zuvara-Demo:2" } });
+  await core.terminal();
+  expect([core.rt.active, core.rt.chosen]).toEqual(["Zuvara-Demo:2", "Zuvara-Demo:2"]);
+  expect(draw()).toBeGreaterThan(Math.max(...old));
 });
 
 test("a taken port fails the start, which may be tried again", async () => {

@@ -155,6 +155,15 @@ export interface Runtime {
   saveDefaultLimits(value: unknown): RiskLimits;
   saveAccountLimits(account: string, value: unknown): RiskLimits;
   setDryRun(dryRun: boolean): void;
+  /**
+   * Tells the experts, which send conditional orders by themselves, what has just changed of the mode, the limits or the
+   * rules. Answers the accounts whose experts it didn't reach, with the number of orders that wait there.
+   */
+  tellExperts(): Promise<{ account: string; orders: number }[]>;
+  /** Settles when every expert has been told, or has had its time. */
+  readonly expertsTold: Promise<unknown>;
+  /** The mode for its user: it still is LIVE while an expert is being told of the simulation. */
+  readonly toldMode: ExecutionMode;
   setOrderMagic(rule: OrderMagic): void;
   aiPause(): AiPause | undefined;
   /** The rules that decide who may do what; see `core/call/may.ts`. */

@@ -9,7 +9,7 @@ const FILES = {
     "risk.json, batas risiko Anda: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.",
   "settings.json": "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order.",
   "data/store.sqlite":
-    "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong.",
+    "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang masih dijaga EA di MT5 ikut dihapus, dan posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.",
   "data/audit.sqlite": "audit.sqlite, catatan order: catatannya mulai kosong.",
   "data/chat.sqlite": "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.",
 } as const satisfies Record<string, Phrase>;

@@ -78,7 +78,7 @@ export class StatusDesk {
       app,
       bridge: this.#bridge(rt),
       startFailed: this.#hooks.startFailed(),
-      mode: rt?.mode ?? "DRY_RUN",
+      mode: rt?.toldMode ?? "DRY_RUN",
       aiPause: pause ? { by: pause.by, ais: pause.ais, reason: pause.reason, at: pause.at } : null,
       accounts: rt ? this.accounts(rt) : [],
       activeAccount: rt?.active ?? null,

@@ -205,6 +205,8 @@ export interface WindowApi {
   riskSave(limits: RiskLimits): Answer<RiskLimits>;
   riskAccountGet(key: string): Answer<AccountRisk>;
   riskAccountSave(key: string, own: RiskOverride | null): Answer<AccountRisk>;
+  /** Whether this run, which closes several positions of an account one by one, is under way. */
+  closingEach(account: string, run: string, isUnderWay: boolean): void;
 }
 
 /** A call that may have an answer, a message without one, or a subscription. */
@@ -342,6 +344,7 @@ export const API_TABLE = {
   riskSave: ["request", "riskSave"],
   riskAccountGet: ["request", "riskAccountGet"],
   riskAccountSave: ["request", "riskAccountSave"],
+  closingEach: ["message", "closingEach"],
 } as const satisfies Record<Exclude<keyof WindowApi, "lang">, readonly [ApiKind, ChannelKey]>;
 
 /** Functions whose first argument goes out as true only when it is exactly true. */

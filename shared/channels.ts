@@ -129,6 +129,7 @@ export const CH = {
   riskSave: "risk:save",
   riskAccountGet: "risk:account:get",
   riskAccountSave: "risk:account:save",
+  closingEach: "closing:each",
 } as const;
 
 export type ChannelKey = keyof typeof CH;

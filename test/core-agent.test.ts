@@ -388,6 +388,20 @@ describe("conditional orders", () => {
     expect(terminal.expert.conditions.size).toBe(0);
   });
 
+  test("one whose cancel was cut short by the program's end stays cancelled", async () => {
+    const { id } = await core.call("set_conditional_order", BREAKOUT);
+    const removed = terminal.next("cond_del");
+    terminal.fault("cond_del", { silent: true });
+    const cancelling = core.call("cancel_automation", { id }).catch(() => {});
+    await removed;
+    // As the next start finds it.
+    expect(core.rt.automations.get(id)?.status).toBe("cancelled");
+    await look(60_000);
+    expect(terminal.expert.conditions.size).toBe(0);
+    terminal.drop();
+    await cancelling;
+  });
+
   test("one that its expert couldn't be told to drop is told as waiting still", async () => {
     const { id } = await core.call("set_conditional_order", BREAKOUT);
     await terminal.offline();

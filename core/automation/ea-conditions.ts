@@ -29,8 +29,8 @@ const IDLE_LIST_MS = 60_000;
 /** An order younger than this may still be on its way to the expert. */
 const ARM_GRACE_MS = 10_000;
 const SILENT_MS = 7 * 86_400_000;
-/** So long the emergency stop waits for a terminal. */
-const STOP_MS = 3000;
+/** So long the emergency stop, a save of limits and a quit wait for a terminal. */
+const TELL_MS = 3000;
 
 interface EaCondState {
   /** The limits as last sent. */
@@ -159,26 +159,31 @@ export function underOldLimits(rt: Runtime, account: string): ConditionalRow[] {
 }
 
 /**
- * Tells every expert at once that trading by AI is paused. Answers the accounts where orders wait and that it didn't
- * reach: there they may still go out.
+ * Tells every expert at once how the mode, the pause and the limits stand now, and takes out of it what those refuse.
+ * Answers the accounts where orders wait and that it didn't reach: there they still go out as before.
  */
-export async function stopExperts(rt: Runtime): Promise<{ account: string; orders: number }[]> {
-  const stopped = new Set<string>();
-  const stop = async () => {
+export async function tellExperts(rt: Runtime): Promise<{ account: string; orders: number }[]> {
+  const told = new Set<string>();
+  const tell = async () => {
     const { key, broker } = rt.account();
     try {
-      if (broker.condSupported()) await sendGuard(rt);
-      stopped.add(key);
+      const keeps = broker.condSupported();
+      if (keeps) await sendGuard(rt);
+      told.add(key);
+      // No limit that it is sent names the allowed symbols.
+      const entries = keeps && keptOn(rt, key).length > 0 ? await broker.condList() : [];
+      for (const entry of entries) await followEntry(rt, key, entry);
     } catch (error) {
-      rt.log(`the pause did not reach the EA of ${key}: ${errorText(error)}`);
+      eaCondsDirty(key);
+      rt.log(`what holds its orders back did not reach the EA of ${key}: ${errorText(error)}`);
     }
   };
-  const all = Promise.all(rt.online().map(({ key }) => rt.withAccount(key, stop)));
-  await Promise.race([all, sleep(STOP_MS, undefined, { ref: false })]);
-  for (const { key } of rt.online()) if (!stopped.has(key)) stateOf(key).deaf = true;
+  const all = Promise.all(rt.online().map(({ key }) => rt.withAccount(key, tell)));
+  await Promise.race([all, sleep(TELL_MS, undefined, { ref: false })]);
+  for (const { key } of rt.online()) if (!told.has(key)) stateOf(key).deaf = true;
   const unreached = new Map<string, number>();
   for (const { account, data } of rt.automations.list("conditional", { status: "pending" })) {
-    if (!account || data.runner !== "ea" || stopped.has(account)) continue;
+    if (!account || data.runner !== "ea" || told.has(account)) continue;
     unreached.set(account, (unreached.get(account) ?? 0) + 1);
   }
   return [...unreached].map(([account, orders]) => ({ account, orders }));
@@ -299,7 +304,7 @@ export async function endedUnoffered(rt: Runtime, row: ConditionalRow): Promise<
 }
 
 function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", why: readonly Reason[]): void {
-  if (!rt.automations.claim(row.id, "pending", "failed")) return;
+  if (!rt.automations.claim(row.id, row.status, "failed")) return;
   endUnsent(rt, row, outcome === "unknown" ? "unknown" : "refused", why);
   record(rt, row, outcome, { error: why.map(toAi).join("; "), why, by: "app" });
 }

@@ -68,22 +68,28 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
 }
 
 /**
- * Takes a waiting order out of the expert. If that comes too late, the row notes what became of the order. If the answer
- * is lost, the order counts as cancelled from now on: one that still waits would be given to the expert again.
+ * Takes a waiting order out of the expert, and answers whether it is cancelled. It is so on disk before the expert is
+ * asked: were it still waiting there when the program is killed, the next start would give it to the expert again. If the
+ * expert was too late, the row notes what became of the order. If its answer is lost, the order stays cancelled.
  */
-export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<void> {
+export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<boolean> {
   const { key, broker } = rt.account();
-  // Only the list tells an ended order's ticket or error, and the removal wipes them.
-  const listed = (await broker.condList()).find(({ id }) => id === row.id);
-  if (listed && listed.status !== "pending") settle(rt, reread(rt, row), listed);
-  const answer = await broker.condDel(row.id).catch((error) => {
-    if (!(error instanceof NoAnswerError) || !rt.automations.claim(row.id, "pending", "cancelled")) throw error;
+  if (!rt.automations.claim(row.id, "pending", "cancelled")) return false;
+  try {
+    // Only the list tells an ended order's ticket or error, and the removal wipes them.
+    const listed = (await broker.condList()).find(({ id }) => id === row.id);
+    if (listed && listed.status !== "pending") settle(rt, reread(rt, row), listed);
+    const { status } = removed.safeParse(await broker.condDel(row.id)).data ?? {};
+    if (status && status !== "pending") settle(rt, reread(rt, row), { status, result: "" });
+    else if (!status && reread(rt, row).status === "cancelled") await endUnheld(rt, reread(rt, row), Date.now());
+  } catch (error) {
     eaCondsDirty(key);
-    const reason = because("conditional_cancel_unanswered");
-    throw new OrderError(toAi(reason), { fate: "unknown", why: [reason] });
-  });
-  const status = removed.safeParse(answer).data?.status;
-  const now = reread(rt, row);
-  if (status && status !== "pending") settle(rt, now, { status, result: "" });
-  else if (!status && now.status === "pending") await endUnheld(rt, now, Date.now());
+    if (error instanceof NoAnswerError) {
+      const reason = because("conditional_cancel_unanswered");
+      throw new OrderError(toAi(reason), { fate: "unknown", why: [reason] });
+    }
+    rt.automations.claim(row.id, "cancelled", "pending");
+    throw error;
+  }
+  return reread(rt, row).status === "cancelled";
 }

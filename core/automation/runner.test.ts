@@ -316,6 +316,22 @@ describe("orders that the expert keeps", () => {
     expect(other.commands("cond_guard").at(-1)?.params.paused).toBe("1");
   });
 
+  test("are held back before the program ends by what its user has just changed", async () => {
+    await start("1.27");
+    await arm(2010);
+    await pass();
+    terminal.fault("cond_guard", { delay: 50 });
+    terminal.fault("cond_del", { delay: 50 });
+    core.rt.setDryRun(true);
+    core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, allowed_symbols: ["EURUSD"] });
+    void core.rt.tellExperts();
+    expect(core.rt.toldMode).toBe("LIVE");
+    await core.rt.stop();
+    expect(core.rt.toldMode).toBe("DRY_RUN");
+    expect(terminal.commands("cond_guard").at(-1)?.params.dry).toBe("1");
+    expect(terminal.expert.conditions.size).toBe(0);
+  });
+
   test("are told of while their expert goes by the mode of before, also after a restart", async () => {
     await start("1.27");
     await arm(2010);
@@ -475,11 +491,16 @@ describe("orders that the expert keeps", () => {
     expect(terminal.expert.conditions.size).toBe(0);
 
     // Without its broker the terminal can't tell whether they were sent.
-    terminal.brokerUp(false);
+    const broker = async (up: boolean) => {
+      terminal.brokerUp(up);
+      // What the last look has read would still count for a moment.
+      await core.rt.withAccount(ACCOUNT, () => core.rt.account().broker.prime({}));
+    };
+    await broker(false);
     eaCondsDirty(ACCOUNT);
     await pass(Date.now() + 10_001);
     expect(terminal.expert.conditions.size).toBe(0);
-    terminal.brokerUp(true);
+    await broker(true);
 
     eaCondsDirty(ACCOUNT);
     const listed = terminal.next("cond_list");

@@ -26,7 +26,7 @@ export class AutomationStore {
     `);
   }
 
-  /** `due` in unix milliseconds. */
+  /** `due` in unix milliseconds. On disk at once: the expert keeps no order that isn't known here. */
   add<K extends AutomationKind>(
     kind: K,
     account: string | null | undefined,
@@ -34,12 +34,10 @@ export class AutomationStore {
     createdBy: string,
     due: number,
   ): AutomationOf<K> {
-    const row = sql<StoredAutomation>(
-      this.#db,
-      `INSERT INTO automations (kind, account, status, data, created_by, created_at, due_at)
-       VALUES (?, ?, 'pending', ?, ?, ?, ?) RETURNING *`,
-    ).get(kind, account ?? null, JSON.stringify(data), createdBy, iso(Date.now()), iso(due))!;
-    return read(row) as AutomationOf<K>;
+    const text = `INSERT INTO automations (kind, account, status, data, created_by, created_at, due_at)
+       VALUES (?, ?, 'pending', ?, ?, ?, ?) RETURNING *`;
+    const values = [kind, account ?? null, JSON.stringify(data), createdBy, iso(Date.now()), iso(due)];
+    return read(durably(() => sql<StoredAutomation>(this.#db, text).get(...values))!) as AutomationOf<K>;
   }
 
   get(id: number): AutomationRow | undefined {
@@ -63,17 +61,16 @@ export class AutomationStore {
   }
 
   /** Changes a row of any status: after a claim, or where nobody else can act. `data` is replaced whole. */
-  patch(id: number, change: { status?: string; data?: AutomationData[AutomationKind]; due?: number }): void {
-    sql(
-      this.#db,
-      `UPDATE automations SET status = coalesce(?, status), data = coalesce(?, data), due_at = coalesce(?, due_at)
-       WHERE id = ?`,
-    ).run(
-      change.status ?? null,
-      change.data ? JSON.stringify(change.data) : null,
-      change.due === undefined ? null : iso(change.due),
-      id,
-    );
+  patch(id: number, { status, data, due }: { status?: string; data?: AutomationData[AutomationKind]; due?: number }) {
+    const write = () =>
+      sql(
+        this.#db,
+        `UPDATE automations SET status = coalesce(?, status), data = coalesce(?, data), due_at = coalesce(?, due_at)
+         WHERE id = ?`,
+      ).run(status ?? null, data ? JSON.stringify(data) : null, due === undefined ? null : iso(due), id);
+    // The expert forgets an order once its end is written here: one that is lost again would wait anew.
+    if (status) durably(write);
+    else write();
   }
 
   /** From now on the row runs with this maker's rights. */

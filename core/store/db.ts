@@ -130,6 +130,23 @@ export function closeAllDbs(): void {
   entries.clear();
 }
 
+/**
+ * For a file that began anew while all around it stayed: alerts, experts and brokers still name rows of the old one by
+ * their numbers, so no new row gets one of those.
+ */
+export function numberAnew(path: string): void {
+  const { handle } = entries.get(resolve(path))!;
+  const hours = Math.floor(Date.now() / 3_600_000);
+  tx(handle, () => {
+    sql(handle, "DELETE FROM sqlite_sequence WHERE seq < ?").run(hours);
+    sql(
+      handle,
+      `INSERT INTO sqlite_sequence (name, seq) SELECT name, ? FROM sqlite_master
+       WHERE sql LIKE '%AUTOINCREMENT%' AND name NOT IN (SELECT name FROM sqlite_sequence)`,
+    ).run(hours);
+  });
+}
+
 export function dbInfo(path: string): { version: number; newer: boolean; journal: string } | undefined {
   const entry = entries.get(resolve(path));
   if (!entry) return undefined;

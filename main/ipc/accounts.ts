@@ -1,3 +1,4 @@
+import { noteCloseEach } from "../../core/risk/bundles/close-each.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -10,7 +11,7 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
   const { status, log } = shell;
 
   /** Runs the work on a known account's key. */
-  const onAccount = <T>(key: unknown, work: (rt: Runtime, account: string) => T) =>
+  const onAccount = <T>(key: unknown, work: (rt: Runtime, account: string) => T | Promise<T>) =>
     attempt(async () => {
       const rt = await shell.service("runtime");
       if (typeof key !== "string" || !rt.accounts.has(key)) throw new Error(t("Akun tidak dikenal."));
@@ -26,20 +27,28 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
   ipc.handle(CH.riskGet, () => attempt(async () => (await shell.service("runtime")).riskFile().default));
   ipc.handle(CH.riskSave, (limits) =>
     attempt(async () => {
-      const saved = (await shell.service("runtime")).saveDefaultLimits(limits);
+      const rt = await shell.service("runtime");
+      const saved = rt.saveDefaultLimits(limits);
       log("risk limits saved and applied", JSON.stringify(saved));
+      await rt.tellExperts();
       return saved;
     }),
   );
   ipc.handle(CH.riskAccountGet, (key) => onAccount(key, riskOf));
   ipc.handle(CH.riskAccountSave, (key, own) =>
-    onAccount(key, (rt, account) => {
+    onAccount(key, async (rt, account) => {
       rt.saveAccountLimits(account, own);
       const stored = rt.riskFile().accounts[account] ?? null;
       log("account risk limits saved and applied", JSON.stringify({ account, own: stored }));
+      await rt.tellExperts();
       return riskOf(rt, account);
     }),
   );
+
+  ipc.on(CH.closingEach, (key, run, isUnderWay) => {
+    const account = shell.services.runtime?.accounts.get(String(key));
+    if (account) noteCloseEach(account.guard, String(run), isUnderWay === true);
+  });
 
   ipc.handle(CH.accountActive, (key) =>
     onAccount(key, (rt, account) => {

@@ -32,7 +32,13 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   });
   ipc.handle(CH.accountSummary, () => attempt(async () => accountSummary(await shell.service("runtime"))));
   ipc.handle(CH.settingsGet, () => settingsView(shell));
-  ipc.handle(CH.settingsSave, (patch) => attempt(() => applySettings(shell, patch)));
+  ipc.handle(CH.settingsSave, (patch) =>
+    attempt(async () => {
+      const view = applySettings(shell, patch);
+      await shell.services.runtime?.expertsTold;
+      return view;
+    }),
+  );
   ipc.handle(CH.appRelaunch, () => quit.relaunch());
 
   ipc.handle(CH.quoteWatch, (symbol) => quotes.watch(isText(symbol, MAX_SYMBOL) && symbol ? symbol : null));

@@ -7,8 +7,8 @@ import { failed, type IpcResult } from "../../shared/result.ts";
 import { TeamAlerts } from "./team-alerts.ts";
 
 /**
- * For the lock screen, for the alerts that the window watches, for what it has stored, and for the programs that print into
- * the terminal panel.
+ * For the lock screen, for the alerts that the window watches, for what it has stored, for a run of closes, and for the
+ * programs that print into the terminal panel.
  */
 const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.statusGet,
@@ -25,6 +25,7 @@ const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.termTaken,
   CH.textsGet,
   CH.textsKeep,
+  CH.closingEach,
 ]);
 
 /** What alerts read: prices, the lines and scripts that they watch, and the broker's clock. */

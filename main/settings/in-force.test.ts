@@ -31,7 +31,7 @@ test("real orders stop at once even if that can't be saved, and begin only once 
   // Where the file is written first there is no room for it.
   mkdirSync(`${settingsFile}.tmp`);
   const settings = schema.parse({ dryRun: false });
-  const runtime = { cfg: {}, setDryRun: vi.fn(), setOrderMagic: vi.fn() };
+  const runtime = { cfg: {}, setDryRun: vi.fn(), setOrderMagic: vi.fn(), tellExperts: async () => [] };
   const rest = { speak: vi.fn(), log: vi.fn(), emit: vi.fn(), push: vi.fn(), status: { push: vi.fn() } };
   const shell = { app, settings, settingsFile, services: { runtime }, ...rest } as unknown as Shell;
   expect(() => applySettings(shell, { dryRun: true })).toThrow(

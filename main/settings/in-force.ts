@@ -66,6 +66,9 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
     shell.log("execution mode is now", runtime.mode);
     shell.status.push();
   }
+  if (runtime && (settings.dryRun !== before.dryRun || settings.terminalOrders !== before.terminalOrders)) {
+    void runtime.tellExperts().then(shell.status.push);
+  }
   if (settings.maxAccounts !== before.maxAccounts) shell.status.push();
   runtime?.setOrderMagic(orderMagicOf(settings));
   if (named.includes("theme")) shell.showColours();

@@ -47,6 +47,8 @@ let result: Record<string, unknown>;
 let live = true;
 /** What a position holds by now, where the list doesn't know it yet. */
 let left: number | undefined;
+/** The runs that go one by one and haven't ended. */
+let underWay: string[];
 /** The answers to the close of the first position, and to one of several together, wait for these. */
 let late1: Promise<void> | undefined;
 let lateMany: Promise<void> | undefined;
@@ -60,6 +62,9 @@ const outside: CloseOutside = {
     if (ms === LATE_MS && !lateMany) return new Promise(() => {});
     time += ms;
     return Promise.resolve();
+  },
+  underWay(_, run, isUnderWay) {
+    underWay = isUnderWay ? [...underWay, run] : underWay.filter((one) => one !== run);
   },
   call: typedCalls(async (tool, args): Promise<IpcResult> => {
     asked.push([tool, args]);
@@ -98,6 +103,7 @@ beforeEach(() => {
   time += 100_000;
   live = true;
   left = undefined;
+  underWay = [];
   late1 = lateMany = undefined;
   open = [1, 2, 3, 4, 5].map((ticket) => position(ticket));
   asked = [];
@@ -262,8 +268,9 @@ test("closing what is in profit looks at each position again", async () => {
 
 test("a stop leaves the rest open, and says so first", async () => {
   open = open.filter(({ ticket }) => ticket !== 2);
-  stopped = () => progress.length === 2;
+  stopped = () => underWay.length === 1 && progress.length === 2;
   const outcome = await closeAllOneByOne([1, 2, 3, 4, 5], run, outside);
+  expect(underWay).toEqual([]);
   expect(outcome.notes).toEqual(["3 dibatalkan, masih terbuka.", "1 dilewati: sudah tertutup."]);
   expect(progress.at(-1)).toEqual({ done: 2, total: 5, sum: 10, together: false });
 });

@@ -178,8 +178,18 @@ async function untilClosed(
   return { rows, left: awaited.size };
 }
 
-/** Closes one position after the other, each as it is at its turn. */
 async function closeEach(tickets: readonly number[], onlyProfit: boolean, run: CloseRun, outside: CloseOutside) {
+  const id = crypto.randomUUID();
+  if (tickets.length > 1) outside.underWay(run.account, id, true);
+  try {
+    return await closeInTurn(tickets, onlyProfit, run, outside);
+  } finally {
+    if (tickets.length > 1) outside.underWay(run.account, id, false);
+  }
+}
+
+/** Closes one position after the other, each as it is at its turn. */
+async function closeInTurn(tickets: readonly number[], onlyProfit: boolean, run: CloseRun, outside: CloseOutside) {
   const outcome: CloseOutcome = { rows: [], validated: 0, notes: [] };
   const total = tickets.length;
   let done = 0;

@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { windowApi } from "../base/api.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
 import { lotText } from "../base/format.ts";
@@ -22,12 +23,15 @@ export interface CloseOutside {
   call: CallTool;
   now(): number;
   sleep(ms: number): Promise<void>;
+  /** Tells of a run that closes one by one. If the program ends meanwhile, the next start says so. */
+  underWay: typeof windowApi.closingEach;
 }
 
 export const PAGE: CloseOutside = {
   call: callTool,
   now: Date.now,
   sleep: (ms) => new Promise((done) => setTimeout(done, ms)),
+  underWay: (...run) => windowApi.closingEach(...run),
 };
 
 interface Closed {

@@ -19,7 +19,7 @@ test.each([
 function deskOf() {
   const call = vi.fn(() => new Promise<never>(() => {}));
   const host = { account: "Real:1", positions: [], factsOf: vi.fn(), onChanged: vi.fn(), onHold: vi.fn() };
-  return new CloseDesk(() => host, { call, now: Date.now, sleep: async () => {} });
+  return new CloseDesk(() => host, { call, now: Date.now, sleep: async () => {}, underWay() {} });
 }
 
 test("a press on a row that moved just before the hand came asks, until the move has been seen", () => {

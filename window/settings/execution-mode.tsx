@@ -17,6 +17,8 @@ export function ExecutionMode() {
   /** What raised the question, while that stands. */
   const [opener, setOpener] = useState<HTMLElement>();
   const live = mode === "LIVE";
+  /** An expert may still have to hear of the simulation. */
+  const simulated = view?.dryRun && !live;
   const endAsking = () => {
     flushSync(() => setOpener(undefined));
     opener?.focus();
@@ -57,11 +59,11 @@ export function ExecutionMode() {
       {/* One button for both ways, and hidden during the question: the keyboard finds it again. */}
       {view && (
         <Button
-          hidden={view.dryRun && opener !== undefined}
-          onClick={({ currentTarget }) => (view.dryRun ? setOpener(currentTarget) : void simulate())}
+          hidden={simulated && opener !== undefined}
+          onClick={({ currentTarget }) => (simulated ? setOpener(currentTarget) : void simulate())}
           {...SINGLE_PRESS}
         >
-          {view.dryRun ? t("Aktifkan LIVE") : t("Kembali ke simulasi")}
+          {simulated ? t("Aktifkan LIVE") : t("Kembali ke simulasi")}
         </Button>
       )}
       {/* Also when simulation could not be saved: it holds all the same. */}

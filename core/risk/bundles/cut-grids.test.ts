@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
 import { startTerminal } from "../../../sim/terminal/terminal.ts";
 import { startCore } from "../../../test/core-runtime.ts";
-import type { CutOrder } from "./cut-grids.ts";
+import { noteCloseEach } from "./close-each.ts";
+import type { CutChanges, CutOrder } from "./cut-grids.ts";
 import "../../../test/owners-call.ts";
 
-test("of two single orders that were on their way when the program ended, the one is told that hasn't arrived", async () => {
+test("what was on its way when the program ended is told: the order that hasn't arrived, the closes that went one by one", async () => {
   const first = await startCore();
   const port = Number(first.rt.bridge.address.split(":")[1]);
   const terminal = await startTerminal({ port, reconnectEvery: 20 });
@@ -16,17 +17,22 @@ test("of two single orders that were on their way when the program ended, the on
   await first.call("quick_order", { ...order, side: "BUY" });
   await first.call("quick_order", { ...order, side: "SELL" }).catch(() => {});
   expect(terminal.account.positions.size).toBe(1);
+  const account = first.rt.active!;
+  const { guard } = first.rt.accounts.get(account)!;
+  for (const run of ["ended", "cut"]) noteCloseEach(guard, run, true);
+  noteCloseEach(guard, "ended", false);
   await first.stop();
 
   const told: CutOrder[] = [];
+  const changes: CutChanges[] = [];
   const second = await startCore({
     folder: first.folder,
     cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: { onOrderCut: async (cut) => void told.push(cut) },
+    hooks: { onOrderCut: async (cut) => void told.push(cut), onChangesCut: async (cut) => void changes.push(cut) },
   });
-  const account = first.rt.active!;
   await expect.poll(() => told, { timeout: 20_000 }).toEqual([{ account, side: "SELL", ...order }]);
   await expect.poll(() => second.rt.audit.cutOrders(account)).toEqual([]);
+  expect(changes).toEqual([{ account, symbol: "", ofGrid: false }]);
   await terminal.stop();
   await second.stop();
 }, 30_000);

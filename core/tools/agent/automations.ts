@@ -51,14 +51,15 @@ function listed<K extends "conditional" | "task">(
   return [...new Map(rows.map((row) => [row.id, row])).values()].sort((a, b) => b.id - a.id);
 }
 
-async function withdraw(rt: Runtime, row: ConditionalRow): Promise<void> {
+/** Answers whether that has cancelled the order already. */
+async function withdraw(rt: Runtime, row: ConditionalRow): Promise<boolean> {
   const { key, broker } = rt.account();
   if (row.account !== key) throw refuse("conditional_order_elsewhere", { number: row.id });
-  if (row.data.runner !== "ea" || row.status !== "pending") return;
+  if (row.data.runner !== "ea" || row.status !== "pending") return false;
   if (!broker.condSupported()) {
     throw refuse("conditional_order_out_of_reach", { number: row.id });
   }
-  await takeFromExpert(rt, row);
+  return takeFromExpert(rt, row);
 }
 
 /** What conditional orders and scheduled tasks have in common: one list, one way to cancel. */
@@ -100,8 +101,8 @@ export const automationTools = [
     async run({ id }, rt) {
       const row = rt.automations.get(id);
       if (!row || row.kind === "highlight") throw refuse("automation_gone", { number: id });
-      if (row.kind === "conditional") await withdraw(rt, row);
-      if (["pending", "paused"].some((from) => rt.automations.claim(id, from, "cancelled"))) {
+      const isWithdrawn = row.kind === "conditional" && (await withdraw(rt, row));
+      if (isWithdrawn || ["pending", "paused"].some((from) => rt.automations.claim(id, from, "cancelled"))) {
         return { cancelled: true, id, kind: row.kind };
       }
       const ended = rt.automations.get(id) ?? row;

@@ -1,6 +1,5 @@
 import { z } from "zod";
 import type { AiPause } from "../../../shared/status.ts";
-import { stopExperts } from "../../automation/ea-conditions.ts";
 import { lastingName } from "../../call/call.ts";
 import { permit, whyNot } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -34,12 +33,12 @@ export const pauseTools = [
     input: { reason: z.string().max(200).optional() },
     async run({ reason }, rt) {
       let paused: AiPause | undefined;
-      let unreached: Awaited<ReturnType<typeof stopExperts>>;
+      let unreached: Awaited<ReturnType<Runtime["tellExperts"]>>;
       try {
         paused = pause(rt, reason);
       } finally {
         // Also when the pause could not be written to the disk.
-        unreached = await stopExperts(rt);
+        unreached = await rt.tellExperts();
       }
       return {
         ...paused,
