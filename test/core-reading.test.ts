@@ -76,7 +76,7 @@ describe("every read-only tool answers for the active account, a named one and a
 test("a client is offered every tool, each under a name of its own", async () => {
   const names = (await core.client.listTools()).tools.map(({ name }) => name);
   expect(names).toEqual(TOOLS.map(({ name }) => name));
-  expect(new Set(names).size).toBe(164);
+  expect(new Set(names).size).toBe(names.length);
 });
 
 test("clients learn which tools to ask their user about", async () => {
