@@ -8,6 +8,8 @@ const buy = { about, entry_price: 4815.2, sl: 4805.2, value_per_1_price_move: 10
 test.each([
   ["a price that moves as prices do", buy, { bid: 4815.9, ask: 4816.1 }, undefined],
   ["a price that has run away", buy, { bid: 4835, ask: 4835.2 }, { price: 4835.2, atStop: -300 }],
+  ["a loss that has grown behind a wide spread", buy, { bid: 4813.6, ask: 4817.6 }, { price: 4817.6, atStop: -124 }],
+  ["a wide spread alone", buy, { bid: 4811.9, ask: 4815.9 }, undefined],
   [
     "a sell, judged by the bid",
     { ...buy, about: { ...about, side: "SELL" }, sl: 4825.2 },

@@ -1,4 +1,6 @@
 import { moneyPerPrice } from "../../core/analysis/money-per-price.ts";
+import { directionOf } from "../../core/analysis/positions.ts";
+import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
@@ -8,6 +10,8 @@ import type { SlipPreview } from "./preview.ts";
 
 /** Prices always move a little; so many spreads away, the figures on the slip are another order's. */
 const MOVED_SPREADS = 5;
+/** However wide the spread is: a loss at the stop that has grown by more than this part isn't what the slip says. */
+const GROWN_LOSS = 0.2;
 
 /** Of an order at the market, or a grid whose first order is one: what else is on the slip stands at prices of its own. */
 const marketEntry = ({ about, entry_price, legs }: SlipPreview): number | null | undefined =>
@@ -24,19 +28,21 @@ type Quote = Pick<ToolAnswer<"get_symbol_info">, "bid" | "ask" | "tick_value" | 
 /** The price at which an order at the market would go now, and its loss at the stop, once the price has moved on. */
 export function movedPrice(preview: SlipPreview, quote: Quote): { price: number; atStop?: number } | undefined {
   const { bid, ask } = quote;
-  const { about, sl, value_per_1_price_move: value, legs, loss_if_all_sl: loss } = preview;
+  const { about, sl, value_per_1_price_move, legs, loss_if_all_sl } = preview;
   const entry = marketEntry(preview);
   if (typeof entry !== "number" || !(bid > 0 && ask > 0)) return undefined;
-  const isBuy = about.side === "BUY";
-  const price = isBuy ? ask : bid;
-  if (!(Math.abs(price - entry) > MOVED_SPREADS * (ask - bid))) return undefined;
-  if (legs) {
-    const lots = legs.reduce((sum, { type, volume }) => (type === "market" ? sum + volume : sum), 0);
-    const further = (isBuy ? price - entry : entry - price) * moneyPerPrice(quote, lots);
-    return typeof loss === "number" && !Number.isNaN(further) ? { price, atStop: loss - further } : { price };
-  }
-  if (typeof sl !== "number" || !sl || typeof value !== "number") return { price };
-  return { price, atStop: (isBuy ? sl - price : price - sl) * value };
+  const direction = directionOf(about.side === "BUY" ? "BUY" : "SELL");
+  const price = direction > 0 ? ask : bid;
+  const worse = (price - entry) * direction;
+  const hasMoved = Math.abs(worse) > MOVED_SPREADS * (ask - bid);
+
+  const marketLots = legs?.reduce((sum, { type, volume }) => (type === "market" ? sum + volume : sum), 0);
+  const perPrice = marketLots === undefined ? orNaN(value_per_1_price_move) : moneyPerPrice(quote, marketLots);
+  const toStop = typeof sl === "number" && sl > 0 ? (sl - entry) * direction : Number.NaN;
+  const told = legs ? orNaN(loss_if_all_sl) : toStop * perPrice;
+  const further = worse * perPrice;
+  if (Number.isNaN(told - further)) return hasMoved ? { price } : undefined;
+  return hasMoved || further > GROWN_LOSS * Math.abs(told) ? { price, atStop: told - further } : undefined;
 }
 
 /** Says that an order at the market would no longer go at the price on its slip. */
