@@ -40,8 +40,12 @@ export function labelledLines(
   const silent = new Set(crowds.flatMap(({ members }) => members.filter(({ owner }) => owner !== selected)));
   const unchosen = crowds.filter(({ members }) => members.every((member) => silent.has(member)));
   const named = [...unchosen.map(({ line }) => line), ...painted.filter((line) => !silent.has(line))];
-  const rank = ({ id, owner }: TradeLine) =>
-    id === drag?.id ? 0 : !owner ? 3 : owner === selected ? 1 : owner === hovered ? 2 : 3;
+  // The labels of levels are taken by the pointer, so they mustn't change places under it.
+  const rank = (line: TradeLine) => {
+    if (line.id === drag?.id && drag.moved) return 0;
+    if (!line.owner) return 3;
+    return line.owner === selected ? 1 : line.owner === hovered && isEntry(line) ? 2 : 3;
+  };
   const told = new Set<string>();
   return named
     .sort((a, b) => rank(a) - rank(b))

@@ -108,7 +108,7 @@ function OpenList({ trades, id, anchor }: ListProps & { id: string }) {
   const { hand, touchable } = trades;
   const { scene } = useChart();
   const scale = scene.usePart((now) => now.scale);
-  const { crowds, groups } = touchable(scale, scene.get().layout.plotW, hand.state.get());
+  const { crowds, groups } = touchable(scale, scene.get().geo, hand.state.get());
   const crowd = crowds.find((one) => one.id === id);
   const group = groups.find((one) => one.id === id);
 

@@ -1,11 +1,10 @@
 import type { ChartGeometry } from "../../base/chart/geometry.ts";
-import type { Area, Easel, LayerPainting } from "../../base/chart/layer.ts";
-import { textWidth } from "../../base/chart/lines/label-width.ts";
+import type { Easel, LayerPainting } from "../../base/chart/layer.ts";
 import { strokeAcross } from "../../base/chart/lines/price-lines.ts";
 import { clipped, fillHaloText, snap } from "../../base/chart/paint/pixels.ts";
 import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
 import { kindColor, lineStyle, type TradeLook } from "./line-style.ts";
-import { type PlacedLabel, placeLabels, type ShownLine } from "./place-labels.ts";
+import { inSight, type PlacedLabel } from "./place-labels.ts";
 import { SHORT_LINE_PX, type TradeLine } from "./trade-line.ts";
 
 /** The height kept clear for a label: less than lies between two labels, since cleared areas must not overlap. */
@@ -46,8 +45,7 @@ function paintLabel(easel: Easel, placed: PlacedLabel, measure: (text: string) =
   fillHaloText(ctx, profit, side === "left" ? x + measure(head) : x, y, tone, panel);
 }
 
-function keepClear(easel: Easel, { line, side, x, y }: PlacedLabel): void {
-  const width = textWidth(line.label);
+function keepClear(easel: Easel, { side, x, y, width }: PlacedLabel): void {
   easel.keepClear({
     x: Math.round(side === "left" ? x : x - width) - LABEL_HALO,
     y: Math.round(y) - LABEL_H / 2,
@@ -56,25 +54,15 @@ function keepClear(easel: Easel, { line, side, x, y }: PlacedLabel): void {
   });
 }
 
-type LinesAt = (scale: PriceScale) => readonly TradeLine[];
-
-/**
- * `arranged` answers the lines as they are to be painted on a scale, `labelled` those that are named, and `taken` where no
- * label may stand.
- */
+/** `arranged` answers the lines as they are to be painted on a scale, and `placed` their labels. */
 export function tradePainting(
-  arranged: LinesAt,
-  labelled: LinesAt,
+  arranged: (scale: PriceScale) => readonly TradeLine[],
+  placed: (scale: PriceScale, geo: ChartGeometry) => readonly PlacedLabel[],
   look: TradeLook,
-  taken: (scale: PriceScale, geo: ChartGeometry) => readonly Area[],
 ): LayerPainting {
-  const shown = (lines: LinesAt, scale: PriceScale): ShownLine[] =>
-    lines(scale)
-      .filter(({ price }) => price >= scale.lo && price <= scale.hi)
-      .map((line) => ({ line, y: scale.y(line.price) }));
   return {
     behind(easel, { scale, layout: { plotW } }) {
-      const lines = shown(arranged, scale);
+      const lines = inSight(arranged(scale), scale);
       for (const { line, y } of lines) {
         strokeAcross(easel, y, line.short ? Math.max(0, plotW - SHORT_LINE_PX) : 0, plotW, lineStyle(line, look));
       }
@@ -86,7 +74,7 @@ export function tradePainting(
       const { ctx, ratio, font } = easel;
       ctx.font = `600 11px ${font}`;
       const measure = (text: string) => ctx.measureText(text).width;
-      const labels = placeLabels(shown(labelled, scale), geo, look.labelSide, measure, taken(scale, geo));
+      const labels = placed(scale, geo);
       clipped(ctx, { plotW: layout.plotW, ratio }, 0, layout.plotBottom, () => {
         for (const label of labels) paintLabel(easel, label, measure);
       });

@@ -1,4 +1,5 @@
 import type { Area } from "../../base/chart/layer.ts";
+import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
 import type { TradeLook } from "./line-style.ts";
 import type { TradeLine } from "./trade-line.ts";
 
@@ -7,7 +8,8 @@ const LABEL_ROOM = 13;
 export const LABEL_ABOVE = -9;
 const LABEL_BELOW = 14;
 const LABEL_GAP = 12;
-const LABEL_H = 12;
+/** Of the text. */
+export const LABEL_H = 12;
 
 /** A line that lies within the visible prices. */
 export interface ShownLine {
@@ -15,12 +17,16 @@ export interface ShownLine {
   y: number;
 }
 
+export const inSight = (lines: readonly TradeLine[], { lo, hi, y }: PriceScale): ShownLine[] =>
+  lines.filter(({ price }) => price >= lo && price <= hi).map((line) => ({ line, y: y(line.price) }));
+
 export interface PlacedLabel {
   line: TradeLine;
   side: "left" | "right";
   /** The end of the text that is nearer to its side. */
   x: number;
   y: number;
+  width: number;
 }
 
 const isLevel = ({ kind }: TradeLine): boolean => kind === "sl" || kind === "tp";
@@ -29,8 +35,6 @@ const isLevel = ({ kind }: TradeLine): boolean => kind === "sl" || kind === "tp"
 const isMissed = ({ kind, type }: TradeLine, labels: readonly PlacedLabel[]): boolean =>
   (kind === "avg" || kind === "group") &&
   labels.every(({ line }) => isLevel(line) || (line.type !== undefined && line.type !== type));
-
-const isStop = (line: TradeLine): boolean => isLevel(line) && !line.short;
 
 /**
  * Where labels stand so that none covers another: earlier lines win over later ones. Those of stops that meet stand side
@@ -46,9 +50,8 @@ export function placeLabels(
   taken: readonly Area[] = [],
 ): PlacedLabel[] {
   const placed: PlacedLabel[] = [];
-  const widths = new Map<TradeLine, number>();
   for (const { line, y: lineY } of lines) {
-    const onLeft = !line.short && (labelSide === "left" || (isStop(line) && labelSide === "split"));
+    const onLeft = !line.short && (labelSide === "left" || (isLevel(line) && labelSide === "split"));
     const side = onLeft ? "left" : "right";
     // A label goes below its line where it would be cut off at the top, or run into the legend on the left.
     const above = lineY + LABEL_ABOVE;
@@ -61,23 +64,22 @@ export function placeLabels(
       y = y === above ? below : above;
       near = nearTo(y);
     }
-    if (isStop(line) ? near.some((other) => !isStop(other.line)) : near.length > 0) continue;
+    if (isLevel(line) ? near.some((other) => !isLevel(other.line)) : near.length > 0) continue;
 
+    const width = measure(line.label);
     let x = onLeft ? Math.min(96, plotW / 4) : plotW - 8;
     for (const area of onLeft ? taken : []) {
       const apart = Math.abs(area.y + area.height / 2 - y);
       if (apart < (area.height + LABEL_H) / 2) x = Math.max(x, area.x + area.width + LABEL_GAP);
     }
-    if (isStop(line)) {
+    if (isLevel(line)) {
       for (const other of near) {
-        const past = (widths.get(other.line) ?? 0) + LABEL_GAP;
+        const past = other.width + LABEL_GAP;
         x = onLeft ? Math.max(x, other.x + past) : Math.min(x, other.x - past);
       }
-      const width = measure(line.label);
-      widths.set(line, width);
       if (onLeft ? x + width > 0.6 * plotW : x - width < 0.4 * plotW) continue;
     }
-    placed.push({ line, side, x, y });
+    placed.push({ line, side, x, y, width });
   }
   return placed;
 }

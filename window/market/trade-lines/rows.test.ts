@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { crowdsAmong, labelledLines } from "./crowds.ts";
+import { placeLabels } from "./place-labels.ts";
 import { isActive, lineRows, type RowPlot, rowCrowds } from "./rows.ts";
 import { entry, level, yOf } from "./testing.ts";
 import { groupLabels } from "./touchable.ts";
@@ -23,6 +24,26 @@ test("lines at one price share the width; short ones that of the widest label", 
   expect(parts(rowsOf(lines))).toEqual(["0-400", "400-800", "0-800"]);
   const short = lines.map((line) => ({ ...line, short: line.owner !== "p1" }));
   expect(parts(rowsOf(short, "compact"))).toEqual(["644-722", "722-800", "720-800"]);
+});
+
+test("what is under the pointer is the label that one reads, and a covered line keeps a place beside it", () => {
+  const lines = [level("p1", "sl", 300), level("p2", "tp", 302), level("p3", "sl", 307)].map((line) => ({
+    ...line,
+    short: true,
+  }));
+  const shown = lines.slice(0, 2).map((line) => ({ line, y: yOf(line.price) }));
+  const placed = placeLabels(shown, { plotW: 800, top: 0 }, "right", () => 100);
+  const rows = lineRows(lines, lines, plot("compact"), undefined, placed);
+  expect(rows.map(({ label }) => label && [label.x, label.x + label.width])).toEqual([
+    [692, 792],
+    [580, 680],
+    undefined,
+  ]);
+  expect(rows.map(({ from, to }) => [Math.round(from), Math.round(to)])).toEqual([
+    [720, 747],
+    [676, 692],
+    [564, 580],
+  ]);
 });
 
 test.each<[RowPlot["labels"], number[]]>([
@@ -81,7 +102,16 @@ test("a trade that is taken out of its group is also the chosen one of those bes
 test("beside an entry, a level or another group, a group is opened under its line, where its label stands", () => {
   const group = (type: string, price: number): TradeLine => ({ id: type, kind: "group", type, price, label: type });
   const places = (...lines: TradeLine[]) =>
-    groupLabels(lines, lines, { y: yOf, plotW: 1000 }).map(({ line, y }) => y - yOf(line.price));
+    groupLabels(
+      lines,
+      placeLabels(
+        lines.map((line) => ({ line, y: yOf(line.price) })),
+        { plotW: 1000, top: 0 },
+        "right",
+        ({ length }) => length,
+      ),
+      yOf,
+    ).map(({ line, y }) => y - yOf(line.price));
   expect(places(entry("p1", "SELL", 300), group("BUY", 301))).toEqual([14]);
   expect(places({ ...level("p1", "sl", 300), short: true }, group("BUY", 301))).toEqual([14]);
   expect(places(group("BUY", 300), group("SELL", 301), group("BUY LIMIT", 200))).toEqual([-9, 14, -9]);

@@ -1,6 +1,8 @@
 import type { Area } from "../../base/chart/layer.ts";
+import { HIT_LINE_H } from "../../base/chart/lines/price-lines.ts";
 import type { Crowd } from "./crowds.ts";
 import { isEntry } from "./group-lines.ts";
+import { LABEL_H, type PlacedLabel } from "./place-labels.ts";
 import type { HandState } from "./trade-hand.ts";
 import { SHORT_LINE_PX, type TradeLine } from "./trade-line.ts";
 
@@ -15,6 +17,8 @@ const BUTTONS_W = CLOSE_W + 2 * HANDLE_W + 3 * BUTTON_GAP;
 const BADGE_LEFT = EDGE + BUTTONS_W + 6;
 export const BADGE_W = 34;
 const BADGE_H = 18;
+/** What a line that is covered by the labels of others has left beside them. */
+const GRIP_W = 16;
 
 export interface RowPlot {
   plotW: number;
@@ -36,14 +40,19 @@ export interface RowButtons {
   dotX: number;
 }
 
-/** What can be touched of a trade's line. */
-export interface LineRow {
-  /** As it was given: at its own price, also while it is dragged. */
-  line: TradeLine;
-  y: number;
-  /** The part of the width where it can be taken. */
+/** The part of the width where a line can be taken. */
+interface LinePart {
   from: number;
   to: number;
+}
+
+/** What can be touched of a trade's line. */
+export interface LineRow extends LinePart {
+  /** As it was given, at its own price also while it is dragged, with what it shares on the chart. */
+  line: TradeLine;
+  y: number;
+  /** Its label, by which it can be taken as well. */
+  label?: Area;
   buttons?: RowButtons;
 }
 
@@ -74,6 +83,39 @@ function buttonsOf(line: TradeLine, add: readonly TradeLine[], plot: RowPlot): R
   };
 }
 
+interface LabelArea {
+  line: TradeLine;
+  area: Area;
+}
+
+/** The text, and the line above or below it. */
+function labelArea({ line, side, x, y, width }: PlacedLabel, lineY: number): LabelArea {
+  const top = Math.min(y - LABEL_H / 2, lineY - HIT_LINE_H / 2);
+  const bottom = Math.max(y + LABEL_H / 2, lineY + HIT_LINE_H / 2);
+  return { line, area: { x: side === "left" ? x : x - width, y: top, width, height: bottom - top } };
+}
+
+const isShared = (label: TradeLine, { common }: TradeLine) => common !== undefined && label.common === common;
+
+/** The widest part of a line that no other's label covers: a press there means what is read there. */
+function besideLabels(whole: LinePart, lineY: number, labels: readonly LabelArea[]): LinePart {
+  const over = labels
+    .map(({ area }) => area)
+    .filter(({ y, height }) => Math.abs(y + height / 2 - lineY) < (height + HIT_LINE_H) / 2);
+  if (over.length === 0) return whole;
+  let free = [whole];
+  for (const { x, width } of over) {
+    free = free.flatMap(({ from, to }) => [
+      { from, to: Math.min(to, x) },
+      { from: Math.max(from, x + width), to },
+    ]);
+  }
+  const widest = free.reduce((best, part) => (part.to - part.from > best.to - best.from ? part : best));
+  if (widest.to - widest.from >= GRIP_W) return widest;
+  const end = Math.min(...over.map(({ x }) => x));
+  return { from: Math.max(0, end - GRIP_W), to: end };
+}
+
 /**
  * The rows of the painted trade lines, in the order in which `lines` has them: painting moves a dragged line to the end,
  * but an element that moves in the page loses the pointer and the focus.
@@ -83,21 +125,26 @@ export function lineRows(
   painted: readonly TradeLine[],
   plot: RowPlot,
   dragId?: string,
+  placed: readonly PlacedLabel[] = [],
 ): LineRow[] {
   const { plotW, labelWidth } = plot;
+  const labels = placed
+    .filter(({ line }) => line.drag && !line.hold)
+    .map((label) => labelArea(label, plot.y(label.line.price)));
   const paintedById = new Map(painted.map((line) => [line.id, line]));
   const given = new Set(lines.map(({ id }) => id));
-  const placed = lines.flatMap((line) => {
-    const shown = paintedById.get(line.id);
-    if (!shown || line.kind === "avg") return [];
+  const inPlace = lines.flatMap((one) => {
+    const shown = paintedById.get(one.id);
+    if (!shown || one.kind === "avg") return [];
+    const line = shown.common === one.common ? one : { ...one, common: shown.common };
     if (!line.drag && !line.add?.length && !isEntry(line)) return [];
     const y = plot.y(shown.price);
     const inHand = line.id === dragId || line.add?.some(({ id }) => id === dragId);
     return plot.holds(y) || inHand ? { line, y, short: shown.short } : [];
   });
 
-  return placed.map(({ line, y, short }) => {
-    const sharing = placed.filter((other) => other.line.drag && Math.abs(other.y - y) <= SAME_HEIGHT_PX);
+  return inPlace.map(({ line, y, short }) => {
+    const sharing = inPlace.filter((other) => other.line.drag && Math.abs(other.y - y) <= SAME_HEIGHT_PX);
     // When lines share the width, the shares stay while one grows under the pointer: else it would slip away.
     const shared = sharing.length > 1;
     const widest = Math.max(...(shared ? sharing : [{ line }]).map((one) => labelWidth(one.line.label)));
@@ -107,7 +154,14 @@ export function lineRows(
     const from = plotW - width + share * (line.drag ? sharing.findIndex((other) => other.line === line) : 0);
     // A level that waits for its confirmation has a line already, and needs no handle.
     const missing = line.add?.filter(({ id }) => !given.has(id)) ?? [];
-    return { line, y, from, to: from + share, buttons: buttonsOf(line, missing, plot) };
+    const part = { from, to: from + share };
+    const others = labels.filter((other) => other.line.id !== line.id && !isShared(other.line, line));
+    return {
+      ...{ line, y },
+      ...(line.drag ? besideLabels(part, y, others) : part),
+      label: labels.find((label) => label.line.id === line.id)?.area,
+      buttons: buttonsOf(line, missing, plot),
+    };
   });
 }
 

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo, useState } from "react";
 import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import type { Area } from "../../base/chart/layer.ts";
+import { textWidth } from "../../base/chart/lines/label-width.ts";
 import { inPlot } from "../../base/chart/lines/price-lines.ts";
 import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
 import { remembered } from "../../base/chart/view/remembered.ts";
@@ -8,6 +9,7 @@ import { arrangeLines } from "./arrange.ts";
 import { crowdsAmong, labelledLines } from "./crowds.ts";
 import type { ArrangedLines, TradeLineMode } from "./group-lines.ts";
 import type { TradeLook } from "./line-style.ts";
+import { inSight, type PlacedLabel, placeLabels } from "./place-labels.ts";
 import { leftBadge } from "./rows.ts";
 import { type TouchableParts, touchableParts } from "./touchable.ts";
 import { findLine, type HandState, TradeHand } from "./trade-hand.ts";
@@ -27,17 +29,15 @@ export interface ShownTrades {
   lines: readonly TradeLine[];
   hand: TradeHand;
   arranged(scale: PriceScale, state: HandState): ArrangedLines;
-  /** Those of the painted lines that have a label, the most important first. */
-  labelled(scale: PriceScale, state: HandState): readonly TradeLine[];
-  /** The badges of crowds that stand among the labels at the left edge. */
-  badges(scale: PriceScale, state: HandState): readonly Area[];
-  touchable(scale: PriceScale, plotW: number, state: HandState): TouchableParts;
+  placed(scale: PriceScale, geo: ChartGeometry, state: HandState): readonly PlacedLabel[];
+  touchable(scale: PriceScale, geo: ChartGeometry, state: HandState): TouchableParts;
 }
 
 /** `movable` and `closable`: what may be done with the lines. */
 export function useShownTrades(input: TradesInput, movable: boolean, closable: boolean): ShownTrades {
-  const { lines, mode, look } = input;
-  const labels = mode === "compact" ? "compact" : look.labelSide === "left" ? "left" : "right";
+  const { lines, mode, taken } = input;
+  const labelSide = mode === "compact" ? "right" : input.look.labelSide;
+  const labels = mode === "compact" ? "compact" : labelSide === "left" ? "left" : "right";
   const [hand] = useState(() => new TradeHand());
 
   // If a position closes while its line is dragged, the line is gone and reports no release: end the drag.
@@ -54,17 +54,20 @@ export function useShownTrades(input: TradesInput, movable: boolean, closable: b
     const arranged = remembered((scale: PriceScale, state: HandState) => arrangeLines(lines, mode, scale, state));
     const crowds = (scale: PriceScale, state: HandState) =>
       movable ? crowdsAmong(arranged(scale, state).draw, { y: scale.y, holds: (y) => inPlot(scale, y) }) : [];
-    const labelled = (scale: PriceScale, state: HandState) =>
-      labelledLines(arranged(scale, state).draw, crowds(scale, state), state);
-    const badges = (scale: PriceScale, state: HandState) =>
-      labels === "right"
-        ? crowds(scale, state).map(({ members }) => leftBadge(members.map(({ price }) => scale.y(price))))
-        : [];
-    const touchable = remembered((scale: PriceScale, plotW: number, state: HandState) =>
-      touchableParts(lines, arranged(scale, state), labelled(scale, state), crowds(scale, state), {
-        ...{ scale, plotW, state, labels, movable, closable },
-      }),
-    );
-    return { lines, hand, arranged, labelled, badges, touchable };
-  }, [lines, mode, hand, labels, movable, closable]);
+    const placed = (scale: PriceScale, geo: ChartGeometry, state: HandState) => {
+      const near = crowds(scale, state);
+      const badges =
+        labels === "right" ? near.map(({ members }) => leftBadge(members.map((one) => scale.y(one.price)))) : [];
+      const named = inSight(labelledLines(arranged(scale, state).draw, near, state), scale);
+      return placeLabels(named, geo, labelSide, textWidth, [...badges, ...(taken?.(geo) ?? [])]);
+    };
+    const touchable = remembered((scale: PriceScale, geo: ChartGeometry, state: HandState) => {
+      // What the pointer passes over stays where it is.
+      const names = placed(scale, geo, { ...state, hovered: undefined });
+      return touchableParts(lines, arranged(scale, state), names, crowds(scale, state), {
+        ...{ scale, plotW: geo.plotW, state, labels, movable, closable },
+      });
+    });
+    return { lines, hand, arranged, placed, touchable };
+  }, [lines, mode, hand, labels, labelSide, taken, movable, closable]);
 }

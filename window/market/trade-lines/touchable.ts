@@ -1,10 +1,9 @@
 import { labelWidth } from "../../base/chart/lines/label-width.ts";
 import { inPlot } from "../../base/chart/lines/price-lines.ts";
 import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
-import { PLOT_TOP } from "../../base/chart/view/layout.ts";
 import type { Crowd } from "./crowds.ts";
 import type { ArrangedLines, LineGroup } from "./group-lines.ts";
-import { LABEL_ABOVE, placeLabels } from "./place-labels.ts";
+import { LABEL_ABOVE, type PlacedLabel } from "./place-labels.ts";
 import { type LineRow, lineRows, type RowCrowd, type RowPlot, rowCrowds } from "./rows.ts";
 import type { HandState } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
@@ -24,17 +23,14 @@ export interface GroupLabel {
 }
 
 /** Where the groups among the painted lines are opened. An average may stand for the label of one. */
-export function groupLabels(
+export const groupLabels = (
   painted: readonly TradeLine[],
-  labelled: readonly TradeLine[],
-  { y, plotW }: Pick<RowPlot, "y" | "plotW">,
-): GroupLabel[] {
-  const named = labelled.map((line) => ({ line, y: y(line.price) }));
-  const placed = placeLabels(named, { plotW, top: PLOT_TOP }, "right", labelWidth);
-  return painted
+  placed: readonly PlacedLabel[],
+  y: (price: number) => number,
+): GroupLabel[] =>
+  painted
     .filter(({ kind }) => kind === "group")
-    .map((line) => ({ line, y: placed.find((label) => label.line === line)?.y ?? y(line.price) + LABEL_ABOVE }));
-}
+    .map((line) => ({ line, y: placed.find((label) => label.line.id === line.id)?.y ?? y(line.price) + LABEL_ABOVE }));
 
 /** What can be touched of the lines that are painted on a scale. */
 export interface TouchableParts {
@@ -47,7 +43,7 @@ export interface TouchableParts {
 export function touchableParts(
   lines: readonly TradeLine[],
   { draw, groups }: ArrangedLines,
-  labelled: readonly TradeLine[],
+  placed: readonly PlacedLabel[],
   crowds: readonly Crowd[],
   { scale, plotW, labels, state, movable, closable }: Where,
 ): TouchableParts {
@@ -58,11 +54,11 @@ export function touchableParts(
     canClose: closable,
   };
   const seen = ({ price }: { price: number }) => plot.holds(scale.y(price));
-  const rows = movable ? lineRows(lines, draw, plot, state.drag?.id) : [];
+  const rows = movable ? lineRows(lines, draw, plot, state.drag?.id, placed) : [];
   return {
     rows,
     crowds: rowCrowds(crowds, rows, plot),
     groups: groups.filter(seen),
-    groupLabels: groupLabels(draw.filter(seen), labelled.filter(seen), plot),
+    groupLabels: groupLabels(draw.filter(seen), placed, scale.y),
   };
 }

@@ -28,7 +28,7 @@ type TouchedProps = HandlesProps & { scale: PriceScale; plotW: number };
 function useTouched({ trades, scale, plotW, ...actions }: TouchedProps) {
   const { hand, touchable } = trades;
   const state = hand.state.use();
-  const parts = touchable(scale, plotW, state);
+  const parts = touchable(scale, useChart().scene.get().geo, state);
   const crowdOf = new Map(parts.crowds.flatMap((crowd) => crowd.rows.map((row) => [row, crowd])));
   const stage: TradeStage = { ...actions, trades: hand, hand: hand.price, drag: state.drag, scale, plotW };
   return { ...parts, state, stage, crowdOf, active: (row: LineRow) => isActive(row, crowdOf.get(row), state) };
@@ -124,18 +124,17 @@ export function useTradeLayers(
   input: TradesInput,
   actions: TradeLineActions,
 ): [lines: ChartLayer, buttons: ChartLayer] {
-  const { lines, look, taken } = input;
+  const { lines, look } = input;
   const { onMove, onClose } = actions;
   const trades = useShownTrades(input, onMove !== undefined, onClose !== undefined);
   const painting = useMemo(
     () =>
       tradePainting(
         (scale) => trades.arranged(scale, trades.hand.state.get()).draw,
-        (scale) => trades.labelled(scale, trades.hand.state.get()),
+        (scale, geo) => trades.placed(scale, geo, trades.hand.state.get()),
         look,
-        (scale, geo) => [...trades.badges(scale, trades.hand.state.get()), ...(taken?.(geo) ?? [])],
       ),
-    [trades, look, taken],
+    [trades, look],
   );
   const any = lines.length > 0;
   return [

@@ -72,6 +72,7 @@ export function TradeRow({ row, crowd, stage, active }: TradeRowProps) {
           )}
         >
           {hit}
+          {row.label && <rect className="line-name" {...row.label} />}
         </LineSlider>
       ) : (
         <g className="line-band">

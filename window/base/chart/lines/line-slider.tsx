@@ -6,6 +6,7 @@ import { PLOT_TOP } from "../view/layout.ts";
 import { within } from "../view/numbers.ts";
 import { capture, claimKey } from "../view/pointer.ts";
 import type { PriceDrag, PricedLine, PriceHand } from "./price-hand.ts";
+import { HIT_LINE_H } from "./price-lines.ts";
 import "./lines.css";
 
 /** A dragged line stays this far inside the plot. */
@@ -96,7 +97,17 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, chi
 }
 
 /** The invisible width of a line that takes the pointer, and the stroke that shows when it has. */
-export function HitLine({ y, from = 0, to, width = 11 }: { y: number; from?: number; to: number; width?: number }) {
+export function HitLine({
+  y,
+  from = 0,
+  to,
+  width = HIT_LINE_H,
+}: {
+  y: number;
+  from?: number;
+  to: number;
+  width?: number;
+}) {
   return (
     <>
       <rect className="line-hit" x={from} y={y - width / 2} width={to - from} height={width} />

@@ -3,6 +3,9 @@ import { type Pen, strokeHLine, withPen } from "../paint/pixels.ts";
 import type { PriceScale } from "../scales/price-scale.ts";
 import { PLOT_TOP } from "../view/layout.ts";
 
+/** The height in which a line takes the pointer. */
+export const HIT_LINE_H = 11;
+
 export const inPlot = ({ plotH }: PriceScale, y: number): boolean => y >= PLOT_TOP && y <= PLOT_TOP + plotH;
 
 interface LinePen extends Pen {
