@@ -108,8 +108,8 @@ export const garisTransaksi: WrittenSection = {
       "Two or more positions on the same side get an average-price line, with their total lot and result.",
     ],
     [
-      "SL atau TP yang sama pada beberapa posisi searah punya satu label, misalnya “SL ×3”, dengan hasil gabungannya. Menggesernya hanya memindahkan milik satu posisi, yang disebut di slip.",
-      "An SL or TP that several positions of one side share has one label, such as “SL ×3”, with what they come to together. Dragging it moves that of one position only, which the slip names.",
+      "SL atau TP yang sama pada beberapa posisi searah punya satu label, misalnya “SL ×3”, dengan hasil gabungannya; di tampilan ringkas juga yang berdekatan. Menggesernya hanya memindahkan milik satu posisi, yang disebut di slip.",
+      "An SL or TP that several positions of one side share has one label, such as “SL ×3”, with what they come to together; in the compact view, so do those close to each other. Dragging it moves that of one position only, which the slip names.",
     ],
   ],
 };

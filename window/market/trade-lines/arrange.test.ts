@@ -21,8 +21,8 @@ const shown = (draw: readonly TradeLine[]) => draw.map(({ id, short }) => (short
 test.each<[TradeLineMode, HandState, string]>([
   ["hidden", {}, ""],
   ["all", {}, "p1 p1:sl p2 p3 p4 avg:BUY"],
-  ["compact", {}, "(p2) (p4) avg:BUY (g:BUY:p3)"],
-  ["compact", { hovered: "p2" }, "p2 (p4) avg:BUY (g:BUY:p3)"],
+  ["compact", {}, "(p1:sl) (p2) (p4) avg:BUY (g:BUY:p3)"],
+  ["compact", { hovered: "p2" }, "(p1:sl) p2 (p4) avg:BUY (g:BUY:p3)"],
   ["compact", { picked: "p1" }, "p1 p1:sl (p2) (p3) (p4) avg:BUY"],
 ])("mode %s with %j paints %s", (mode, state, ids) => expect(shown(arranged(mode, state))).toBe(ids));
 

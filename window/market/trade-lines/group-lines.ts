@@ -1,3 +1,4 @@
+import { groupBy } from "../../../core/analysis/group-by.ts";
 import { formatNumber, lotText } from "../../base/format.ts";
 import type { TradeLine } from "./trade-line.ts";
 
@@ -61,6 +62,25 @@ function groupLine({ id, type, price, members }: LineGroup, digits: number): Tra
 }
 
 /**
+ * Levels of one kin that lie close together get one label, with what they come to. Each keeps its line: a stop that isn't
+ * seen is taken for none.
+ */
+function joinLevels(lines: readonly TradeLine[], y: (price: number) => number, picked?: string): TradeLine[] {
+  const levels = lines.filter(({ reached, owner, hold }) => reached && owner !== picked && !hold);
+  const joined = new Map<TradeLine, Partial<TradeLine>>();
+  for (const alike of groupBy(levels, ({ kind, kin }) => `${kind} ${kin}`).values()) {
+    for (const run of closeRuns(alike, ({ price }) => y(price))) {
+      const label = run[0].labelFor?.(run.flatMap(({ reached = [] }) => reached));
+      for (const line of run) joined.set(line, { ...label, common: run[0].id });
+    }
+  }
+  return lines.map((line) => {
+    const shared = joined.get(line);
+    return shared ? { ...line, ...shared } : line;
+  });
+}
+
+/**
  * The lines as the mode shows them. `picked` is the trade that the user took out of its group, `active` those under the
  * hand: in compact mode they keep their full length.
  */
@@ -91,8 +111,8 @@ export function groupTradeLines(
   const grouped = new Set(groups.flatMap(({ members }) => members.map(({ owner }) => owner)));
   const apart = trades.flatMap((line) => {
     if (line.kind === "avg" || line.hold) return line;
-    if (grouped.has(line.owner)) return [];
+    if (grouped.has(line.owner) && isEntry(line)) return [];
     return line.owner && (line.owner === picked || active?.has(line.owner)) ? line : { ...line, short: true };
   });
-  return { draw: [...apart, ...groups.map((group) => groupLine(group, digits))], groups };
+  return { draw: [...joinLevels(apart, y, picked), ...groups.map((group) => groupLine(group, digits))], groups };
 }

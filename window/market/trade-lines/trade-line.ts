@@ -1,3 +1,11 @@
+/** A trade whose price has moved by `gain` in its favour; NaN where that isn't known. */
+export interface Reached {
+  gain: number;
+  volume: number;
+  /** What the broker has taken or given for the nights so far; nothing for an order that waits. */
+  swap: number;
+}
+
 /** One horizontal line: of a position or a pending order, of an average, or of a group of orders. */
 export interface TradeLine {
   /**
@@ -20,8 +28,14 @@ export interface TradeLine {
   profit?: number;
   /** The label's last `chars` characters are a profit figure. */
   pl?: { chars: number; tone: "up" | "down" };
-  /** Lines that have this in common stand at one price, and one label tells of them all. */
+  /** Lines that have this in common stand at one price, or close together, and one label tells of them all. */
   common?: string;
+  /** Of a level: it may share a label with those of the same kin. */
+  kin?: number;
+  /** Of a level: what its trade has come to there. */
+  reached?: Reached;
+  /** Of a level: the label that tells what these come to together. */
+  labelFor?: (levels: readonly Reached[]) => Pick<TradeLine, "label" | "pl">;
   /** The trade may be changed and closed from the window. */
   own?: boolean;
   drag?: boolean;

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { groupGrids } from "../../../core/risk/bundles/group-grids.ts";
 import { setLang } from "../../../shared/i18n/t.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
+import { arrangeLines } from "../trade-lines/arrange.ts";
 import { labelledLines } from "../trade-lines/crowds.ts";
 import type { TradeLine } from "../trade-lines/trade-line.ts";
 import { moveRequest, tradeLineMenu } from "./line-actions.ts";
@@ -112,6 +113,23 @@ test("positions of a side that end together tell what that comes to, and a drag 
     [1, 2, 5, 6].map((ticket) => `ticket #${ticket}`),
   );
   expect(moveRequest(levels[0], 1995, "main")?.title).toBe("Move SL of position #1 only");
+});
+
+test("close together in compact mode, stops keep their lines and share a label with their sum", () => {
+  const stops = [1990, 1989.5, 1987, 1950];
+  const positions = stops.map((sl, i) => position({ ticket: i + 1, sl, volume: i < 3 ? 0.5 : 0.1 }));
+  // What waits may never be filled: its stop isn't in the sum.
+  const pending = [order({ ticket: 9, sl: 1989 })];
+  const { draw } = arrangeLines(
+    linesOf({ positions, pending }),
+    "compact",
+    { y: (price) => -4 * price, digits: 2 },
+    {},
+  );
+  const levels = (lines: readonly TradeLine[]) => lines.filter(({ kind }) => kind === "sl");
+  expect(levels(draw).map(({ price }) => price)).toEqual([...stops, 1989]);
+  const labels = levels(labelledLines(draw, [], {})).map(({ label }) => label);
+  expect(labels).toEqual(["SL ×3 −1,675.00 USD", "SL −500.00 USD", "SL −110.00 USD"]);
 });
 
 test("two positions of a side have an average, in the unit of the others", () => {

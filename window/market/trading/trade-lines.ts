@@ -12,7 +12,7 @@ import {
   type OwnershipLimits,
 } from "../../closing/position-rules.ts";
 import type { RunningGrid } from "../../grids/running-grid.ts";
-import type { TradeLine } from "../trade-lines/trade-line.ts";
+import type { Reached, TradeLine } from "../trade-lines/trade-line.ts";
 
 /** A line that was dropped at another price, while the slip asks about it. */
 export interface HeldLine {
@@ -38,16 +38,16 @@ export interface TradeLineInputs {
 
 interface LineInputs extends TradeLineInputs {
   shared: ReturnType<typeof sharedLevels>;
+  /** By ticket. */
+  kins: ReadonlyMap<number, number>;
 }
 
 /** What positions and pending orders have in common. */
-interface Trade extends Charged {
+interface Trade extends Pick<Reached, "volume" | "swap"> {
   owner: string;
   own: boolean;
   entry: number;
-  /** A stop-limit order fills at its second price, which the terminal doesn't tell: what its levels bring isn't known. */
-  fillsAtEntry: boolean;
-  direction: 1 | -1;
+  gainAt(price: number): number;
   sl: number;
   tp: number;
   ticket: number;
@@ -72,20 +72,14 @@ function positionResult(position: ListedPosition, { plUnit, info, balance = 0 }:
   return plUnit === "percent" && balance > 0 ? `${plusOrMinus((100 * profit) / balance)}%` : plusOrMinus(profit);
 }
 
-interface Charged {
-  volume: number;
-  /** What the broker has taken or given for the nights so far; nothing for an order that waits. */
-  swap: number;
-}
-
 interface LevelResult {
   text: string;
   gain: number;
 }
 
-/** What trades bring once the price has moved by `gain` in their favour, with the `swap` that they were charged so far. */
-function levelResult(gain: number, { volume, swap }: Charged, inputs: TradeLineInputs): LevelResult | undefined {
+function levelResult({ gain, volume, swap }: Reached, inputs: TradeLineInputs): LevelResult | undefined {
   const { plUnit, info, balance = 0, currency = "" } = inputs;
+  if (Number.isNaN(gain)) return undefined;
   if (plUnit === "pips" && info?.point) {
     return { text: `${formatSigned(gain / (POINTS_A_PIP * info.point), 1)} pips`, gain };
   }
@@ -96,38 +90,51 @@ function levelResult(gain: number, { volume, swap }: Charged, inputs: TradeLineI
   return { text, gain: money };
 }
 
-/** A level at which several trades end together. */
-interface SharedLevel extends Charged {
+/** The trades that end together at a level. */
+interface SharedLevel {
   /** One for all of them. */
   id: string;
-  n: number;
-  /** How far the price has then gone up from their average entry. */
-  rise: number;
+  reached: readonly Reached[];
 }
 
 const levelKey = (ticket: number, kind: "sl" | "tp") => `${ticket}:${kind}`;
 
+const isStopLimit = ({ type }: { type: string }) => type.endsWith("STOP_LIMIT");
+
+/** A stop-limit order fills at its second price, which the terminal doesn't tell: what its levels bring isn't known. */
+const gainAt = (price: number, order: { type: string; price_open: number }): number =>
+  isStopLimit(order) ? Number.NaN : (price - order.price_open) * (order.type.startsWith("BUY") ? 1 : -1);
+
 /**
- * By each trade's level, as far as it shares it: with the orders of its grid, filled and waiting; outside of grids a
- * position with those of its side, and a waiting order with those of its type.
+ * The trades whose levels may share a label: those of a grid, filled and waiting; outside of grids the positions of a
+ * side, and the waiting orders of a type.
  */
-function sharedLevels(inputs: TradeLineInputs): ReadonlyMap<string, SharedLevel> {
-  const { positions = [], pending = [], grids = [], brokerSymbol } = inputs;
+function kinsOf({ positions = [], pending = [], grids = [], brokerSymbol }: TradeLineInputs) {
   const ofGrids = grids.map((grid) => [...grid.positions, ...grid.orders]);
   const inGrids = new Set(ofGrids.flat().map(({ ticket }) => ticket));
   const loose = [...positions, ...pending].filter(
     ({ symbol, ticket }) => symbol === brokerSymbol && !inGrids.has(ticket),
   );
+  return [...ofGrids, ...groupBy(loose, ({ type }) => type).values()];
+}
+
+/** By each trade's level, as far as others of its kin have the same. */
+function sharedLevels(
+  kins: ReturnType<typeof kinsOf>,
+  { positions = [] }: TradeLineInputs,
+): ReadonlyMap<string, SharedLevel> {
   const swaps = new Map(positions.map(({ ticket, countedSwap = 0 }) => [ticket, countedSwap]));
   const shared = new Map<string, SharedLevel>();
-  for (const together of [...ofGrids, ...groupBy(loose, ({ type }) => type).values()]) {
+  for (const together of kins) {
     for (const kind of ["sl", "tp"] as const) {
       for (const [price, members] of groupBy<(typeof together)[number], number>(together, (one) => one[kind])) {
         if (!(price > 0) || members.length < 2) continue;
-        const volume = sum(members, (one) => one.volume);
-        const rise = exact(sum(members, (one) => (price - one.price_open) * one.volume) / volume);
-        const swap = sum(members, ({ ticket }) => swaps.get(ticket) ?? 0);
-        const level = { id: levelKey(members[0].ticket, kind), n: members.length, volume, swap, rise };
+        const reached = members.map((one) => ({
+          gain: gainAt(price, one),
+          volume: one.volume,
+          swap: swaps.get(one.ticket) ?? 0,
+        }));
+        const level = { id: levelKey(members[0].ticket, kind), reached };
         for (const { ticket } of members) shared.set(levelKey(ticket, kind), level);
       }
     }
@@ -135,26 +142,36 @@ function sharedLevels(inputs: TradeLineInputs): ReadonlyMap<string, SharedLevel>
   return shared;
 }
 
+/** What trades come to together; the way that the price has gone is their average. */
+function joined(levels: readonly Reached[]): Reached {
+  const volume = sum(levels, (one) => one.volume);
+  const gain = exact(sum(levels, (one) => one.gain * one.volume) / volume);
+  return { gain, volume, swap: sum(levels, ({ swap }) => swap) };
+}
+
 const ticketText = ({ ticket }: Trade) => t("tiket #{ticket}", { ticket });
 
 /** A level that isn't set stands at the entry, to be dragged out of it. */
 function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLine {
-  const { owner, own, entry, fillsAtEntry, direction } = trade;
+  const { owner, own, ticket, entry, volume, swap } = trade;
   const name = kind.toUpperCase();
-  const gainAt = (price: number) => (price - entry) * direction;
-  const resultOf = (gain: number, of: Charged) => (fillsAtEntry ? levelResult(gain, of, inputs) : undefined);
-  const resultAt = (price: number) => resultOf(gainAt(price), trade);
+  const reachedAt = (price: number) => ({ gain: trade.gainAt(price), volume, swap });
   const note = (price: number) =>
-    [formatNumber(price, inputs.digits), resultAt(price)?.text].filter(Boolean).join(", ");
+    [formatNumber(price, inputs.digits), levelResult(reachedAt(price), inputs)?.text].filter(Boolean).join(", ");
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
-  const common = inputs.shared.get(levelKey(trade.ticket, kind));
-  const result = common ? resultOf(common.rise * direction, common) : resultAt(price);
-  const label = [common ? `${name} ×${common.n}` : name, result?.text].filter(Boolean).join(" ");
+  const labelFor = (levels: readonly Reached[]) => {
+    const result = levelResult(levels.length > 1 ? joined(levels) : levels[0], inputs);
+    const label = [levels.length > 1 ? `${name} ×${levels.length}` : name, result?.text].filter(Boolean).join(" ");
+    return { label, ...toned(result?.text, result?.gain) };
+  };
+  const reached = reachedAt(price);
+  const common = inputs.shared.get(levelKey(ticket, kind));
   // The label is one for several lines, each of which moves its own trade.
   const tip = common && ticketText(trade);
-  return { ...line, price, common: common?.id, label, tip, ...toned(result?.text, result?.gain) };
+  const kin = inputs.kins.get(ticket);
+  return { ...line, price, common: common?.id, tip, kin, reached, labelFor, ...labelFor(common?.reached ?? [reached]) };
 }
 
 type Head = Omit<TradeLine, "price">;
@@ -173,12 +190,11 @@ function tradeOf(
   limits: OwnershipLimits | undefined,
   swap = 0,
 ): Trade {
-  const { ticket, price_open: entry, volume, sl, tp, type } = row;
-  const direction = type.startsWith("BUY") ? 1 : -1;
-  const fillsAtEntry = !type.endsWith("STOP_LIMIT");
+  const { ticket, price_open: entry, volume, sl, tp } = row;
   return {
     ...{ owner: prefix + ticket, own: canManage(row, limits) },
-    ...{ entry, fillsAtEntry, direction, volume, swap, sl, tp, ticket },
+    ...{ entry, volume, swap, sl, tp, ticket },
+    gainAt: (price) => gainAt(price, row),
   };
 }
 
@@ -194,7 +210,7 @@ function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
   const trade = tradeOf("o", order, inputs.limits);
   const type = order.type.replaceAll("_", " ");
   // A stop-limit order has two prices, and its line shows only one.
-  const drag = trade.own && trade.fillsAtEntry;
+  const drag = trade.own && !isStopLimit(order);
   const label = `${type} ${lotText(order.volume)} lot`;
   return linesOf(trade, { id: `${trade.owner}:price`, kind: "pending", type, label, drag }, inputs);
 }
@@ -225,7 +241,12 @@ function withHeld(lines: TradeLine[], { line, price }: HeldLine, digits: number)
 
 /** The lines of one symbol's positions and pending orders, their levels, and each side's average. */
 export function tradeLines(given: TradeLineInputs): TradeLine[] {
-  const inputs = { ...given, shared: sharedLevels(given) };
+  const kins = kinsOf(given);
+  const inputs = {
+    ...given,
+    shared: sharedLevels(kins, given),
+    kins: new Map(kins.flatMap((members, kin) => members.map(({ ticket }) => [ticket, kin] as const))),
+  };
   const { brokerSymbol, digits, held } = inputs;
   const here = <Row extends { symbol: string }>(rows: readonly Row[] = []) =>
     rows.filter(({ symbol }) => symbol === brokerSymbol);
