@@ -133,4 +133,16 @@ test("the table keeps its order under a hand that closes one row after the other
     await expect.poll(() => closes.count()).toBe(left);
   }
   expect([...positions.keys()]).toEqual([loser]);
+
+  // With larger text the window is as low as this, and both lists still show a position that can be closed.
+  await page.setViewportSize({ width: 819, height: 512 });
+  const pressable = (selector: string) =>
+    page.evaluate<boolean>(`{
+      const button = document.querySelector("${selector}");
+      const { x, y, width, height } = button.getBoundingClientRect();
+      button.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    }`);
+  for (const close of [".toolbox-table td > .button", ".entry-card-action"]) {
+    await expect.poll(() => pressable(close)).toBe(true);
+  }
 });

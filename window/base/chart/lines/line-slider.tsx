@@ -96,18 +96,15 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, chi
   );
 }
 
-/** The invisible width of a line that takes the pointer, and the stroke that shows when it has. */
-export function HitLine({
-  y,
-  from = 0,
-  to,
-  width = HIT_LINE_H,
-}: {
+interface HitLineProps {
   y: number;
   from?: number;
   to: number;
   width?: number;
-}) {
+}
+
+/** The invisible width of a line that takes the pointer, and the stroke that shows when it has. */
+export function HitLine({ y, from = 0, to, width = HIT_LINE_H }: HitLineProps) {
   return (
     <>
       <rect className="line-hit" x={from} y={y - width / 2} width={to - from} height={width} />
