@@ -9,15 +9,12 @@ import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { inTurns } from "../../in-turns.ts";
+import { balanceDisagrees } from "../../report/short-history.ts";
 
 /** How many of the last days a tool is asked about; 0 for all. */
 export const days = z.int().min(0).max(36_500).default(0);
 
 type HistoryReader = Pick<Broker, "getHistory" | "getAccount">;
-
-/** Whether a balance rebuilt from deals is further from the broker's than cents and roundings explain. */
-export const balanceDisagrees = (rebuilt: number, balance: number): boolean =>
-  Math.abs(round(balance - rebuilt)) > Math.max(1, Math.abs(balance) * 0.001);
 
 /*
  * The last days are whole days of the broker's calendar, today being one of them. Their figures are taken from the whole
