@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { balanceDisagrees } from "../../analysis/deals.ts";
 import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { type Period, startOfLast } from "../../analysis/performance/days.ts";
 import { type PerformanceSummary, performanceSteps } from "../../analysis/performance/summary.ts";
@@ -9,7 +10,6 @@ import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { inTurns } from "../../in-turns.ts";
-import { balanceDisagrees } from "../../report/short-history.ts";
 
 /** How many of the last days a tool is asked about; 0 for all. */
 export const days = z.int().min(0).max(36_500).default(0);

@@ -1,4 +1,5 @@
 import { refuse, toUser } from "../../../shared/refusals/refusals.ts";
+import { balanceDisagrees } from "../../analysis/deals.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
 import { groupBy } from "../../analysis/group-by.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
@@ -10,7 +11,6 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { renderGridHtml } from "../../report/grid-page.ts";
 import type { RiskReportData } from "../../report/records.ts";
 import { renderRiskHtml } from "../../report/risk-page.ts";
-import { balanceDisagrees } from "../../report/short-history.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { buildEquity, recordedEquity } from "../account/build-equity.ts";
