@@ -295,8 +295,8 @@ describe("exports", () => {
 
   test("deals with their deposits; a comment is no formula, and an earlier file stays", async () => {
     const first = await exported({ what: "history" });
-    expect(first.lines[1]).toMatch(/^\d{4}-.*Z,.*,BALANCE,/);
-    expect(first.lines[2]).toMatch(/,XAUUSD,BUY,IN,0.1,3990,.*,'=1\+1$/);
+    expect(first.lines[1]).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d,.*,BALANCE,/);
+    expect(first.lines[2]).toMatch(/,XAUUSD,BUY,IN,0.1,3990,.*,'=1\+1,.+:1,USD,MT5 server$/);
     expect((await exported({ what: "history" })).file).not.toBe(first.file);
   });
 
@@ -306,8 +306,8 @@ describe("exports", () => {
     await core.call("add_journal_note", { ...XAUUSD, note: "-5 R", ticket: 9 });
     const { lines } = await exported({ what: "journal", ...XAUUSD });
     expect(lines.slice(1, -1).map((line) => line.replace(/^.*?Z,/, ""))).toEqual([
-      'XAUUSD,,a b,"early, ""again"" – é"',
-      "XAUUSD,9,,'-5 R",
+      'XAUUSD,,a b,"early, ""again"" – é",Demo:1',
+      "XAUUSD,9,,'-5 R,Demo:1",
     ]);
   });
 });

@@ -86,6 +86,23 @@ test("the pages agree to the cent with the terminal's own deals", async () => {
   expect((await render("risk_report")).text).toContain(`Balance ${money(cents(all))} USC`);
 });
 
+test("a terminal that holds only the latest deals still tells a period's true balances", async () => {
+  const terminal = await connect({ historyDays: 90, commission: 3 });
+  const all = terminal.account.deals;
+  const before = (day: string) => all.filter(({ time }) => time < Date.parse(day) / 1000);
+  terminal.fault("history", { answer: all.slice(before("2025-11-20").length) });
+  const balances = ["2025-12-01", "2026-01-01", "2025-12-29"].map((day) => cents(before(day)) / 100);
+
+  const statement = await render("monthly_statement", { month: "2025-12" });
+  expect(statement.summary).toMatchObject({ start_balance: balances[0], end_balance: balances[1] });
+  const week = await render("weekly_review", { weeks_ago: 3 });
+  expect(week.text).toContain(`Closing balance of the week ${money(balances[2] * 100)}`);
+  for (const { text } of [statement, week]) expect(text).toContain("worked back from the balance now");
+
+  const november = await render("monthly_statement", { month: "2025-11" });
+  expect(november.text).toContain("may not hold all deals of this period");
+});
+
 test("where money was taken out, the title tells the result and not the balance", async () => {
   const terminal = await connect({ historyDays: 90 });
   terminal.deposit(-500);

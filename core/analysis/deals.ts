@@ -1,5 +1,6 @@
 import type { Deal } from "../bridge/records.ts";
-import { exact } from "./sum.ts";
+import { round } from "./round.ts";
+import { exact, sum } from "./sum.ts";
 
 const TRADE_TYPES: ReadonlySet<string> = new Set(["BUY", "SELL"]);
 const COST_TYPES: ReadonlySet<string> = new Set(["COMMISSION", "INTEREST", "CHARGE"]);
@@ -18,6 +19,14 @@ export const isCarried = ({ type, comment }: Deal): boolean => type === "CORRECT
 export const isFlow = (deal: Deal): boolean => !isTrade(deal) && !COST_TYPES.has(deal.type) && !isCredit(deal);
 
 export const dealNet = ({ profit, swap, commission, fee = 0 }: Deal): number => exact(profit + swap + commission + fee);
+
+/** What an account holds after all of its deals. */
+export const balanceAfter = (deals: readonly Deal[]): number =>
+  sum(deals, (deal) => (isCredit(deal) ? 0 : dealNet(deal)));
+
+/** Whether a balance rebuilt from deals is further from the broker's than cents and roundings explain. */
+export const balanceDisagrees = (rebuilt: number, balance: number): boolean =>
+  Math.abs(round(balance - rebuilt)) > Math.max(1, Math.abs(balance) * 0.001);
 
 /**
  * A history has no reasons: that the broker has closed a position stands in the deal's comment alone, as "[sl 1.0852]".

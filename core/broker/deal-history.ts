@@ -1,5 +1,5 @@
 import { isRecord } from "../../shared/is-record.ts";
-import { isCarried } from "../analysis/deals.ts";
+import { balanceAfter, balanceDisagrees, isCarried } from "../analysis/deals.ts";
 import { EARLIEST_TIME, isSound, UnreadableFigureError } from "../bridge/figures.ts";
 import type { Deal } from "../bridge/records.ts";
 
@@ -13,6 +13,8 @@ const JOINED_S = (HISTORY_DAYS - 1) * DAY;
 export interface DealsStamp {
   stamp: string | number;
   now: number;
+  /** The account's. */
+  accountBalance: number;
 }
 
 interface KnownDeals {
@@ -35,6 +37,11 @@ export class DealHistory {
   readonly #readDeals: (days: number, balance: boolean) => Promise<Deal[]>;
   readonly #known = new Map<boolean, KnownDeals>();
   readonly #reading = new Map<string, Promise<Deal[]>>();
+  /**
+   * The whole history that the terminal has told doesn't add up to the account's balance. Its user may load the rest at
+   * any time, and the stamp doesn't cover old deals: until it adds up, these are read anew each time.
+   */
+  #isShort = false;
 
   constructor(
     readStamp: () => Promise<DealsStamp | undefined>,
@@ -64,11 +71,15 @@ export class DealHistory {
     const current = await this.#readStamp();
     if (!current) return this.#readDeals(days, balance);
     const from = days === 0 ? 0 : current.now - days * DAY;
+    if (this.#isShort && (days === 0 || days > HISTORY_DAYS)) this.#known.delete(balance);
     let known = this.#known.get(balance);
     const isUnchanged = known?.stamp === current.stamp && current.now - known.at < JOINED_S;
     if (known && isUnchanged) known.at = current.now;
     if (!known || known.from > from || !isUnchanged) {
       known = await this.#refresh(known, days, from, balance, current);
+      if (balance && known.from === 0) {
+        this.#isShort = balanceDisagrees(balanceAfter(known.list), current.accountBalance);
+      }
       // Don't keep a list with an impossible figure: the next answer may be sound, and the stamp would not show it.
       const recent = since(known.list, current.now - HISTORY_DAYS * DAY);
       if (recent.every((deal) => isSound("deal", deal))) this.#known.set(balance, known);

@@ -234,6 +234,25 @@ test("deals that the broker archives meanwhile don't count beside the balance ca
   expect(await broker.getHistory(0, true)).toEqual(carried);
 });
 
+test("old deals that the terminal has loaded meanwhile are there without a reconnect", async () => {
+  const deals = [
+    { ...deal(1, NOW - 90 * DAY), profit: 500 },
+    { ...deal(2, NOW), profit: 20 },
+  ];
+  const account = { currency: "USD", server_time: NOW, balance: 520 };
+  const answers = { snapshot: { account, deals_stamp: 1 }, history: deals.slice(1) };
+  const { broker, take } = expert(answers);
+  expect(await broker.getHistory(0, true)).toHaveLength(1);
+  expect(await broker.getHistory(120)).toHaveLength(1);
+  answers.history = deals;
+  expect(await broker.getHistory(120)).toHaveLength(2);
+  expect(await broker.getHistory(0, true)).toHaveLength(2);
+  take();
+  await broker.getHistory(0, true);
+  await broker.getHistory(120);
+  expect(take().filter((command) => command.startsWith("history"))).toEqual([]);
+});
+
 test.each([
   ["a false deal, from another connection", [deal(9, NOW)], true, 1],
   ["a false deal, once the stamp has changed", [deal(9, NOW)], false, 2],

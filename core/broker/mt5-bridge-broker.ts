@@ -377,6 +377,8 @@ export class Mt5BridgeBroker implements Broker {
     const snapshot = held?.deals_stamp === undefined ? await this.#askSnapshot({ history: HISTORY_DAYS }) : held;
     const stamp = snapshot?.deals_stamp;
     const isUsable = snapshot && stamp !== undefined && stamp !== null && isSound("account", snapshot.account);
-    return isUsable ? { stamp, now: snapshot.account.server_time } : undefined;
+    return isUsable
+      ? { stamp, now: snapshot.account.server_time, accountBalance: snapshot.account.balance }
+      : undefined;
   }
 }

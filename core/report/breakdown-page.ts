@@ -27,7 +27,8 @@ const NOTES: Record<Grouping, CorePhrase> = {
   session: "Menurut sesi pasar saat posisi dibuka.",
   weekday: "Menurut hari posisi dibuka, waktu server MT5.",
   hour: "Menurut jam posisi dibuka.",
-  magic: "Menurut siapa yang membuka posisi: 0 berarti manual, angka lain berarti EA.",
+  magic:
+    "0 berarti tanpa nomor, seperti posisi yang dibuka manual di MT5. Posisi dari ZUV memakai nomor yang sama, baik Anda maupun AI yang membukanya.",
 };
 
 /** One grouping on one clock. */

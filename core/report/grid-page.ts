@@ -103,7 +103,9 @@ const byMagic = ({ analysis }: GridReportData): Html =>
   section(
     "mag",
     ct("Per magic number"),
-    ct("Siapa yang membuka posisi: 0 berarti manual."),
+    ct(
+      "0 berarti tanpa nomor, seperti posisi yang dibuka manual di MT5. Posisi dari ZUV memakai nomor yang sama, baik Anda maupun AI yang membukanya.",
+    ),
     table(
       analysis.by_magic,
       [

@@ -53,7 +53,7 @@ function trades(data: PerformancePageData): Html {
 function risk(data: PerformancePageData): Html {
   const { overall, currency: cur } = data;
   const { wins_per_loss: perLoss, ...risk } = overall.risk;
-  const streak = ct("total {amount} {cur}", { amount: signed(risk.worst_losing_streak_amount), cur });
+  const streak = ct("total {amount} {cur}", { amount: signed(risk.longest_losing_streak_amount), cur });
   const list = [
     moneyFigures(data).change(ct("Rata-rata per trade"), risk.expectancy),
     {

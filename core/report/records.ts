@@ -78,6 +78,7 @@ export interface StatementReportData extends OfAccount {
   days: PerformanceBucket[];
   by_symbol: BreakdownGroup[];
   trades: { count: number; wins: number; best: number | null; worst: number | null };
+  warnings: string[];
   /** Only in the running month. */
   open_now?: { positions: number; floating: number; equity: number };
   generated_at: string;

@@ -20,6 +20,7 @@ export function renderStatementHtml(data: StatementReportData): string {
     acct: ct("Laporan bulanan, akun {account}", { account }),
     headline: headline(data, month),
     lede: lede(data),
+    warnings: data.warnings,
     body: [
       section("sum", ct("Ringkasan bulan"), "", summary(data)),
       inOtherCurrencies(data),

@@ -2,6 +2,7 @@ import { breakdownTrades } from "../analysis/performance/breakdown.ts";
 import { closedTradeSteps, tally } from "../analysis/performance/closed-trades.ts";
 import { extremes, performanceSteps } from "../analysis/performance/summary.ts";
 import type { Deal } from "../bridge/records.ts";
+import { shortHistory } from "./short-history.ts";
 
 /** Such as 2026-03, on the broker's clock. */
 export function monthBefore(time: number, monthsAgo: number): string {
@@ -10,17 +11,19 @@ export function monthBefore(time: number, monthsAgo: number): string {
 }
 
 /** From the whole history, so that the opening balance carries all that came before. */
-export function* monthFigures(deals: readonly Deal[], month: string) {
-  const months = (yield* performanceSteps(deals, "monthly")).buckets;
-  const days = (yield* performanceSteps(deals, "daily")).buckets;
+export function* monthFigures(deals: readonly Deal[], month: string, balanceNow: number) {
   const from = Date.parse(month) / 1000;
   const to = Date.parse(monthBefore(from, -1)) / 1000;
+  const { part, warnings } = shortHistory(deals, balanceNow, from);
+  const months = (yield* performanceSteps(deals, "monthly", part)).buckets;
+  const days = (yield* performanceSteps(deals, "daily", part)).buckets;
   const trades = (yield* closedTradeSteps(deals)).filter(({ close_time }) => close_time >= from && close_time < to);
   return {
     month,
     month_row: months.find(({ period }) => period === month) ?? null,
     days: days.filter(({ period }) => period.startsWith(month)),
     by_symbol: breakdownTrades(trades, "symbol"),
+    warnings,
     trades: { count: trades.length, wins: tally(trades).wins, ...extremes(trades) },
   };
 }

@@ -13,6 +13,7 @@ import { resultLegend } from "./page/marks.ts";
 import { page } from "./page/page.ts";
 import { periodBar, withoutFlows } from "./period-bar.ts";
 import type { WeeklyReportData } from "./records.ts";
+import { pageWarning } from "./warnings.ts";
 import type { WeeklyReview } from "./weekly-review.ts";
 
 const DAY_NAMES = ["Sen", "Sel", "Rab", "Kam", "Jum", "Sab", "Min"] as const;
@@ -27,6 +28,7 @@ export function renderWeeklyHtml(data: WeeklyReportData): string {
     acct: ct("Ulasan mingguan {year}, akun {account}", { year: dates[0].slice(0, 4), account }),
     headline: `${ct("Minggu ")}${span(dates[0], dates[6])}: ${verdict(review)}`,
     lede: lede(data),
+    warnings: review.why?.map(pageWarning),
     body: [
       section(
         "day",

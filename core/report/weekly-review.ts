@@ -1,3 +1,4 @@
+import { remarks } from "../../shared/refusals/refusals.ts";
 import { breakdownTrades } from "../analysis/performance/breakdown.ts";
 import { type ClosedTrade, closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import { DAY, dayKey, weekdayOf } from "../analysis/performance/days.ts";
@@ -7,6 +8,7 @@ import { isoFromUnix, serverUtcOffsetHours } from "../broker/server-time.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
+import { shortHistory } from "./short-history.ts";
 
 const MAX_ROWS = 200;
 const EXTREMES = 3;
@@ -35,7 +37,7 @@ function shownTrade({ symbol, side, volume, net, magic, open_time, close_time }:
 /** One trading week of the account in context: Monday to Monday on the broker's clock. */
 export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
   const { broker } = rt.account();
-  const [{ currency, server_time, profit, equity }, deals, positions] = await Promise.all([
+  const [{ currency, server_time, profit, equity, balance }, deals, positions] = await Promise.all([
     broker.getAccount(),
     broker.getHistory(0, true),
     broker.getPositions(),
@@ -47,8 +49,9 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
   const inUtc = (time: number) => new Date((time - offset * 3600) * 1000);
   const inUsd = (amount: number) => roundOrNull(toUsd(amount, currency));
 
-  const weekly = await inTurns(performanceSteps(deals, "weekly"));
-  const daily = await inTurns(performanceSteps(deals, "daily"));
+  const { part, warnings } = shortHistory(deals, balance, from);
+  const weekly = await inTurns(performanceSteps(deals, "weekly", part));
+  const daily = await inTurns(performanceSteps(deals, "daily", part));
   const summary = weekly.buckets.find(({ period }) => period === firstDay) ?? null;
   const trades = (await inTurns(closedTradeSteps(deals)))
     .filter(({ close_time }) => close_time >= from && close_time < to)
@@ -57,6 +60,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
   return {
     week: { from: isoFromUnix(from), to: isoFromUnix(to), in_progress: server_time < to },
     currency,
+    ...remarks("warnings", warnings),
     summary,
     summary_usd: summary && { profit: inUsd(summary.profit), end_balance: inUsd(summary.end_balance) },
     days: daily.buckets.filter(({ period }) => period >= firstDay && period < endDay),

@@ -60,6 +60,14 @@ test.skipIf(process.platform === "win32")(
     await until("a new reading", async () => (await kept()) !== before);
     await rests();
 
+    // A trade that closes meanwhile is counted, on the screen and in what an AI exports right after it.
+    const closeOne = () => main.close(main.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, price: 1 }).ticket);
+    closeOne();
+    await shows(`${overall.wins + 1} won, ${overall.losses} lost`);
+    closeOne();
+    await ask(ai, "export_report");
+    expect(await page.locator(".key-figures").innerText()).toContain(`${overall.wins + 2} won`);
+
     await page.getByRole("radio", { name: "30 days" }).click();
     await page.getByRole("heading", { name: "Profit per day" }).waitFor();
     await rests();
@@ -102,6 +110,6 @@ test.skipIf(process.platform === "win32")(
     await main.stop();
     await go("analytic");
     await shows("nothing can be sent");
-    await shows(`${overall.wins} won, ${overall.losses} lost`);
+    await shows(`${overall.wins + 2} won, ${overall.losses} lost`);
   },
 );

@@ -45,7 +45,7 @@ export function AnalyticScreen() {
   const { at } = asked[0];
   const busy = asked.some((query) => query.busy);
   const pdfShown = useMinVisible(pdf.busy);
-  const reload = () => void Promise.all(asked.map((query) => query.refresh()));
+  const reload = () => Promise.all(asked.map((query) => query.refresh()));
 
   const { data, error } = asked[0];
   return (
@@ -68,10 +68,15 @@ export function AnalyticScreen() {
             {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: localClock(at) })}
           </span>
           <AccountSelect value={choice} onChange={choose} />
-          <Button disabled={busy} onClick={reload}>
+          <Button disabled={busy} onClick={() => void reload()}>
             {t("Muat ulang")}
           </Button>
-          <Button kind="main" disabled={busy || at === undefined} onClick={() => pdf.save(t(label))} data-export>
+          <Button
+            kind="main"
+            disabled={busy || at === undefined}
+            onClick={() => pdf.save(t(label), reload)}
+            data-export
+          >
             {t("Unduh PDF")}
           </Button>
         </PageHead>
@@ -103,13 +108,14 @@ export function AnalyticScreen() {
   );
 }
 
-/** The main process prints the page as it stands. */
+/** The main process prints the page as it stands, so its figures are read anew first. */
 function usePdf() {
   const [busy, setBusy] = useState(false);
   const [note, setNote] = useState<string>();
-  async function save(range: string): Promise<void> {
+  async function save(range: string, reload: () => Promise<(string | undefined)[]>): Promise<void> {
     setBusy(true);
-    const answer = await windowApi.analyticPdf(range).catch(failed);
+    const problem = (await reload()).find((error) => error !== undefined);
+    const answer = problem ? { ok: false as const, error: problem } : await windowApi.analyticPdf(range).catch(failed);
     setNote(answer.ok ? t("PDF tersimpan: {file}", { file: answer.data ?? "" }) : answer.error);
     setBusy(false);
   }

@@ -36,11 +36,14 @@ export function balanceDrawdown(deals: readonly Deal[], opening: number): { amou
 export function streaks(trades: readonly ClosedTrade[]) {
   const run = { wins: 0, losses: 0, lost: 0 };
   const most = { ...run };
+  let lostInLongest = 0;
   for (const { net } of trades) {
     const won = net >= 0;
     run.wins = won ? run.wins + 1 : 0;
     run.losses = won ? 0 : run.losses + 1;
     run.lost = won ? 0 : run.lost + net;
+    if (run.losses > most.losses) lostInLongest = run.lost;
+    else if (run.losses === most.losses) lostInLongest = Math.min(lostInLongest, run.lost);
     most.wins = Math.max(most.wins, run.wins);
     most.losses = Math.max(most.losses, run.losses);
     most.lost = Math.min(most.lost, run.lost);
@@ -48,6 +51,8 @@ export function streaks(trades: readonly ClosedTrade[]) {
   return {
     max_consecutive_wins: most.wins,
     max_consecutive_losses: most.losses,
+    longest_losing_streak_amount: round(lostInLongest),
+    /** Of the costliest one, which may be shorter. */
     worst_losing_streak_amount: round(most.lost),
   };
 }

@@ -54,6 +54,7 @@ test("eight days worked out by hand, from deals in any order", () => {
       wins_per_loss: 0.51,
       max_consecutive_wins: 1,
       max_consecutive_losses: 1,
+      longest_losing_streak_amount: -110,
       worst_losing_streak_amount: -110,
       recovery_factor: 1.33,
       sharpe: 2.76,
@@ -121,6 +122,13 @@ test.each([
     "a trade that ends at 0 is won, and ends a losing run",
     [DEPOSIT, ...days(-1, -2), won("2026-03-04T12:00", 0.3, { swap: -0.1, fee: -0.2 }), won("2026-03-05T12:00", -2.5)],
     { wins: 1, risk: { max_consecutive_losses: 2, worst_losing_streak_amount: -3, wins_per_loss: null } },
+  ],
+  [
+    "the longest losing run may not be the costliest",
+    [DEPOSIT, ...days(-90, 1, -2, -3, 1, -4, -5)],
+    {
+      risk: { max_consecutive_losses: 2, longest_losing_streak_amount: -9, worst_losing_streak_amount: -90 },
+    },
   ],
   ["four returns are too few for a ratio", [DEPOSIT, ...days(1, -2, 3, 4)], { risk: { sharpe: null, sortino: null } }],
   ["equal returns don't deviate", [DEPOSIT, ...days(100, 110, 121, 133.1, 146.41)], { risk: { sharpe: null } }],

@@ -17,7 +17,7 @@ export type PerformanceSummary = ReturnType<typeof computePerformance>;
 export const computePerformance = (history: readonly Deal[], period: Period) =>
   atOnce(performanceSteps(history, period));
 
-interface LatestPart {
+export interface LatestPart {
   from: number;
   /** Tells with how much the part began. */
   balanceNow: number;

@@ -327,7 +327,8 @@ export const report = {
   "Perkiraan stop-out kasar: pending order yang tersentuh ikut dihitung terisi, simbol lain diam.":
     "A rough stop-out estimate: pending orders that are reached count as filled, other symbols standing still.",
   "Per magic number": "By magic number",
-  "Siapa yang membuka posisi: 0 berarti manual.": "Who opened the position: 0 means manually.",
+  "0 berarti tanpa nomor, seperti posisi yang dibuka manual di MT5. Posisi dari ZUV memakai nomor yang sama, baik Anda maupun AI yang membukanya.":
+    "0 means without a number, as positions opened by hand in MT5. Positions from ZUV share one number, whether you or an AI opened them.",
   "Posisi terbesar": "Largest positions",
   "Lima posisi dengan lot terbesar.": "The five positions with the most lots.",
   "Semua level": "All levels",
@@ -377,8 +378,6 @@ export const report = {
   "Menurut sesi pasar saat posisi dibuka.": "By the market session in which the position was opened.",
   "Menurut hari posisi dibuka, waktu server MT5.": "By the day the position was opened, MT5 server time.",
   "Menurut jam posisi dibuka.": "By the hour the position was opened.",
-  "Menurut siapa yang membuka posisi: 0 berarti manual, angka lain berarti EA.":
-    "By who opened the position: 0 means manually, another number an EA.",
   "Trade yang ditutup dari {from} sampai {to}{days}.": "Trades closed from {from} to {to}{days}.",
   " ({n} hari terakhir)": " (last {n} day{+s})",
   "Zona waktu": "Time zone",

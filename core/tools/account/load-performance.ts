@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { balanceDisagrees } from "../../analysis/deals.ts";
 import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { type Period, startOfLast } from "../../analysis/performance/days.ts";
 import { type PerformanceSummary, performanceSteps } from "../../analysis/performance/summary.ts";
@@ -14,10 +15,6 @@ import { inTurns } from "../../in-turns.ts";
 export const days = z.int().min(0).max(36_500).default(0);
 
 type HistoryReader = Pick<Broker, "getHistory" | "getAccount">;
-
-/** Whether a balance rebuilt from deals is further from the broker's than cents and roundings explain. */
-export const balanceDisagrees = (rebuilt: number, balance: number): boolean =>
-  Math.abs(round(balance - rebuilt)) > Math.max(1, Math.abs(balance) * 0.001);
 
 /*
  * The last days are whole days of the broker's calendar, today being one of them. Their figures are taken from the whole

@@ -53,7 +53,7 @@ export const performanceTools = [
     name: "get_performance_breakdown",
     title: "Performance by symbol / session / hour / weekday / side / magic",
     description:
-      "Closed trades grouped by symbol, magic number (who opened it; 0 = by hand), side, the hour or weekday the trade was opened (server time) or the market session (in UTC; WIB = UTC+7). Hour groups also carry the hour in WIB, WITA and WIT. Per group: trades, win rate, net profit, average profit, profit factor, average holding time. Amounts are in the account currency.",
+      "Closed trades grouped by symbol, magic number (0 = none, as by hand in MT5; the user's own orders in this app share one with the AI's), side, the hour or weekday the trade was opened (server time) or the market session (in UTC; WIB = UTC+7). Hour groups also carry the hour in WIB, WITA and WIT. Per group: trades, win rate, net profit, average profit, profit factor, average holding time. Amounts are in the account currency.",
     does: "reads",
     accounts: "all",
     unasked: "always",

@@ -16,7 +16,7 @@ import { readCandles } from "./read-candles.ts";
 const MOST_NOTES = 5000;
 
 const CANDLE_COLUMNS = ["time", "open", "high", "low", "close", "tick_volume", "spread"] as const;
-const NOTE_COLUMNS = ["at", "symbol", "ticket", "tags", "note"] as const;
+const NOTE_COLUMNS = ["at", "symbol", "ticket", "tags", "note", "account"] as const;
 const DEAL_COLUMNS = [
   "time",
   "ticket",
@@ -32,6 +32,9 @@ const DEAL_COLUMNS = [
   "fee",
   "magic",
   "comment",
+  "account",
+  "currency",
+  "clock",
 ] as const;
 
 interface Wanted {
@@ -41,18 +44,25 @@ interface Wanted {
   days: number;
 }
 
+/** On the broker's clock, whose distance from UTC changes with the season: a Z would make other times of them. */
+const onServerClock = <T extends { time: number }>(rows: readonly T[]) =>
+  withIsoTimes(rows).map((row) => ({ ...row, time: row.time.replace("Z", "") }));
+
 /** Each with its oldest row first. */
 const TABLES = {
   async candles({ symbol: text, timeframe, count }: Wanted, rt: Runtime) {
     if (!text) throw unfit("candles need a symbol");
     const { broker } = rt.account();
     const symbol = await resolveSymbol(broker, text);
-    const candles = withIsoTimes(await readCandles(broker, symbol, timeframe, count));
+    const candles = onServerClock(await readCandles(broker, symbol, timeframe, count));
     return { name: `${symbol}-${timeframe}`, rows: candles.length, text: csvOf(CANDLE_COLUMNS, candles) };
   },
 
   async history({ days }: Wanted, rt: Runtime) {
-    const deals = withIsoTimes(inTimeOrder(await rt.account().broker.getHistory(days, true)));
+    const { broker, key: account } = rt.account();
+    const [history, { currency }] = await Promise.all([broker.getHistory(days, true), broker.getAccount()]);
+    const facts = { account, currency, clock: "MT5 server" };
+    const deals = onServerClock(inTimeOrder(history)).map((deal) => ({ ...deal, ...facts }));
     return { name: `history-${days}d`, rows: deals.length, text: csvOf(DEAL_COLUMNS, deals) };
   },
 

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { unfit } from "../../../shared/refusals/refusals.ts";
+import { toAi, unfit } from "../../../shared/refusals/refusals.ts";
 import { round } from "../../analysis/round.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { inTurns } from "../../in-turns.ts";
@@ -8,6 +8,7 @@ import { buildDailyReport, dailyFigures } from "../../report/daily-report.ts";
 import { BY_SECOND } from "../../report/report-file.ts";
 import { monthBefore, monthFigures } from "../../report/statement.ts";
 import { renderStatementHtml } from "../../report/statement-page.ts";
+import { pageWarning } from "../../report/warnings.ts";
 import { renderWeeklyHtml } from "../../report/weekly-page.ts";
 import { buildWeeklyReview } from "../../report/weekly-review.ts";
 import { defineTool } from "../tool.ts";
@@ -47,6 +48,7 @@ export const periodReportTools = [
         profit: summary?.profit ?? 0,
         return_pct: summary?.return_pct ?? null,
         closed_trades,
+        warnings: review.warnings,
       };
     },
   }),
@@ -74,13 +76,14 @@ export const periodReportTools = [
       const thisMonth = monthBefore(account.server_time, 0);
       const month = named ?? monthBefore(account.server_time, months_ago);
       if (month > thisMonth) throw unfit(`${month} has not begun yet: it is ${thisMonth} on the broker's clock`);
-      const figures = await inTurns(monthFigures(deals, month));
+      const { warnings, ...figures } = await inTurns(monthFigures(deals, month, account.balance));
       const whose = await ofAccount(rt, account);
       const open_now = { positions: positions.length, floating: round(account.profit), equity: account.equity };
       const page = renderStatementHtml({
         ...whose,
         holder: account.name,
         ...figures,
+        warnings: warnings.map(pageWarning),
         ...(month === thisMonth && { open_now }),
         generated_at: new Date().toISOString(),
       });
@@ -92,6 +95,7 @@ export const periodReportTools = [
         trades: figures.trades.count,
         usd_per_unit: whose.fx.usd_per_unit,
         idr_per_usd: whose.fx.idr_per_usd,
+        warnings: warnings.map(toAi),
       };
     },
   }),

@@ -1,4 +1,5 @@
 import { refuse, toUser } from "../../../shared/refusals/refusals.ts";
+import { balanceDisagrees } from "../../analysis/deals.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
 import { groupBy } from "../../analysis/group-by.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
@@ -14,7 +15,6 @@ import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { buildEquity, recordedEquity } from "../account/build-equity.ts";
 import { infosFor, readHoldings, stressFor } from "../account/holdings.ts";
-import { balanceDisagrees } from "../account/load-performance.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { EXPORTS, ofAccount, PAGE, saveReport } from "./report-tool.ts";

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { redrawn, until, wait } from "../../ai-control/waits.ts";
+import { refreshTool } from "../../base/data/questions.ts";
 import { routeFromHash, type ScreenRoute } from "../../base/routes.ts";
 import { chartView, ensureMarketScreen, marketScreen, requireControl } from "../../market/handles/reach.ts";
 import { chartOnly, type PanelTabId, showPanelTab } from "../../market/state.ts";
@@ -94,6 +95,8 @@ async function openScreen(request: WindowRequest) {
   if (screen === "pasar") await openMarket(tab);
   else {
     location.hash = screen === "pengaturan" && tab ? `/pengaturan/${tab}` : `/${screen}`;
+    // What has changed the balance makes those figures outdated.
+    refreshTool("get_account_summary");
     await wait(SCREEN_OPENS_MS);
     // The AI may print the screen next, and figures over a long history take their time.
     await until(() => !document.querySelector("#content [data-loading]"), FIGURES_COME_MS);

@@ -3,21 +3,25 @@ import { z } from "zod";
 import { windowApi } from "../api.ts";
 import { CACHE_KEY } from "../state/storage.ts";
 import { stored } from "../state/stored.ts";
-import type { Question } from "./questions.ts";
+import { lastAnswer, type Question } from "./questions.ts";
+import type { AnswerForAll } from "./tools.ts";
 
 const MOST_STORED = 40;
 const MAX_AGE_MS = 300_000;
+const SUMMARIES: Question = { name: "get_account_summary", args: "{}", account: "all" };
 
 interface CacheEntry {
   data: unknown;
   /** When it came. */
   at: number;
+  /** What the account, or each of them, held when this was asked. With another balance there is another history. */
+  balance?: string;
 }
 
 const memory = new Map<string, CacheEntry>();
 const onDisk = stored<Record<string, CacheEntry>>(
   CACHE_KEY,
-  z.record(z.string(), z.object({ data: z.looseObject({}), at: z.number() })),
+  z.record(z.string(), z.object({ data: z.looseObject({}), at: z.number(), balance: z.string().optional() })),
   {},
 );
 
@@ -31,16 +35,28 @@ export function writeCachedQuery(key: string, entry: CacheEntry): void {
   });
 }
 
+/** The balances of an account, or of all; nothing while one isn't known: a terminal without its broker may tell of none. */
+export function balanceIn(summaries: AnswerForAll<"get_account_summary"> | undefined, account: string | undefined) {
+  const rows = summaries?.accounts.filter((row) => account === "all" || row.account === account) ?? [];
+  const isKnown = rows.length > 0 && rows.every(({ result }) => result && result.broker_connected !== false);
+  return isKnown ? rows.map((row) => `${row.account} ${row.result?.balance}`).join() : undefined;
+}
+
+export const cacheKeyOf = ({ name, args, account }: Question): string => `${account ?? "-"}|${name}|${args}`;
+
 /** Begins with the answer of the last visit, and asks only when there is none or it is old. Never by a timer. */
-export function cachedToolQuery({ name, args, account }: Question, enabled: boolean) {
-  const key = `${account ?? "-"}|${name}|${args}`;
+export function cachedToolQuery(question: Question, enabled: boolean) {
+  const { name, args, account } = question;
+  const key = cacheKeyOf(question);
+  const balance = () => balanceIn(lastAnswer(SUMMARIES), account);
   return queryOptions({
     queryKey: [CACHE_KEY, key],
     async queryFn() {
       // Named outright: an answer kept under one account must never be that of another.
+      const before = balance();
       const answer = await windowApi.tool(name, { ...JSON.parse(args), account });
       if (!answer.ok) throw new Error(answer.error);
-      writeCachedQuery(key, { data: answer.data, at: Date.now() });
+      writeCachedQuery(key, { data: answer.data, at: Date.now(), balance: before ?? balance() });
       return answer.data;
     },
     initialData: () => readCachedQuery(key)?.data,

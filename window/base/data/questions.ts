@@ -52,6 +52,10 @@ export const polling = (question: Question, intervalMs: number, enabled: boolean
     notifyOnChangeProps: ["data"],
   });
 
+/** What somebody who still asks this was told last. */
+export const lastAnswer = <Answer>(question: Question): Answer | undefined =>
+  queries.getQueryData<Reply>(keyOf(question))?.data as Answer | undefined;
+
 /** An answer that is already on its way may be older than what made somebody ask again, so it doesn't count. */
 async function askAgain(filters: QueryFilters): Promise<void> {
   await queries.cancelQueries(filters);

@@ -1,7 +1,12 @@
 import { useQuery } from "@tanstack/react-query";
-import { cachedToolQuery } from "./cached-answers.ts";
+import { useEffect } from "react";
+import { balanceIn, cachedToolQuery, cacheKeyOf, readCachedQuery } from "./cached-answers.ts";
 import { type Question, queries } from "./questions.ts";
 import type { AnswerForAll, ToolAnswer, ToolArgs, ToolThat } from "./tools.ts";
+import { useToolForAll } from "./use-tool.ts";
+
+/** The broker's history has a closed trade a little later than the balance. */
+const HISTORY_AFTER_MS = 1500;
 
 export interface CachedQuery<Answer> {
   /** The last good answer to these very arguments. */
@@ -9,9 +14,10 @@ export interface CachedQuery<Answer> {
   error: string | undefined;
   /** When `data` came. */
   at: number | undefined;
+  /** An answer is on its way, or about to be asked for since the balance has changed. */
   busy: boolean;
-  /** Asks now, unless an answer is on its way; ends with the answer, good or not. */
-  refresh(): Promise<unknown>;
+  /** Asks now, unless an answer is on its way; ends with why that failed, if it did. */
+  refresh(): Promise<string | undefined>;
 }
 
 type Cacheable = ToolThat<{ does: "reads"; accounts: "all" }>;
@@ -37,11 +43,19 @@ export function useCachedToolForAll<Name extends Cacheable>(
 
 function useCached<Answer>(question: Question, enabled: boolean): CachedQuery<Answer> {
   const { data, error, dataUpdatedAt, isFetching, refetch } = useQuery(cachedToolQuery(question, enabled), queries);
+  const balance = balanceIn(useToolForAll("get_account_summary", 3000, enabled).data, question.account);
+  const isAnswered = enabled && !isFetching && !error;
+  const isOutdated = isAnswered && balance !== undefined && readCachedQuery(cacheKeyOf(question))?.balance !== balance;
+  useEffect(() => {
+    if (!isOutdated) return;
+    const timer = setTimeout(refetch, HISTORY_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [isOutdated, refetch]);
   return {
     data: data as Answer | undefined,
     error: error?.message,
     at: data === undefined ? undefined : dataUpdatedAt,
-    busy: isFetching,
-    refresh: () => refetch({ cancelRefetch: false }),
+    busy: isFetching || isOutdated,
+    refresh: async () => (await refetch({ cancelRefetch: false })).error?.message,
   };
 }
