@@ -416,6 +416,7 @@ export const mainAi = {
   "Batas langkah yang Anda atur tercapai.": "The step limit you set was reached.",
   "Dikembalikan seperti sebelum AI": "Put back as it was before the AI",
   "{ai} berhenti": "{ai} stopped",
+  "Tidak dilakukan: {what}": "Not done: {what}",
   "Gambar dan alert darinya jalan terus: Pengaturan > AI.": "Its drawings and alerts go on: Settings > AI.",
   "Gambar, alert, dan order jalan terus: Pengaturan > AI.": "Its drawings, alerts and orders go on: Settings > AI.",
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.":

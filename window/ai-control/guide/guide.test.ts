@@ -29,7 +29,8 @@ test.each([
   refuse();
   expect(await first).toContain(refusal);
   expect(await ask("Delete")).toContain(refusal);
-  expect(guideNow().ask).toBeUndefined();
+  // The bar doesn't go on telling of it as if it were being done.
+  expect(guideNow()).toMatchObject({ ask: undefined, line: "Tidak dilakukan: Delete", undone: true });
 
   const other = ask("Delete", "journal");
   answerConsent(true);
