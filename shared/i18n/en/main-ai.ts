@@ -327,6 +327,7 @@ export const mainAi = {
     "Give a task to the AI in the Terminal, which can send orders where your settings let it:{q}",
   "Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda:{q}":
     "Open a team case, whose order is sent and looked after without a click of yours:{q}",
+  "Batalkan order atau rencana yang masih menunggu:{q}": "Cancel an order or a plan that still waits:{q}",
   "{ai} sedang mengoperasikan ZUV": "{ai} is operating ZUV",
   "{ai} ingin:": "{ai} wants to:",
   Tolak: "Decline",
