@@ -21,18 +21,16 @@ export function outcomeOf(
 ): Outcome | undefined {
   const rows = audit.of(token);
   const account = accountName(rows[0]?.account);
-  const unsure = failed(answerLost("its outcome was not written down", account));
   const legs = ((rows[0]?.detail ?? {}) as { legs?: string[] }).legs?.map((leg) => outcomeOf(audit, leg)) ?? [];
-  if (legs.some((leg) => leg !== undefined))
-    return together(
-      legs.map((leg = unsure) => leg),
-      account,
-    );
+  if (legs.some((leg) => leg !== undefined)) return together(legs, account);
   // The target of a whole grid is set under the grid's token.
   const end = rows.findLast(({ outcome, action }) => outcome !== "previewed" && action !== "basket");
   if (end) return answerOf(end);
-  return hasLeft || audit.isOutgoing(token) ? unsure : undefined;
+  return hasLeft || audit.isOutgoing(token) ? unsure(account) : undefined;
 }
+
+const unsure = (account: string | undefined): Failure =>
+  failed(answerLost("its outcome was not written down", account));
 
 function answerOf({ outcome, detail }: AuditEntry): Outcome {
   const result = detail as ConfirmResult["result"];
@@ -51,8 +49,8 @@ function answerOf({ outcome, detail }: AuditEntry): Outcome {
 }
 
 /** Of what was confirmed as one. Where one has an answer and another has none, that one may have left as well. */
-function together(legs: readonly Outcome[], account: string | undefined): Outcome {
-  const steps = legs.map((leg): BundleStep => {
+function together(legs: readonly (Outcome | undefined)[], account: string | undefined): Outcome {
+  const steps = legs.map((leg = unsure(account)): BundleStep => {
     if (!leg.ok) return { step: "", sent: false, fate: leg.fate, error: leg.error, why: leg.why };
     return { step: "", sent: leg.data.executed, fate: leg.data.fate };
   });

@@ -43,9 +43,9 @@ function noteTold(thread: Thread, accounts: TradingAccount[], before: Thread["in
 
 /**
  * Why a client that names no account may mean another one than the active: its last answer was about that, and its user
- * has made this one active since. If the program has made it active, the user must accept that too, and if the user has removed
- * the active one, choose another. While the window shows all accounts, none of them is meant. Within a scheduled task of
- * another account even reads are refused: "no position there" would be taken for the truth.
+ * has made this one active since. If the program has made it active, the user must accept that too, and if the user has
+ * removed the active one, choose another. While the window shows all accounts, none of them is meant. Within a scheduled
+ * task of another account even reads are refused: "no position there" would be taken for the truth.
  */
 function whyUnsure(thread: Thread, active: TradingAccount, rt: Runtime): Reason | undefined {
   const { book, chosen } = rt;

@@ -24,7 +24,7 @@ export interface LeftWork {
   account?: string;
 }
 
-/** Work that waits for its time, its price or its turn, and that a call takes away. Its user reads it before they say yes. */
+/** Work that still waits, and that a call takes away. Its user reads it before they say yes. */
 export interface EndedWork {
   /** The source of whoever has set it up. */
   by: string;
