@@ -110,6 +110,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       account: () => (bridge.isConnected(key) ? key : undefined),
       accountKey: key || undefined,
       accountLabel: () => book.get(key)?.alias ?? undefined,
+      accountAmongOthers: () => book.noteName(key),
       onBundleProgress: hooks.onBundleProgress,
       onTrouble: (trouble) => bridge.tellEvent(key, { ...trouble, time: bridge.brokerTime(key) ?? undefined }),
       log,
@@ -194,7 +195,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     canConfirm: (token) => all().some(({ guard }) => guard.has(token)),
     outcomeOf(token) {
       const hasLeft = all().some(({ guard }) => guard.previews.wasConfirmed(token));
-      return outcomeOf(stores.audit, token, hasLeft);
+      return outcomeOf(stores.audit, token, hasLeft, (account) => book.noteName(account));
     },
     decline: (token) => all().some(({ guard }) => guard.decline(token)),
     async confirm(token) {

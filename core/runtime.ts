@@ -46,8 +46,8 @@ export interface ToolRequest {
   /** Empty for a tool that is about no account. */
   account: string;
   args: Record<string, unknown>;
-  /** With the name of its account, where the user has several. */
-  leaves: LeftWork | undefined;
+  /** What it leaves to others, or takes away; with the name of its account, where the user has several. */
+  work: Pick<LeftWork, "prompt" | "schedule" | "account"> | undefined;
   /** What the user must allow first. */
   ask: Question | undefined;
 }

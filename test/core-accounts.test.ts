@@ -39,8 +39,8 @@ test("an order of a client that names no account is refused while its user has c
   const call = client({});
   expect(await call("get_positions")).toMatchObject({ account: DEMO });
   core.rt.setActive(REAL);
-  // Its reading goes on, and doesn't make it know.
-  expect(await call("get_positions")).toMatchObject({ account: REAL });
+  // Its reading goes on. A price doesn't tell that its user talks about the other account now.
+  expect(await call("get_symbol_info", { symbol: "XAUUSD" })).toMatchObject({ account: REAL });
   const buy = { symbol: "XAUUSD", side: "BUY" };
   await expect(call("quick_order", buy)).rejects.toThrow('go to "Real:2", while you were working on "Practice"');
   expect(sent()).toEqual([0, 0]);
@@ -75,14 +75,35 @@ test("an order of a client that names no account is refused while its user has c
   expect(core.rt.team.running()).toEqual([]);
 });
 
+test("an order that names no account is for the one that the client's last answer was about", async () => {
+  const call = client({});
+  await call("get_account_summary");
+  core.rt.setActive(REAL);
+  expect(await call("get_positions")).toMatchObject({ account: REAL });
+  core.rt.setActive(DEMO);
+  await expect(call("close_all_now")).rejects.toThrow('go to "Practice", while you were working on "Real:2"');
+  core.rt.setActive(REAL);
+  const buy = { symbol: "XAUUSD", side: "BUY" };
+  expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
+
+  // Of two accounts that it reads together it may mean either, whichever answer comes last.
+  for (const names of [[DEMO, REAL], [REAL, DEMO], ["all"]]) {
+    await Promise.all(names.map((account) => call("get_positions", { account })));
+    await expect(call("close_all_now")).rejects.toThrow('working on "Practice"');
+  }
+  expect(await call("get_positions")).toMatchObject({ account: REAL });
+  expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
+  expect(sent()).toEqual([0, 2]);
+});
+
 test("no answer of one account is taken for another's, and one that works on a single account reads no more for it", async () => {
   const call = client({});
   expect(await call("list_auto_stops")).toEqual([]);
   expect(await call("get_symbol_info", { symbol: "XAUUSD" })).not.toHaveProperty("account");
   core.rt.setActive(REAL);
-  expect(await call("list_auto_stops")).toEqual({ account: REAL, answer: [] });
   expect(await call("get_symbol_info", { symbol: "XAUUSD" })).toMatchObject({ account: REAL, bid: 4000 });
   await expect(call("wait_for_event", { timeout_seconds: 1 })).rejects.toThrow('you were working on "Practice"');
+  expect(await call("list_auto_stops")).toEqual({ account: REAL, answer: [] });
   expect(await call("list_auto_stops", { account: "practice" })).toEqual([]);
 });
 

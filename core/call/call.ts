@@ -52,8 +52,11 @@ export interface Unheard {
 
 /** What lasts from one call of a client to its next. */
 export interface Thread {
-  /** The account that the client has in mind: the one that it named last, or was told that it works on. */
-  account?: TradingAccount;
+  /**
+   * What the client may mean when it names no account: the one that it named last, or that its last answer was about.
+   * Several when it could only read their answers together. It is replaced, never changed in place.
+   */
+  inMind?: readonly TradingAccount[];
   /** The client's lost orders for which it hasn't looked since, by their accounts. */
   lost?: Map<string, LostOrder[]>;
   /** What the client has still to be told when it waits for events, by accounts. */

@@ -5,7 +5,7 @@ import type { UiPermissions } from "../../shared/settings.ts";
 import type { AiPause } from "../../shared/status.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import { TOOLS } from "../tools/families.ts";
-import type { LeftWork } from "../tools/tool.ts";
+import type { EndedWork, LeftWork } from "../tools/tool.ts";
 import { begin, type Caller, callerNamed, OWNER, PROGRAM } from "./call.ts";
 import { type Act, controlPermissions, may, type Rules } from "./may.ts";
 
@@ -17,10 +17,11 @@ const clicks = (by: Caller, granted?: string) => ({ ...by, click: { granted } })
 const PAUSE: AiPause = { paused: true, by: "user", reason: "", at: "2026-01-06T12:00:00.000Z" };
 const perms = (own: Partial<UiPermissions>) => ({ permissions: { ...PERMS_DEFAULT, ...own } });
 
-const call = (name: string, leaves?: LeftWork): Act => ({
+const call = (name: string, leaves?: LeftWork, ends?: EndedWork): Act => ({
   do: "call a tool",
   tool: TOOLS.find((tool) => tool.name === name)!,
   leaves,
+  ends,
 });
 const send = (preparedBy: Caller): Act => ({ do: "send an order", preparedBy });
 const operate = (op: string, patch?: object): Act => ({ do: "operate", op, patch });
@@ -75,6 +76,7 @@ test("a lock holds new orders of AIs, not their closing, and not what was arrang
 
 describe("tools", () => {
   const task: LeftWork = { for: "terminal", prompt: "Buy one lot of gold" };
+  const cancels = (by: string) => call("cancel_automation", undefined, { by, prompt: "BUY 0.01 XAUUSD" });
   const opens = call("open_team_case", { for: "team", prompt: "XAUUSD: buy" });
   test.each<[string, Caller, Act, Partial<Rules>, string]>([
     ["the user, whatever is set", OWNER, call("add_journal_note"), perms({ journal: "never" }), "yes"],
@@ -99,6 +101,10 @@ describe("tools", () => {
     ["one by an AI that only prepares", terminal, opens, { terminalSends: false }, "terminal_prepares"],
     ["a case that its user sends", chat, call("open_team_case"), perms({ order: "never" }), "yes"],
     ["a task by another", outside, call("schedule_task", task), {}, "yes"],
+    ["a cancel of another's plan", chat, cancels("user"), perms({ position: "ask" }), "ask position"],
+    ["the same by a click", clicks(chat, "position"), cancels("user"), perms({ position: "ask" }), "yes"],
+    ["a forbidden one", outside, cancels("chat"), perms({ position: "never" }), "permission_never"],
+    ["one of its own", chat, cancels("chat"), perms({ position: "never" }), "yes"],
     ["a desk's own tool", analyst, call("submit_analysis"), {}, "yes"],
     ["any other", analyst, call("add_journal_note"), {}, "not_for_this_seat"],
     ["a sending one", watch, call("confirm_trade"), {}, "not_for_this_seat"],

@@ -10,14 +10,14 @@ import {
 } from "../../shared/settings.ts";
 import type { AiPause } from "../../shared/status.ts";
 import { roleTools, teamCaller } from "../team/roles.ts";
-import type { AnyTool, LeftWork } from "../tools/tool.ts";
+import type { AnyTool, EndedWork, LeftWork } from "../tools/tool.ts";
 import { WATCH_TOOLS } from "../watch/seat.ts";
 import { type Call, type Caller, isAi, lastingName, type SeatName, theCall } from "./call.ts";
 import { operationOf } from "./operations.ts";
 
 /** What somebody wants to do. */
 export type Act =
-  | { do: "call a tool"; tool: AnyTool; leaves?: LeftWork }
+  | { do: "call a tool"; tool: AnyTool; leaves?: LeftWork; ends?: EndedWork }
   /** Prepare an order or send it; `opens` tells of a new one, and of a change that risks more. */
   | { do: "trade"; opens: boolean }
   | { do: "send an order"; preparedBy: Caller }
@@ -154,7 +154,7 @@ function sendsNothing({ client, click }: Ai, { terminalSends }: Rules, prepared:
 const isOrderKind = (kind: string | undefined): boolean => kind === "order" || kind === "position";
 
 function mayCall(by: Ai, arranged: true | undefined, act: Act & { do: "call a tool" }, rules: Rules): Verdict {
-  const { tool, leaves } = act;
+  const { tool, leaves, ends } = act;
   if (tool.does === "sends") return sendsNothing(by, rules, tool.accounts === "none") ?? "yes";
   if (tool.does !== "writes") return "yes";
   if (leaves) {
@@ -162,10 +162,13 @@ function mayCall(by: Ai, arranged: true | undefined, act: Act & { do: "call a to
     // The user was asked when it was arranged, and nobody is there now.
     if (isRefusal(verdict) || (verdict !== "yes" && !arranged)) return verdict;
   }
-  if (tool.permission === "none") return "yes";
-  const verdict = permitted([tool.permission], rules);
+  // An AI may always take back what it has set up itself. Another's it cancels as by the button in the window.
+  const cancels = ends !== undefined && ends.by !== by.client;
+  const kind = cancels ? "position" : tool.permission;
+  if (kind === "none") return "yes";
+  const verdict = cancels ? mayPress(by, kind, rules) : permitted([kind], rules);
   // The user has already been asked about the control that was clicked.
-  const asked = tool.neverAsks || by.click?.granted === tool.permission;
+  const asked = tool.neverAsks || by.click?.granted === kind;
   return typeof verdict === "object" && "ask" in verdict && asked ? "yes" : verdict;
 }
 

@@ -177,7 +177,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
     // The log, too, must not read as if nothing had been sent.
-    const told = lost ? answerLost(error) : error;
+    const told = lost ? answerLost(error, guard.opts.accountAmongOthers?.()) : error;
     guard.auditSafe(lost ? "unknown" : "failed", {
       ...row,
       detail: { ...problemOf(told), ...(lost && changed && { changed }) },

@@ -1,9 +1,9 @@
 import { because, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import { OrderError, type OrderFate } from "../../shared/result.ts";
 
-/** The order left, and nobody knows what became of it. */
-export function answerLost(cause: unknown): OrderError {
-  const reason = because("order_unsure", { why: reasonsOf(cause) });
+/** The order left, and nobody knows what became of it. `account` is its name for a user who has several. */
+export function answerLost(cause: unknown, account: string | undefined): OrderError {
+  const reason = because("order_unsure", { why: reasonsOf(cause), account });
   return new OrderError(toAi(reason), { fate: "unknown", why: [reason] }, { cause });
 }
 

@@ -23,6 +23,8 @@ export interface GuardOptions {
   /** The account's key, connected or not; absent for the guard that stands in while no account is known. */
   accountKey?: string;
   accountLabel?: () => string | undefined;
+  /** What its user calls the account, while they have several. */
+  accountAmongOthers?: () => string | undefined;
   /** Something went otherwise than its user expects, whoever sent it. */
   onTrouble?: (trouble: Trouble) => void;
   onBundleProgress?: (progress: BundleProgress) => void;

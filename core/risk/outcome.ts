@@ -1,6 +1,7 @@
 import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import { toAi } from "../../shared/refusals/refusals.ts";
 import { type Failure, failed, type Problem } from "../../shared/result.ts";
+import type { AccountBook } from "../accounts/book.ts";
 import type { AuditEntry, AuditLog } from "../store/audit.ts";
 import { shortfall } from "./bundles/bundle.ts";
 import { answerLost, jointFate } from "./fate.ts";
@@ -12,17 +13,24 @@ export type Outcome = { ok: true; data: ConfirmResult } | Failure;
  * What became of a previewed order or bundle; undefined while the log knows of no answer to it. `hasLeft`: it was
  * confirmed, whatever the log knows.
  */
-export function outcomeOf(audit: AuditLog, token: string, hasLeft = false): Outcome | undefined {
+export function outcomeOf(
+  audit: AuditLog,
+  token: string,
+  hasLeft = false,
+  accountName: AccountBook["noteName"] = () => undefined,
+): Outcome | undefined {
   const rows = audit.of(token);
+  const account = accountName(rows[0]?.account);
   const legs = ((rows[0]?.detail ?? {}) as { legs?: string[] }).legs?.map((leg) => outcomeOf(audit, leg)) ?? [];
-  if (legs.some((leg) => leg !== undefined)) return together(legs);
+  if (legs.some((leg) => leg !== undefined)) return together(legs, account);
   // The target of a whole grid is set under the grid's token.
   const end = rows.findLast(({ outcome, action }) => outcome !== "previewed" && action !== "basket");
   if (end) return answerOf(end);
-  return hasLeft || audit.isOutgoing(token) ? unsure : undefined;
+  return hasLeft || audit.isOutgoing(token) ? unsure(account) : undefined;
 }
 
-const unsure: Failure = failed(answerLost("its outcome was not written down"));
+const unsure = (account: string | undefined): Failure =>
+  failed(answerLost("its outcome was not written down", account));
 
 function answerOf({ outcome, detail }: AuditEntry): Outcome {
   const result = detail as ConfirmResult["result"];
@@ -41,14 +49,14 @@ function answerOf({ outcome, detail }: AuditEntry): Outcome {
 }
 
 /** Of what was confirmed as one. Where one has an answer and another has none, that one may have left as well. */
-function together(legs: readonly (Outcome | undefined)[]): Outcome {
-  const steps = legs.map((leg = unsure): BundleStep => {
+function together(legs: readonly (Outcome | undefined)[], account: string | undefined): Outcome {
+  const steps = legs.map((leg = unsure(account)): BundleStep => {
     if (!leg.ok) return { step: "", sent: false, fate: leg.fate, error: leg.error, why: leg.why };
     return { step: "", sent: leg.data.executed, fate: leg.data.fate };
   });
   const failed = steps.filter((step) => step.error !== undefined).length;
   const dryRun = legs.some((leg) => leg?.ok && leg.data.mode === "DRY_RUN");
-  const result = { steps, done: steps.length - failed, failed, ...(failed > 0 && shortfall(steps, failed)) };
+  const result = { steps, done: steps.length - failed, failed, ...(failed > 0 && shortfall(steps, failed, account)) };
   const executed = steps.some(({ sent }) => sent);
   return { ok: true, data: { mode: dryRun ? "DRY_RUN" : "LIVE", executed, fate: jointFate(steps), result } };
 }

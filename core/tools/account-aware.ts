@@ -25,11 +25,27 @@ const ACCOUNT_PARAM_ALL = ACCOUNT_PARAM.describe('Also "all"');
 
 type Args = Record<string, unknown>;
 
+/** The client's last answers were about another account, and its user may have talked with it about that one. */
+function whyChanged({ inMind = [] }: Thread, { key }: TradingAccount, { book }: Runtime): Reason | undefined {
+  const others = inMind.filter((account) => account.key !== key).map((account) => book.nameOf(account.key));
+  return others.length > 0 ? because("account_changed", { before: others, now: book.nameOf(key) }) : undefined;
+}
+
 /**
- * Why a client that names no account may mean another one than the active: it last worked there, and its user has made
- * this one active since. If the program has made it active, the user must accept that too, and if the user has removed
- * the active one, choose another. While the window shows all accounts, none of them is meant. Within a scheduled task of
- * another account even reads are refused: "no position there" would be taken for the truth.
+ * Notes which accounts a client is told about; `before` is what it had `inMind` when it asked. If it has got another
+ * answer since, it reads both together, and may mean either. So it does after a price of another account: its user may
+ * have looked there for a moment, in the middle of its work.
+ */
+function noteTold(thread: Thread, accounts: TradingAccount[], before: Thread["inMind"], ofHoldings: boolean): void {
+  const { inMind = [] } = thread;
+  thread.inMind = ofHoldings && thread.inMind === before ? accounts : [...new Set([...inMind, ...accounts])];
+}
+
+/**
+ * Why a client that names no account may mean another one than the active: its last answer was about that, and its user
+ * has made this one active since. If the program has made it active, the user must accept that too, and if the user has
+ * removed the active one, choose another. While the window shows all accounts, none of them is meant. Within a scheduled
+ * task of another account even reads are refused: "no position there" would be taken for the truth.
  */
 function whyUnsure(thread: Thread, active: TradingAccount, rt: Runtime): Reason | undefined {
   const { book, chosen } = rt;
@@ -40,8 +56,7 @@ function whyUnsure(thread: Thread, active: TradingAccount, rt: Runtime): Reason 
   if (rt.active === active.key && chosen !== active.key) return because("account_not_chosen", { active: now });
   if (rt.active === undefined && book.get(active.key)) return because("account_none_chosen", { meant: now });
   if (rt.allShown) return because("account_all_shown", { last: now });
-  const before = thread.account?.key ?? active.key;
-  return before === active.key ? undefined : because("account_changed", { before: book.nameOf(before), now });
+  return whyChanged(thread, active, rt);
 }
 
 /** Names the account in an answer that has none: "[]" or "nothing happened" would be taken for another account's. */
@@ -89,7 +104,10 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const token = String(args.confirm_token ?? "");
       const holder = [...rt.accounts.values()].find(({ guard }) => guard.has(token));
       const confirmed = holder?.guard.previews.find(token);
-      return forReader(await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run()), args);
+      const answer = await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run());
+      const { thread } = theCall();
+      if (thread && holder) noteTold(thread, [holder], thread.inMind, false);
+      return forReader(answer, args);
     };
   }
 
@@ -101,12 +119,12 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
 
   function accountMeant(reference: string): { meant: TradingAccount; isSure: boolean } {
     const { account, thread } = theCall();
-    if (!reference && account) return { meant: account, isSure: true };
-    const meant = rt.resolve(reference);
-    if (thread && reference) thread.account = meant;
-    const doubt = thread && !reference ? whyUnsure(thread, meant, rt) : undefined;
+    const meant = (!reference && account) || rt.resolve(reference);
+    if (!thread) return { meant, isSure: true };
+    if (reference) thread.inMind = [meant];
+    const doubt = reference ? undefined : account ? whyChanged(thread, meant, rt) : whyUnsure(thread, meant, rt);
     if (doubt && isGrave) throw new Refusal([doubt]);
-    if (thread && !rt.allShown) thread.account ??= meant;
+    thread.inMind ??= [meant];
     return { meant, isSure: !doubt };
   }
 
@@ -139,10 +157,13 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   }
 
   return async ({ account, ...args }, call) => {
+    const { thread } = theCall();
     const reference = typeof account === "string" ? account.trim() : "";
     if (!["all", "semua"].includes(reference.toLowerCase())) {
       const { meant, isSure } = accountMeant(reference);
+      const before = thread?.inMind;
       const answer = await forReader(await runFor(meant, args, call), args);
+      if (thread) noteTold(thread, [meant], before, namesAccount);
       return isSure ? answer : named(meant.key, answer);
     }
     if (tool.accounts !== "all") {
@@ -150,7 +171,9 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     }
     const online = rt.online();
     if (online.length === 0) throw new BridgeNotConnectedError();
+    const before = thread?.inMind;
     const accounts = await Promise.all(online.map((one) => rowOf(one, args, call)));
+    if (thread) noteTold(thread, online, before, true);
     const away = rt.book.list().flatMap(({ key }) => (rt.bridge.isConnected(key) ? [] : [key]));
     // Without a word about them, "all" would be taken for every account that the user has.
     const notConnected = away.length > 0 && { not_connected: away };

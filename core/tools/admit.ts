@@ -5,7 +5,9 @@ import type { AnyTool } from "./tool.ts";
 /** Every call of a tool passes here, whichever door it came through. Fails when its caller, or the user, says no. */
 export async function admit(tool: AnyTool, account: string, args: Record<string, unknown>, rt: Runtime): Promise<void> {
   const leaves = tool.leaves?.(args, rt);
-  const ask = permit({ do: "call a tool", tool, leaves }, rt.rules());
-  const whose = rt.book.noteName(leaves?.account ?? account);
-  await rt.hooks.beforeTool({ tool, account, args, leaves: leaves && { ...leaves, account: whose }, ask });
+  const ends = tool.ends?.(args, rt);
+  const ask = permit({ do: "call a tool", tool, leaves, ends }, rt.rules());
+  const work = leaves ?? ends;
+  const whose = rt.book.noteName(work?.account ?? account);
+  await rt.hooks.beforeTool({ tool, account, args, work: work && { ...work, account: whose }, ask });
 }

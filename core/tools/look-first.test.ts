@@ -52,7 +52,9 @@ test("only a list in which the lost order would stand counts as a look", async (
   };
   const { confirm_token } = await call("preview_order", order);
   terminal.fault("trade", LOST);
-  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been executed");
+  // Its user may look at the other account's by now.
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(`get_pending_orders of account "${account}"`);
+  expect(core.rt.outcomeOf(confirm_token)).toMatchObject({ why: [{ facts: { account } }] });
 
   for (const [tool, input] of [
     ["get_positions", { account: other }],

@@ -24,6 +24,15 @@ export interface LeftWork {
   account?: string;
 }
 
+/** Work that still waits, and that a call takes away. Its user reads it before they say yes. */
+export interface EndedWork {
+  /** The source of whoever has set it up. */
+  by: string;
+  prompt: string;
+  /** The key of its account, where it has one. */
+  account?: string;
+}
+
 /** What one account answered, when all were asked. */
 export interface AccountRow<Answer = unknown> {
   account: string;
@@ -84,6 +93,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   onlyUser?: Reason;
   /** What a call of it leaves to others, whether it makes that work, or only sets another time for it. */
   leaves?(input: z.output<z.ZodObject<Input>>, rt: Runtime): LeftWork | undefined;
+  /** What a call of it takes away, if that still waits. */
+  ends?(input: z.output<z.ZodObject<Input>>, rt: Runtime): EndedWork | undefined;
   /** Also offered to a model that is weak with many tools. */
   essential?: true;
   /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */

@@ -82,7 +82,7 @@ export async function sendShown(job: Job, finding: WatchFinding, shown: SizedOrd
   const { status, status_note, ticket } = findings.get(id) ?? finding;
   if (status === "refused") throw refuse("finding_refused", { why: status_note ?? "" });
   if (answer) return answer;
-  if (!ticket) throw answerLost(new LineError());
+  if (!ticket) throw answerLost(new LineError(), job.guard.opts.accountAmongOthers?.());
   return { mode: job.guard.mode, executed: true, fate: "sent", result: { order: ticket } } satisfies ConfirmResult;
 }
 

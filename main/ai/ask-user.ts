@@ -11,6 +11,7 @@ const ASK_LIMIT_MS = 70_000;
 
 interface Words {
   ask: Phrase;
+  /** Of a tool that deletes or cancels. */
   delete?: Phrase;
 }
 
@@ -30,7 +31,7 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   silence: { ask: "Matikan notifikasi desktop, juga saat posisi kena SL atau TP" },
   task: { ask: "Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya:{q}" },
   order: OPENS_CASE,
-  position: OPENS_CASE,
+  position: { ...OPENS_CASE, delete: "Batalkan order atau rencana yang masih menunggu:{q}" },
 };
 
 /** What the user reads when an AI wants to do this. */
@@ -42,7 +43,7 @@ export function askWords(kind: Question, name: string, args: Record<string, unkn
   // Only work that is left to others names its account, which may not be the one on the screen.
   const whose = args.prompt && args.account ? ` (${t("akun {account}", { account: String(args.account) })})` : "";
   const q = subject && ` "${subject}"${whose}`;
-  const text = name.startsWith("delete") ? (question.delete ?? question.ask) : question.ask;
+  const text = /^(delete|cancel)_/.test(name) ? (question.delete ?? question.ask) : question.ask;
   return t(text, { q });
 }
 

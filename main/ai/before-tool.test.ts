@@ -5,6 +5,7 @@ import { begin, callerNamed } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
 import { setLang } from "../../shared/i18n/t.ts";
+import "../../test/owners-call.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { askWords, makeAskUser, uiLabel } from "./ask-user.ts";
@@ -71,6 +72,36 @@ test("a yes is for the work and its time: another time, a run at once or a stand
   await chat("open_team_case", { ...opening, mode: "advisor" }).catch(() => {});
   expect(asked).toEqual([["order", "XAUUSD: buy", daily]]);
   await stop();
+});
+
+test("an AI that would cancel what its user has set up asks first, and names it", async () => {
+  const asked: string[] = [];
+  const core = await startCore({
+    hooks: {
+      rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, position: "ask" } }),
+      beforeTool: beforeTool({
+        askUser: async (_, kind, tool, args) => void asked.push(askWords(kind, tool, args)),
+        noteDataWrite: () => {},
+      }),
+    },
+  });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, condition: "price_above", level: 4100, sl: 4000 };
+  const chat = (tool: string, args: object) => begin(callerNamed("chat"), () => core.call(tool, { ...args }));
+  const set = async (source?: string) =>
+    (await begin(callerNamed(source), () => core.call("set_conditional_order", order))) as { id: number };
+  await chat("cancel_automation", { id: (await set("mcp")).id });
+  const team = { mode: "auto", challenger: false, simulated: false, trigger: "user" } as const;
+  const one = core.rt.withAccount([...core.rt.accounts.keys()][0], () =>
+    core.rt.team.open({ symbol: "XAUUSD", request: "buy", ...team }),
+  );
+  await chat("cancel_team_case", { id: one.id });
+  expect(asked).toEqual([
+    'Batalkan order atau rencana yang masih menunggu: "BUY 0,01 XAUUSD bila harga di atas 4100"',
+    'Batalkan order atau rencana yang masih menunggu: "XAUUSD: buy"',
+  ]);
+  await core.stop();
 });
 
 test("the question names what it is about, and who asks", () => {

@@ -13,9 +13,9 @@ interface BeforeToolHooks {
 /** What happens before an AI's tool runs: the user is asked where they want to be, and what it changes is noted. */
 export const beforeTool =
   ({ askUser, noteDataWrite }: BeforeToolHooks) =>
-  async ({ tool, account, args, leaves, ask }: ToolRequest): Promise<void> => {
+  async ({ tool, account, args, work, ask }: ToolRequest): Promise<void> => {
     const source = uiSourceOf(sourceOf());
     if (!source) return;
-    if (ask) await askUser(source, ask, tool.name, leaves ? { ...leaves } : args);
+    if (ask) await askUser(source, ask, tool.name, work ? { ...work } : args);
     await noteDataWrite(source, tool.name, account, args);
   };

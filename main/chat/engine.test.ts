@@ -131,6 +131,33 @@ test("a question that needs two tools is answered, streamed, stored and priced",
   expect(first.tools.map(({ name }: { name: string }) => name)).not.toContain("confirm_trade");
 });
 
+test("an order goes to the account that was talked about, also when its user asks for it with another one open", async () => {
+  const [first, second] = ["Zuvara-Demo:7", "Zuvara-Demo:8"];
+  const other = await core.terminal({ login: 8 });
+  onTestFinished(async () => {
+    core.rt.setActive(first);
+    await other.offline();
+    await expect.poll(() => core.rt.bridge.isConnected(second)).toBe(false);
+    core.rt.forget(second);
+  });
+  const ask = async (account: string, tool: string, input = {}) => {
+    core.rt.setActive(account);
+    model.script.push({ tools: [use(tool, input)] }, ({ body }) => ({ text: body.messages.at(-1).content[0].content }));
+    await chat.ask("Go on.");
+    return String(
+      toItems(store.messages(conv))
+        .flatMap((item) => (item.kind === "assistant" ? [item.text] : []))
+        .at(-1),
+    );
+  };
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  expect(await ask(second, "get_positions")).toContain(second);
+  expect(await ask(first, "preview_order", order)).toContain(
+    `would go to "${first}", while you were working on "${second}"`,
+  );
+  expect(await ask(first, "preview_order", { ...order, account: first })).toContain("confirm_token");
+});
+
 test("what was asked for before the computer slept isn't bought on waking", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());

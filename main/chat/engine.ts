@@ -1,3 +1,4 @@
+import type { Thread } from "../../core/call/call.ts";
 import type { ChatSettingsView, ChatTranscriptItem } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
@@ -18,6 +19,8 @@ interface ChatHooks extends TurnHooks {
 export class ChatEngine {
   readonly #hooks: ChatHooks;
   readonly #turns = new Map<number, ChatTurn>();
+  /** Of each conversation's last question. */
+  readonly #threads = new Map<number, Thread>();
 
   constructor(hooks: ChatHooks) {
     this.#hooks = hooks;
@@ -39,7 +42,10 @@ export class ChatEngine {
     if (limit) return limit;
     const question = text.trim();
     if (!question) return t("Pesan kosong.");
-    const turn = new ChatTurn(this.#hooks, conv, key, provider());
+    // The question may go on with what was last read, while its user has another account open by now.
+    const thread: Thread = { inMind: this.#threads.get(conv)?.inMind };
+    this.#threads.set(conv, thread);
+    const turn = new ChatTurn(this.#hooks, conv, thread, key, provider());
     this.#turns.set(conv, turn);
     void this.#follow(conv, turn, question);
     return undefined;

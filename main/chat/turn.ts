@@ -59,7 +59,7 @@ export class ChatTurn {
   readonly #client: Anthropic;
   /** The user may look at another one before the answer is there. */
   readonly #account: TradingAccount | undefined;
-  readonly #thread: Thread = {};
+  readonly #thread: Thread;
   #question = "";
   #messages: ChatMessage[] = [];
   #stream: MessageStream | undefined;
@@ -72,9 +72,10 @@ export class ChatTurn {
   readonly #sleeps = sleepCount();
 
   /** The key and the service stay the same until the answer is there. */
-  constructor(hooks: TurnHooks, conv: number, key: string, provider: ProviderInUse | undefined) {
+  constructor(hooks: TurnHooks, conv: number, thread: Thread, key: string, provider: ProviderInUse | undefined) {
     this.#hooks = hooks;
     this.#conv = conv;
+    this.#thread = thread;
     this.#key = key;
     this.#provider = provider;
     this.#account = hooks.account();

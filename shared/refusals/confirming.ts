@@ -1,5 +1,7 @@
 import { accountName, type Reason, wording } from "./wording.ts";
 
+const ofAccount = (account?: string): string => (account ? ` of account "${account}"` : "");
+
 /** What stops an order between its preview and its way to the terminal, and what is not known of one that has left. */
 export const CONFIRMING_REASONS = {
   preview_spent: wording({
@@ -174,10 +176,14 @@ export const CONFIRMING_REASONS = {
     id: "Posisi #{ticket} tidak ditutup. {why}",
     en: "Position #{ticket} was not closed. {why}",
   }),
-  order_unsure: wording<{ why: readonly Reason[] }>({
-    ai: "No answer from MT5 ({why}). The order MAY have been executed: check get_positions / get_pending_orders before trying again.",
-    id: "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
-    en: "MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview before trying again.",
+  /** `account` is where to look, for a user who has several. */
+  order_unsure: wording<{ why: readonly Reason[]; account?: string }>({
+    ai: ({ why, account }, say) =>
+      `No answer from MT5 (${why.map(say).join("; ")}). The order MAY have been executed: check get_positions / get_pending_orders${ofAccount(account)} before trying again.`,
+    id: ({ account }) =>
+      `MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan${account ? ` akun ${account}` : ""} sebelum mencoba lagi.`,
+    en: ({ account }) =>
+      `MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview${account ? ` of account ${account}` : ""} before trying again.`,
   }),
   order_unread: wording<{ account: string; tools: string }>({
     ai: 'an order of yours on account "{account}" got no answer and MAY have been executed, and you have not looked since. Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there',
@@ -195,12 +201,12 @@ export const CONFIRMING_REASONS = {
     en: "{failed} of {total} did not go through. Check the Positions tab before doing anything else.",
   }),
   /** Steps without an answer don't count as failed, or an AI would send them again. */
-  steps_unsure: wording<{ unsure: number; total: number; failed: number }>({
-    ai: ({ unsure, total, failed }) =>
-      `${unsure} of ${total} MAY have gone through${failed ? `, and ${failed} did not` : ""}. Check get_positions and get_pending_orders before doing anything else.`,
-    id: ({ unsure, total, failed }) =>
-      `${unsure} dari ${total} MUNGKIN sudah terkirim${failed ? `, dan ${failed} tidak berhasil` : ""}. Periksa tab Posisi sebelum melakukan hal lain.`,
-    en: ({ unsure, total, failed }) =>
-      `${unsure} of ${total} MAY have gone through${failed ? `, and ${failed} did not` : ""}. Check the Positions tab before doing anything else.`,
+  steps_unsure: wording<{ unsure: number; total: number; failed: number; account?: string }>({
+    ai: ({ unsure, total, failed, account }) =>
+      `${unsure} of ${total} MAY have gone through${failed ? `, and ${failed} did not` : ""}. Check get_positions and get_pending_orders${ofAccount(account)} before doing anything else.`,
+    id: ({ unsure, total, failed, account }) =>
+      `${unsure} dari ${total} MUNGKIN sudah terkirim${failed ? `, dan ${failed} tidak berhasil` : ""}. Periksa tab Posisi dan tab Pending${account ? ` akun ${account}` : ""} sebelum melakukan hal lain.`,
+    en: ({ unsure, total, failed, account }) =>
+      `${unsure} of ${total} MAY have gone through${failed ? `, and ${failed} did not` : ""}. Check the Positions and Pending tabs${account ? ` of account ${account}` : ""} before doing anything else.`,
   }),
 };

@@ -4,6 +4,7 @@ import type { WindowApi } from "../../shared/api.ts";
 import type { ChatStreamEvent, ChatTranscriptItem, ConversationSummary } from "../../shared/chat.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { failed } from "../../shared/result.ts";
+import { emit } from "../base/state/events.ts";
 import { store } from "../base/state/store.ts";
 import { stored } from "../base/state/stored.ts";
 import { withoutText, withStep, withText } from "./transcript.ts";
@@ -149,6 +150,7 @@ export class ChatSession {
     const { current, items = [] } = this.state.get();
     if (current === undefined) return false;
     this.state.patch({ items: [...items, { kind: "user", text: text.trim() }] });
+    emit("zuv:chat-asked");
     const answer = await this.#outside.api.chatSend(current, text).catch(failed);
     if (answer.ok) return true;
     this.fail(answer.error);

@@ -1,9 +1,8 @@
-import { t } from "../../shared/i18n/t.ts";
+import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 
 /** Why an order did not go through, or that nobody knows whether it did. */
-export const failureText = (why: string, unsure: boolean): string =>
-  unsure
-    ? t(
-        "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
-      )
-    : why;
+export function failureText(text: string, unsure: boolean, why?: readonly Reason[]): string {
+  // A call that broke by itself has no reasons.
+  return unsure && !isFor(why, "order_unsure") ? toUser(because("order_unsure", { why: [] })) : text;
+}

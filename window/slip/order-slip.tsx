@@ -82,7 +82,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   } else {
     foot = (
       <>
-        {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} />}
+        {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} why={phase.why} />}
         {/* A double click on the button that sent must not put away what came of it. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
           <Button onClick={phase.at === "rejected" ? decline : close}>

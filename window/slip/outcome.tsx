@@ -66,7 +66,7 @@ export function replyText({ comment, order, deal, fill_price, filled_volume: lot
 
 /** What came of an order, in short, where its slip is gone. */
 export function outcomeLine(outcome: IpcResult<ConfirmResult>): string {
-  if (!outcome.ok) return failureText(problemText(outcome), outcome.fate === "unknown");
+  if (!outcome.ok) return failureText(problemText(outcome), outcome.fate === "unknown", outcome.why);
   const told = outcome.data as ConfirmResult<Reply>;
   const { warning, why } = told.result;
   const parts = [`${outcomeTitle(told)}.`, replyText(told.result), warning && problemText({ error: warning, why })];
@@ -112,8 +112,8 @@ export function SlipOutcome({ answer, preview, units, children }: SlipOutcomePro
 }
 
 /** Why the order did not go through. That nobody knows whether it did is no error, and must not be read as one. */
-export function SlipFailure({ error, unsure }: { error: string; unsure: boolean }) {
-  const text = failureText(error, unsure);
+export function SlipFailure({ error, unsure, why }: { error: string; unsure: boolean; why?: readonly Reason[] }) {
+  const text = failureText(error, unsure, why);
   if (!unsure) return <ErrorText>{text}</ErrorText>;
   return (
     <p className="slip-caution copyable" role="alert">

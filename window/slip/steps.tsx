@@ -28,7 +28,7 @@ export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
             {order !== undefined && !label.endsWith(`#${order}`) && <span className="muted"> (#{order})</span>}
             {changed && ` ${changedText(changed)}`}
             {lots !== undefined && ` ${t("Terisi {lots} lot.", { lots: lotText(lots) })}`}
-            {error !== undefined && `: ${failureText(problemLine({ error, why }), unsure)}`}
+            {error !== undefined && `: ${failureText(problemLine({ error, why }), unsure, why)}`}
           </li>
         );
       })}

@@ -23,7 +23,7 @@ export interface Failed {
 const failed = (problem: Problem, unsure = false): Failed => ({
   ok: false,
   unsure,
-  reason: failureText(problemLine(problem), unsure),
+  reason: failureText(problemLine(problem), unsure, problem.why),
   why: problem.why,
 });
 

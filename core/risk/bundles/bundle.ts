@@ -132,12 +132,17 @@ export async function previewWhole<P extends TradePreview<Figures>>(
   return { legs, previews };
 }
 
-export function shortfall(steps: readonly BundleStep[], failed: number): { warning: string; why: readonly Reason[] } {
+/** What to look for when steps have failed. `account` is its name for a user who has several. */
+export function shortfall(
+  steps: readonly BundleStep[],
+  failed: number,
+  account: string | undefined,
+): { warning: string; why: readonly Reason[] } {
   const total = steps.length;
   const unsure = steps.filter(({ fate }) => fate === "unknown").length;
   const reason =
     unsure > 0
-      ? because("steps_unsure", { unsure, total, failed: failed - unsure })
+      ? because("steps_unsure", { unsure, total, failed: failed - unsure, account })
       : because("steps_failed", { failed, total });
   return { warning: toAi(reason), why: [reason] };
 }
@@ -235,7 +240,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     done: ok,
     failed,
     ...(basket && { basket }),
-    ...(failed > 0 && shortfall(steps, failed)),
+    ...(failed > 0 && shortfall(steps, failed, guard.opts.accountAmongOthers?.())),
   } satisfies TradeReply;
   return {
     mode,

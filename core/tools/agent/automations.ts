@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
 import { refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
@@ -98,6 +99,16 @@ export const automationTools = [
     unasked: "auto-orders",
     repeatable: true,
     input: { id: z.int().positive() },
+    ends({ id }, rt) {
+      const row = rt.automations.get(id);
+      if (!row || row.kind === "highlight" || !["pending", "paused"].includes(row.status)) return undefined;
+      const { account, created_by: by } = row;
+      const prompt =
+        row.kind === "task"
+          ? row.data.prompt
+          : conditionText(conditionedOrder(row.data.order, row.data.symbol), row.data.condition);
+      return { by, prompt, account: account ?? undefined };
+    },
     async run({ id }, rt) {
       const row = rt.automations.get(id);
       if (!row || row.kind === "highlight") throw refuse("automation_gone", { number: id });

@@ -80,6 +80,10 @@ export const teamCaseTools = [
     unasked: "never",
     repeatable: true,
     input: { id, reason: z.string().max(200).optional() },
+    ends({ id }, rt) {
+      const one = rt.team.running().find((running) => running.id === id);
+      return one && { by: one.trigger, prompt: `${one.symbol}: ${one.request}`, account: one.account };
+    },
     async run({ id, reason }, rt) {
       const source = sourceOf();
       const why =

@@ -327,6 +327,7 @@ export const mainAi = {
     "Give a task to the AI in the Terminal, which can send orders where your settings let it:{q}",
   "Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda:{q}":
     "Open a team case, whose order is sent and looked after without a click of yours:{q}",
+  "Batalkan order atau rencana yang masih menunggu:{q}": "Cancel an order or a plan that still waits:{q}",
   "{ai} sedang mengoperasikan ZUV": "{ai} is operating ZUV",
   "{ai} ingin:": "{ai} wants to:",
   Tolak: "Decline",
@@ -416,6 +417,7 @@ export const mainAi = {
   "Batas langkah yang Anda atur tercapai.": "The step limit you set was reached.",
   "Dikembalikan seperti sebelum AI": "Put back as it was before the AI",
   "{ai} berhenti": "{ai} stopped",
+  "Tidak dilakukan: {what}": "Not done: {what}",
   "Gambar dan alert darinya jalan terus: Pengaturan > AI.": "Its drawings and alerts go on: Settings > AI.",
   "Gambar, alert, dan order jalan terus: Pengaturan > AI.": "Its drawings, alerts and orders go on: Settings > AI.",
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.":

@@ -269,8 +269,6 @@ export const marketTrading = {
   "Divalidasi broker, tidak dikirim": "Validated by the broker, not sent",
   "Mode berganti sejak preview dibuat. Order ini tidak dikirim; buat preview baru.":
     "The mode changed since the preview was made. This order was not sent; make a new preview.",
-  "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.":
-    "No answer from MT5. The order MAY have been sent: check the positions and pending orders in Overview before trying again.",
   "{n} belum pasti": "{n} not certain",
   "Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.":
     "Pressing the button below sends the order to the broker. This is a demo account: no real money.",

@@ -1,6 +1,6 @@
 import { AI_ACTOR, type UiActionAnswer } from "../../../shared/ui-control.ts";
 import { touchAs } from "../../base/data/actor.ts";
-import { checkStillWanted, showGuide } from "../guide/guide.ts";
+import { checkStillWanted, showGuide, showUndone } from "../guide/guide.ts";
 import { ensureInView } from "../guide/in-view.ts";
 import { clearHighlight, clearHighlightAfter, pointAt, pressCursor } from "../guide/pointer.ts";
 import { waitUserIdle } from "../guide/user-idle.ts";
@@ -76,11 +76,11 @@ async function perform(
 ): Promise<UiActionAnswer> {
   const { el, ref, line, sentence } = action;
   showGuide(request, line, "act");
-  await waitUserIdle();
-  await ensureInView(el);
-  checkStillWanted();
-  const glide = wait(pointAt(el, { line }));
   try {
+    await waitUserIdle();
+    await ensureInView(el);
+    checkStillWanted();
+    const glide = wait(pointAt(el, { line }));
     await checkUiPermission(demands, request, sentence);
     await glide;
     // If the user has begun to type meanwhile, the keys would go into the AI's field.
@@ -92,6 +92,7 @@ async function perform(
     }
   } catch (error) {
     clearHighlight();
+    showUndone(line);
     throw error;
   }
 

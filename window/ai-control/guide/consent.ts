@@ -1,16 +1,23 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
+import { listen } from "../../base/state/events.ts";
 import { checkStillWanted, keepGuide } from "./guide.ts";
 import { guideNow, setGuide, subscribeGuide } from "./state.ts";
 
 /** With the wait for a busy user before it, this ends before the minute after which AI clients give up on a call. */
 const ASK_S = 45;
 const LOOK_MS = 1000;
+/** After this long, the user may be back who has left a question unanswered. */
+const AWAY_MS = 30_000;
 
 type Refusal = "declined" | "lapsed";
 type Answer = "allowed" | Refusal;
 
-/** What was declined or left unanswered isn't asked a second time while the guide lasts. */
-const refused = new Map<string, Refusal>();
+/**
+ * What was declined isn't asked a second time while the guide lasts, and what was left unanswered not at once. Whoever
+ * writes to the chat is back, and may want it now.
+ */
+const refused = new Map<string, { answer: Refusal; at: number }>();
+listen("zuv:chat-asked", () => refused.clear());
 let pendingAnswer: ((answer: Answer) => void) | undefined;
 
 subscribeGuide(() => {
@@ -51,10 +58,12 @@ export async function askUserConsent(kind: string, sentence: string): Promise<vo
   const question = `${kind}|${sentence}`;
   checkStillWanted();
   const before = refused.get(question);
-  if (before) throw refusalOf(before, sentence);
+  if (before && (before.answer === "declined" || Date.now() - before.at < AWAY_MS)) {
+    throw refusalOf(before.answer, sentence);
+  }
   if (pendingAnswer) throw refuse("another_question_open");
 
-  const answer = await ask(kind, sentence, (refusal) => refused.set(question, refusal));
+  const answer = await ask(kind, sentence, (refusal) => refused.set(question, { answer: refusal, at: Date.now() }));
   if (answer !== "allowed") throw refusalOf(answer, sentence);
 }
 

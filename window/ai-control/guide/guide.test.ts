@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userWords } from "../../../shared/refusals/refusals.ts";
+import { emit } from "../../base/state/events.ts";
 import { requireControl } from "../../market/handles/reach.ts";
 import { giveUp } from "../act/turns.ts";
 import { answerConsent } from "./consent.ts";
@@ -28,7 +29,8 @@ test.each([
   refuse();
   expect(await first).toContain(refusal);
   expect(await ask("Delete")).toContain(refusal);
-  expect(guideNow().ask).toBeUndefined();
+  // The bar doesn't go on telling of it as if it were being done.
+  expect(guideNow()).toMatchObject({ ask: undefined, line: "Tidak dilakukan: Delete", undone: true });
 
   const other = ask("Delete", "journal");
   answerConsent(true);
@@ -38,6 +40,25 @@ test.each([
   const anew = ask("Delete");
   answerConsent(true);
   expect(await anew).toBe("allowed");
+});
+
+test("what was left unanswered is asked again after half a minute though its AI keeps trying, and at once after a message", async () => {
+  const lapsed = ask("Buy");
+  vi.advanceTimersByTime(45_000);
+  expect(await lapsed).toContain("did not answer");
+  for (const _ of [1, 2]) {
+    vi.advanceTimersByTime(14_000);
+    expect(await ask("Buy")).toContain("did not answer");
+  }
+  vi.advanceTimersByTime(2000);
+  const again = ask("Buy");
+  answerConsent(false);
+  expect(await again).toContain("declined");
+
+  emit("zuv:chat-asked");
+  const wanted = ask("Buy");
+  answerConsent(true);
+  expect(await wanted).toBe("allowed");
 });
 
 test.each([

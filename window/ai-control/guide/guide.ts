@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { t } from "../../../shared/i18n/t.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { stored } from "../../base/state/stored.ts";
 import { squeezeText } from "../map/squeeze.ts";
@@ -55,9 +56,16 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
     on: true,
     label: nameOf(request),
     line,
+    undone: false,
     mode: guideNow().mode === "act" ? "act" : mode,
     cursor: cursor === "fast" || cursor === "off" ? cursor : "full",
   });
+}
+
+/** What was refused must not stand in the bar as if it were being done. */
+export function showUndone(what: string): void {
+  const { on, ask } = guideNow();
+  if (on && !ask) setGuide({ line: t("Tidak dilakukan: {what}", { what }), undone: true });
 }
 
 /**

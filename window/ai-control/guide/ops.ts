@@ -6,7 +6,7 @@ import { beforeOthers } from "../act/turns.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { fieldsOf, type Ops } from "../op.ts";
 import { askUserConsent } from "./consent.ts";
-import { keepGuide, offerUndo, showGuide, userJustStopped } from "./guide.ts";
+import { keepGuide, offerUndo, showGuide, showUndone, userJustStopped } from "./guide.ts";
 import { uiHighlight } from "./highlight.ts";
 import { uiScroll } from "./scroll.ts";
 import { guideNow, setGuide } from "./state.ts";
@@ -46,8 +46,14 @@ export const GUIDE_OPS: Ops = {
     // The time comes first: whoever says yes to a long prompt must have seen how often it runs.
     const what = schedule ? `${[scheduleText(schedule), scheduleEndText(schedule)].join(". ")} ${asked}` : asked;
     return beforeOthers(request, async () => {
-      showGuide(request, squeezeText(what, LONGEST_LINE), "act");
-      await askUserConsent(kind, squeezeText(what, LONGEST_QUESTION));
+      const line = squeezeText(what, LONGEST_LINE);
+      showGuide(request, line, "act");
+      try {
+        await askUserConsent(kind, squeezeText(what, LONGEST_QUESTION));
+      } catch (error) {
+        showUndone(line);
+        throw error;
+      }
       return { allowed: true };
     });
   },

@@ -17,6 +17,8 @@ export interface AiGuideState {
   label: string;
   /** What it does. */
   line: string;
+  /** The last thing that it wanted was not done, and `line` says so. */
+  undone: boolean;
   target?: Element;
   /** The note beside the target. */
   text: string;
@@ -41,6 +43,7 @@ export const guide = store<AiGuideState>({
   on: false,
   label: "",
   line: "",
+  undone: false,
   text: "",
   cursor: "full",
   move: 0,

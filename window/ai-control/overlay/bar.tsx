@@ -45,20 +45,20 @@ function UndoButton({ onDone }: { onDone(result: string): void }) {
   );
 }
 
-function whoText({ ask, hold, mode, label: ai }: AiGuideState): string {
+function whoText({ ask, hold, undone, mode, label: ai }: AiGuideState): string {
   if (ask) return t("{ai} ingin:", { ai });
-  if (hold) return t("{ai} berhenti", { ai });
+  if (hold || undone) return t("{ai} berhenti", { ai });
   return mode === "act" ? t("{ai} sedang mengoperasikan ZUV", { ai }) : t("{ai} sedang menunjukkan", { ai });
 }
 
 /** Who is at work and at what. Whatever else it offers, the stop keeps its place. */
 export function AiBar({ state }: { state: AiGuideState }) {
-  const { ask, mode, line, text } = state;
+  const { ask, mode, line, undone, text } = state;
   const hold = ask ? undefined : state.hold;
   return (
     <WorkBar
       className="ai-bar"
-      tone={ask || hold ? "waiting" : "working"}
+      tone={ask || hold || undone ? "waiting" : "working"}
       data-ai-overlay
       data-mode={mode}
       data-asking={ask && "1"}
@@ -79,7 +79,9 @@ export function AiBar({ state }: { state: AiGuideState }) {
           {t("Lanjutkan")}
         </UserButton>
       )}
-      <UserButton run={() => stopGuide(true)}>{mode === "act" && !hold ? t("Hentikan") : t("Selesai")}</UserButton>
+      <UserButton run={() => stopGuide(true)}>
+        {mode === "act" && !hold && !undone ? t("Hentikan") : t("Selesai")}
+      </UserButton>
       <kbd>Esc</kbd>
       {ask && <AiAskBar key={`${ask.until} ${ask.text}`} ask={ask} />}
     </WorkBar>

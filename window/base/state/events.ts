@@ -7,6 +7,8 @@ import { useEffect, useEffectEvent } from "react";
 interface WindowEvents {
   /** Opens the AI activity panel, on this job or on the current one. */
   "zuv:ai-activity-open": number | undefined;
+  /** The user has written to AI Chat. */
+  "zuv:chat-asked": undefined;
   /** A close in the window closed at least one position. */
   "zuv:closed": undefined;
   /** The slip of an order that an AI prepared is closed: what became of the order is known, or it can't be sent any more. */
