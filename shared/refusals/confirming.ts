@@ -169,6 +169,11 @@ export const CONFIRMING_REASONS = {
     id: "Baru terisi {filled} dari {volume} lot.",
     en: "Only {filled} of {volume} lots were filled.",
   }),
+  quick_order_refused: wording<{ side: string; volume: number; why: readonly Reason[] }>({
+    ai: "{side} {volume} lots was not sent: {why}",
+    id: "{side} {volume} lot tidak terkirim. {why}",
+    en: "{side} {volume} lots was not sent. {why}",
+  }),
   close_refused: wording<{ ticket: number; why: readonly Reason[] }>({
     ai: "position {ticket} was not closed: {why}",
     id: "Posisi #{ticket} tidak ditutup. {why}",

@@ -1,9 +1,14 @@
+import { because } from "../../../shared/refusals/refusals.ts";
+import { windowApi } from "../../base/api.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { useAccountKey } from "../../base/state/account-key.ts";
+import { routeFromHash } from "../../base/routes.ts";
+import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
 import { listen } from "../../base/state/events.ts";
+import { pushCloseReceipt } from "../../closing/receipts.ts";
+import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
-import { quickMessage, sayBad, sayGood } from "../messages.ts";
+import { quickMessage } from "../messages.ts";
 import type { BeastJob, QuickClick } from "../quick-queue/job.ts";
 import { BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
@@ -37,10 +42,21 @@ listen("zuv:closing-all", (account) => queues.get(account)?.cancel());
 /** The active account's: what was sent on one account is never shown as another's. */
 export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
 
+/** What went wrong is told on every screen, as it is of a close. */
+function say(account: string, text: string, bad: boolean, action?: WayOn): void {
+  const isHere = routeFromHash() === "pasar" && account === currentAccountKey();
+  if (isHere || !bad) quickMessage.set({ account, text, bad, action });
+  else pushCloseReceipt({ kind: "ORDER", account, begun: Date.now(), asked: 1, rows: [], validated: 0, notes: [text] });
+}
+
 export const quickOrders = new QuickOrders({
   call: callTool,
   enqueue: (click) => queueOf(click.account).push(click),
-  say: (text, bad, way) => (bad ? sayBad(text, way) : sayGood(text)),
+  say,
+  refused: ({ account, symbol, side, lot: volume }, { why, reason }) =>
+    windowApi.orderRefused(account, symbol, [
+      because("quick_order_refused", { side, volume, why: why ?? [because("as_it_came", { words: reason })] }),
+    ]),
   hush: () => quickMessage.set(null),
   sent: playOrderSound,
   unsure,
