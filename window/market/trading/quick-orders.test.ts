@@ -17,7 +17,15 @@ beforeEach(() => void vi.advanceTimersByTime(3000));
 
 function openButtons() {
   const tool = heldCalls();
-  const heard = { openSlip: vi.fn(), enqueue: vi.fn(), say: vi.fn(), refused: vi.fn(), sent: vi.fn(), unsure: vi.fn() };
+  const heard = {
+    openSlip: vi.fn(),
+    enqueue: vi.fn(),
+    say: vi.fn(),
+    untaken: vi.fn(),
+    refused: vi.fn(),
+    sent: vi.fn(),
+    unsure: vi.fn(),
+  };
   const orders = new QuickOrders({ ...heard, call: tool.call, hush() {} });
   const press = (how: Partial<QuickPress> = {}, account = CLICK.account) =>
     void orders.sendQuickOrder(
@@ -73,14 +81,13 @@ test("one click is one order, however the hand goes on", async () => {
 });
 
 test("an order that is out holds the clicks of its own account alone, which are told so", () => {
-  const { press, calls, say } = openButtons();
+  const { press, calls, untaken } = openButtons();
   press();
   press({}, "other");
   expect(calls.map(([, { account }]) => account)).toEqual(["main", "other"]);
-  expect(say).not.toHaveBeenCalled();
+  expect(untaken).not.toHaveBeenCalled();
   press();
-  const said = "Order sebelumnya masih dikirim. Klik Buy ini tidak mengirim apa pun.";
-  expect(say.mock.calls).toEqual([["main", said, true]]);
+  expect(untaken.mock.calls).toEqual([["Order sebelumnya masih dikirim. Klik Buy ini tidak mengirim apa pun."]]);
   expect(calls).toHaveLength(2);
 });
 

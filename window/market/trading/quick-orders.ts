@@ -1,5 +1,6 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { asksForAccount } from "../../account/choice.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
@@ -28,10 +29,12 @@ interface QuickOutside {
   call: CallTool;
   enqueue(click: QuickClick): void;
   say(account: string, text: string, bad: boolean, way?: WayOn): void;
+  /** A click was not taken. What has been said since the order before it was sent stays to be read. */
+  untaken(text: string): void;
   /** Takes back what was said of an earlier click. */
   hush(): void;
   /** Keeps for good that the order was refused. */
-  refused(click: QuickClick, why: Failed): void;
+  refused(click: QuickClick, reason: string, why?: readonly Reason[]): void;
   /** An order went to the broker. */
   sent(): void;
   /** Nobody knows whether the order went to the broker. */
@@ -75,7 +78,7 @@ export class QuickOrders {
       const text = t("Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.", {
         name: sideName(side),
       });
-      return this.#outside.say(account, text, true);
+      return this.#outside.untaken(text);
     }
     if (mode === "slip") return openSlip(slipOf(click));
     if (mode === "beast" && !seen) return this.asking.set(true);
@@ -119,7 +122,7 @@ export class QuickOrders {
     const what = { name: `${sideName(click.side)} ${click.symbol}`, lot: lotText(click.lot) };
     const asked = marketOrder(click);
     const refused = (text: string, failed: Failed) => {
-      this.#outside.refused(click, failed);
+      this.#outside.refused(click, failed.reason, failed.why);
       say(`${text} ${failed.reason}`, true, waysOn(failed.why, click.account, asked).at(0));
     };
     const preview = await ask(call("preview_order", asked));
