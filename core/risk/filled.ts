@@ -32,7 +32,7 @@ type Outside = Pick<TradeGuard, "broker" | "limits" | "opts">;
 /**
  * Notes in these replies how many lots their orders have filled by now: it may be less than was asked for. Answers what
  * their user must know of positions that opened otherwise than promised, and tells it them as well: some brokers open an
- * order without its stop or target, fill only a part of it, or that at a price that is worse than quoted. `carried` is one trade.
+ * order without its stop or target, in part, or at a price that is worse than quoted. `carried` is one trade.
  */
 export async function noteFilled(guard: Outside, carried: readonly Carried[]): Promise<Reason[]> {
   const promised = carried.flatMap(({ reply, order }) =>
