@@ -25,6 +25,7 @@ import type { ChartSnapRequest, PageRect, ShareImagesRequest } from "./files.ts"
 import type { Mt5ConfigView, Mt5Patch, Mt5Restarted } from "./mt5.ts";
 import type { BundleProgress, ConfirmResult, DrawingsChange, SlipOffer } from "./orders.ts";
 import type { PinConfig, PinResult, PinView } from "./pin.ts";
+import type { Reason } from "./refusals/wording.ts";
 import type { IpcResult } from "./result.ts";
 import type { AccountRisk, RiskLimits, RiskOverride } from "./risk.ts";
 import type { EditableSettings, Language, SettingsView } from "./settings.ts";
@@ -207,6 +208,8 @@ export interface WindowApi {
   riskAccountSave(key: string, own: RiskOverride | null): Answer<AccountRisk>;
   /** Whether this run, which closes several positions of an account one by one, is under way. */
   closingEach(account: string, run: string, isUnderWay: boolean): void;
+  /** An order that no slip shows was refused: the account's events keep why. */
+  orderRefused(account: string, symbol: string, why: readonly Reason[]): void;
 }
 
 /** A call that may have an answer, a message without one, or a subscription. */
@@ -345,6 +348,7 @@ export const API_TABLE = {
   riskAccountGet: ["request", "riskAccountGet"],
   riskAccountSave: ["request", "riskAccountSave"],
   closingEach: ["message", "closingEach"],
+  orderRefused: ["message", "orderRefused"],
 } as const satisfies Record<Exclude<keyof WindowApi, "lang">, readonly [ApiKind, ChannelKey]>;
 
 /** Functions whose first argument goes out as true only when it is exactly true. */

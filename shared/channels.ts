@@ -130,6 +130,7 @@ export const CH = {
   riskAccountGet: "risk:account:get",
   riskAccountSave: "risk:account:save",
   closingEach: "closing:each",
+  orderRefused: "order:refused",
 } as const;
 
 export type ChannelKey = keyof typeof CH;

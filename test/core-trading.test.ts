@@ -89,9 +89,11 @@ test("so do a quick click, a grid and an entry with several targets", async () =
   expect([steps[0].filled_volume, steps[1].filled_volume]).toEqual([0.2, undefined]);
   const { legs } = await core.call("place_bracket_order", { ...order, sl: 1000, tps: [8000, 9000] });
   expect([legs[0].result.filled_volume, legs[1].result.filled_volume]).toEqual([0.1, 0.1]);
+  const { events } = await core.call("get_events", { kind: "warning" });
+  expect(events).toHaveLength(3);
 });
 
-test("a stop that the broker left out is told on every way to an order, and kept among the events", async () => {
+test("a level that the broker left out is told on every way to an order, and kept among the events", async () => {
   const { account } = await start();
   account.takesLevels = false;
   const told = "WITHOUT the stop loss";
@@ -101,10 +103,19 @@ test("a stop that the broker left out is told on every way to an order, and kept
   const { confirm_token } = await core.call("preview_grid", grid);
   expect((await confirm(confirm_token)).result.warning).toContain(told);
   const bracket = await core.call("place_bracket_order", { ...order, tps: [8000, 9000] });
-  expect(bracket.warning).toContain(told);
+  const both = { tickets: [expect.any(Number), expect.any(Number)] };
+  const missing = ["opened_without_stop", "opened_without_target"].map((code) => ({ code, facts: both }));
+  expect(bracket.why).toMatchObject(missing);
+  const aimed = await core.call("preview_grid", {
+    ...grid,
+    sl_mode: undefined,
+    sl: undefined,
+    tp_mode: "price",
+    tp: 9000,
+  });
+  expect((await confirm(aimed.confirm_token)).result.why).toMatchObject([{ code: "opened_without_target" }]);
   const { events } = await core.call("get_events", { kind: "warning" });
-  expect(events).toHaveLength(3);
-  expect(events[0].data.why).toMatchObject([{ facts: { tickets: [expect.any(Number), expect.any(Number)] } }]);
+  expect(events.map((event: { data: { why: unknown[] } }) => event.data.why.length)).toEqual([1, 2, 1, 1]);
 });
 
 test("it is told a moment later where the terminal is slow to list the position", async () => {

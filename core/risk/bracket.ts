@@ -136,8 +136,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const notes = await setBreakEven(guard, request, mode, legs);
   if (isNoted) arrived(guard, row.token);
   const live = mode === "LIVE";
-  const carried = legs.flatMap(({ volume, result }) =>
-    result ? { reply: result, order: { symbol, volume, price, sl } } : [],
+  const carried = legs.flatMap(({ volume, tp, result }) =>
+    result ? { reply: result, order: { symbol, volume, price, sl, tp } } : [],
   );
   const why = live ? await noteFilled(guard, carried) : [];
   const unsent =

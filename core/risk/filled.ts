@@ -24,49 +24,57 @@ interface Carried {
   order?: Asked;
 }
 
-type Asked = Pick<NewOrder, "symbol" | "volume" | "price" | "sl">;
-type Stopped = Asked & Pick<Carried, "reply"> & { sl: number };
+type Asked = Pick<NewOrder, "symbol" | "volume" | "price" | "sl" | "tp">;
+type Promised = Asked & Pick<Carried, "reply">;
 
 type Outside = Pick<TradeGuard, "broker" | "limits" | "opts">;
 
 /**
  * Notes in these replies how many lots their orders have filled by now: it may be less than was asked for. Answers what
  * their user must know of positions that opened otherwise than promised, and tells it them as well: some brokers open an
- * order without its stop, or at a price that is worse than quoted. `carried` is one trade.
+ * order without its stop or target, in part, or at a price that is worse than quoted. `carried` is one trade.
  */
 export async function noteFilled(guard: Outside, carried: readonly Carried[]): Promise<Reason[]> {
-  const stopped = carried.flatMap(({ reply, order }) =>
-    reply.order && order?.sl ? { reply, ...order, sl: order.sl } : [],
+  const promised = carried.flatMap(({ reply, order }) =>
+    reply.order && (order?.sl || order?.tp) ? { reply, ...order } : [],
   );
   const [trouble] = await Promise.all([
-    stopped.some(({ reply }) => reply.deal)
-      ? Promise.race([lookAt(guard, stopped), sleep(LOOK_MS, [], { ref: false })])
+    promised.some(({ reply }) => reply.deal)
+      ? Promise.race([lookAt(guard, promised), sleep(LOOK_MS, [], { ref: false })])
       : [],
     ...carried.map(({ reply }) => noteVolume(guard, reply)),
   ]);
   const parts = carried.flatMap(({ order, reply: { filled_volume: filled } }) =>
     order && filled && filled < order.volume - EPS ? because("filled_in_part", { filled, volume: order.volume }) : [],
   );
+  const symbol = carried.find(({ order }) => order)?.order?.symbol;
+  if (symbol && parts.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why: parts });
   return [...trouble, ...parts];
 }
 
 /** Tells the user what is wrong with these orders' positions; once more if they aren't listed yet. */
-async function lookAt(guard: Outside, stopped: readonly Stopped[], again = true): Promise<Reason[]> {
+async function lookAt(guard: Outside, promised: readonly Promised[], again = true): Promise<Reason[]> {
   const { broker, opts } = guard;
-  const { symbol } = stopped[0];
+  const { symbol } = promised[0];
   try {
     const positions = await broker.getPositions();
-    const open = stopped.map((one) => ({
+    const open = promised.map((one) => ({
       ...one,
       position: positions.find(({ ticket }) => ticket === one.reply.order),
     }));
     if (again && open.some(({ reply, position }) => reply.deal && !position)) {
-      setTimeout(() => void lookAt(guard, stopped, false), AGAIN_MS).unref();
+      setTimeout(() => void lookAt(guard, promised, false), AGAIN_MS).unref();
       return [];
     }
-    const bare = open.flatMap(({ position }) => (position?.sl === 0 ? position.ticket : []));
-    const why =
-      bare.length > 0 ? [because("opened_without_stop", { tickets: bare })] : await riskAsFilled(guard, symbol, open);
+    const without = (level: "sl" | "tp") =>
+      open.flatMap(({ position, [level]: asked }) => (asked && position?.[level] === 0 ? position.ticket : []));
+    const [bare, aimless] = [without("sl"), without("tp")];
+    const why = [
+      ...(bare.length > 0
+        ? [because("opened_without_stop", { tickets: bare })]
+        : await riskAsFilled(guard, symbol, open)),
+      ...(aimless.length > 0 ? [because("opened_without_target", { tickets: aimless })] : []),
+    ];
     if (why.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
     return why;
   } catch (error) {
@@ -79,12 +87,12 @@ async function lookAt(guard: Outside, stopped: readonly Stopped[], again = true)
 async function riskAsFilled(
   { broker, limits: { max_risk_per_trade_usd: most } }: Outside,
   symbol: string,
-  open: readonly (Stopped & { position?: Position })[],
+  open: readonly (Promised & { position?: Position })[],
 ): Promise<Reason[]> {
   if (most === null) return [];
   const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
   const loss = sum(open, ({ reply, position, volume, price, sl }) => {
-    if (reply.deal && !position) return 0;
+    if (!sl || (reply.deal && !position)) return 0;
     const [entry, lots] = position ? [position.price_open, position.volume] : [price ?? sl, volume];
     return lossInUsd(currency, info, lots, Math.abs(entry - sl)) ?? 0;
   });

@@ -50,6 +50,12 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
     if (account) noteCloseEach(account.guard, String(run), isUnderWay === true);
   });
 
+  ipc.on(CH.orderRefused, (key, symbol, why) => {
+    const guard = shell.services.runtime?.accounts.get(String(key))?.guard;
+    if (guard?.mode !== "LIVE" || !Array.isArray(why)) return;
+    guard.opts.onTrouble?.({ event: "refused", symbol: String(symbol), why });
+  });
+
   ipc.handle(CH.accountActive, (key) =>
     onAccount(key, (rt, account) => {
       rt.setActive(account);

@@ -161,6 +161,13 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets }) =>
       `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a stop loss: the broker did not set it, so nothing limits the loss. Set the SL now, or close.`,
   }),
+  opened_without_target: wording<{ tickets: readonly number[] }>({
+    ai: "WARNING: the broker opened {tickets} WITHOUT the take profit: nothing takes the gain at its target now. Tell the user, and set it with preview_modify_position",
+    id: ({ tickets }) =>
+      `Posisi #${tickets.join(", #")} terbuka TANPA take profit: broker tidak memasangnya, jadi posisi tidak ditutup di targetnya. Pasang TP sekarang.`,
+    en: ({ tickets }) =>
+      `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a take profit: the broker did not set it, so nothing closes at the target. Set the TP now.`,
+  }),
   filled_above_risk: wording<{ loss: number; most: number }>({
     ai: "WARNING: filled at a worse price than quoted: the loss at the stop is now {loss} USD, above the user's limit of {most} USD per order. Tell the user; moving the stop closer or closing a part brings it back",
     id: "Terisi di harga yang lebih buruk: rugi di stop sekarang {loss} USD, di atas batas risiko per order ({most} USD). Dekatkan SL atau tutup sebagian.",
@@ -170,6 +177,11 @@ export const CONFIRMING_REASONS = {
     ai: "only {filled} of {volume} lots were filled",
     id: "Baru terisi {filled} dari {volume} lot.",
     en: "Only {filled} of {volume} lots were filled.",
+  }),
+  quick_order_refused: wording<{ side: string; volume: number; why: readonly Reason[] }>({
+    ai: "{side} {volume} lots was not sent: {why}",
+    id: "{side} {volume} lot tidak terkirim. {why}",
+    en: "{side} {volume} lots was not sent. {why}",
   }),
   close_refused: wording<{ ticket: number; why: readonly Reason[] }>({
     ai: "position {ticket} was not closed: {why}",

@@ -71,7 +71,7 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await set(page, { quickBeast: false, oneClick: true });
   await strip.waitFor({ state: "detached" });
   await button("Buy, 1 click").dblclick({ delay: 100 });
-  await page.getByText(/^Buy 0\.01 lot sent, order #\d+\. Filled at 2,350\.20/).waitFor();
+  await page.getByText(/^Buy XAUUSD 0\.01 lot sent, order #\d+\. Filled at 2,350\.20/).waitFor();
   expect(sent()).toBe(6);
 
   // The slip, and the stop of its position pulled out of the entry's line.

@@ -33,6 +33,12 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   // It follows the default limits that were saved beside it.
   expect(await lot.inputValue()).toBe("0,05");
   await lot.fill("0,02");
+  // What isn't saved is still there after another screen, and says that it isn't in force.
+  await page.evaluate('location.hash = "/order"');
+  await lot.waitFor({ state: "detached" });
+  await page.evaluate('location.hash = "/pengaturan/akun"');
+  await page.getByText("Belum disimpan, belum berlaku.").waitFor();
+  expect(await lot.inputValue()).toBe("0,02");
   await page.getByRole("button", { name: "Simpan perubahan" }).click();
   await saved.waitFor();
   expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.02 lot per order" });

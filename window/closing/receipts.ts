@@ -21,9 +21,9 @@ export interface ReceiptRow {
   profit: number;
 }
 
-/** What one close action did. */
+/** What one close action did, or what went wrong with an order whose screen its user has left. */
 export interface CloseReport {
-  kind: "TAKE CUAN" | "TUTUP" | "TAKE CUANS" | "TUTUP SEMUA";
+  kind: "TAKE CUAN" | "TUTUP" | "TAKE CUANS" | "TUTUP SEMUA" | "ORDER";
   /** The key of the account whose positions they were. */
   account: string;
   /** When the closing began, on this computer's clock: an earlier deal of the same position is none of it. */

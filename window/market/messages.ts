@@ -17,6 +17,8 @@ interface QuickMessage {
   bad: boolean;
   /** A way out, as a button beside the text. */
   action?: WayOn;
+  /** Whose order it was. */
+  account?: string;
 }
 
 function fading<T>(ms: number) {

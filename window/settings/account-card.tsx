@@ -4,6 +4,7 @@ import type { AccountView } from "../../shared/status.ts";
 import { AccountChip, AccountStateTag, AccountWho } from "../account/widgets.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { AccountForm } from "./account-form.tsx";
+import { isChanged, unsentOwnLimits } from "./own-limits.ts";
 import "./account-card.css";
 
 interface AccountCardProps {
@@ -16,7 +17,10 @@ interface AccountCardProps {
 export function AccountCard({ a, isActive, open }: AccountCardProps) {
   const id = useId();
   const [expanded, setExpanded] = useState(open);
-  useEffect(() => setExpanded(open), [open]);
+  useEffect(() => {
+    const left = unsentOwnLimits.left(a.key).get();
+    setExpanded(open || (left !== undefined && isChanged(left)));
+  }, [open, a.key]);
   return (
     <div className="account-card">
       <button type="button" aria-expanded={expanded} aria-controls={id} onClick={() => setExpanded(!expanded)}>

@@ -9,6 +9,7 @@ import { alertsWaitingOn, pauseAlertsOf } from "../alerts/store.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
+import { useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
@@ -17,6 +18,7 @@ import { Toggle } from "../base/widgets/toggle.tsx";
 import { requireRiskPin } from "../pin/state.ts";
 import { ownLimitPlace } from "../slip/to-limit.ts";
 import { useDayLossNote } from "./day-loss.ts";
+import { NotInForce } from "./not-in-force.tsx";
 import {
   followedForm,
   isChanged,
@@ -28,6 +30,7 @@ import {
   ownForm,
   ownLimits,
   ownText,
+  unsentOwnLimits,
 } from "./own-limits.ts";
 import { riskErrorText } from "./risk-form.ts";
 import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
@@ -54,7 +57,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   const alias = a.alias ?? "";
   const [name, setName] = useState(alias);
   useEffect(() => setName(alias), [alias]);
-  const [limits, setLimits] = useState<OwnForm>();
+  const [limits, setLimits] = useUnsent(unsentOwnLimits, () => undefined, a.key);
   const [outcome, setOutcome] = useState<{ error?: string }>();
   const numbersHidden = useHideAccountNumbers();
   const old = useOldLimits(a.key);
@@ -167,6 +170,7 @@ interface OwnLimitsProps {
 function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
   const dayLossNote = useDayLossNote();
   const own = form?.own ?? false;
+  const saved = form && ownForm(form.risk).texts;
   /** Without a text the field follows the default limits again. */
   const type = (field: OwnField, text: string | undefined) =>
     form && onChange({ ...form, texts: { ...form.texts, [field]: text } });
@@ -188,13 +192,16 @@ function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
                 id={isActive ? ownLimitPlace(field) : undefined}
                 label={t(label)}
                 hint={
-                  form.texts[field] === undefined ? (
-                    t("Mengikuti bawaan")
-                  ) : (
-                    <button type="button" className="link" onClick={() => type(field, undefined)}>
-                      {t("Pakai bawaan lagi")}
-                    </button>
-                  )
+                  <>
+                    {form.texts[field] === undefined ? (
+                      t("Mengikuti bawaan")
+                    ) : (
+                      <button type="button" className="link" onClick={() => type(field, undefined)}>
+                        {t("Pakai bawaan lagi")}
+                      </button>
+                    )}{" "}
+                    {form.texts[field] !== saved?.[field] && <NotInForce />}
+                  </>
                 }
               >
                 {(control) => (

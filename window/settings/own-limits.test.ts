@@ -50,6 +50,7 @@ test("new limits reach every field that nobody typed into", () => {
     ownText(followed, field),
   );
   expect(shown).toEqual(["0,01", "25", "2"]);
+  expect(followedForm(form, { override, usual, effective: usual }).own).toBe(true);
 });
 
 test.each([

@@ -2,6 +2,7 @@ import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { AccountRisk, RiskOverride } from "../../shared/risk.ts";
 import { numberText, typedNumber } from "../base/numbers.ts";
+import { Unsent } from "../base/state/unsent.ts";
 
 /** The newest expert that this window knows. */
 export const LATEST_EA_VERSION = "1.27";
@@ -57,11 +58,17 @@ export const isChanged = ({ risk, own, texts }: OwnForm): boolean => {
   return own !== now.own || ownFields.some(([field]) => texts[field] !== now.texts[field]);
 };
 
+/** What was typed into accounts' cards and not saved. */
+export const unsentOwnLimits = new Unsent<OwnForm | undefined>("own-limits");
+
 /** The form after limits were saved elsewhere: fields that nobody typed into take what holds now. */
 export function followedForm({ risk: before, own, texts }: OwnForm, risk: AccountRisk): OwnForm {
-  const [old, now] = [ownForm(before).texts, ownForm(risk).texts];
-  const followed = ownFields.map(([field]) => [field, texts[field] === old[field] ? now[field] : texts[field]]);
-  return { risk, own, texts: Object.fromEntries(followed) };
+  const [old, now] = [ownForm(before), ownForm(risk)];
+  const followed = ownFields.map(([field]) => [
+    field,
+    texts[field] === old.texts[field] ? now.texts[field] : texts[field],
+  ]);
+  return { risk, own: own === old.own ? now.own : own, texts: Object.fromEntries(followed) };
 }
 
 /**

@@ -50,6 +50,15 @@ export function riskForm(limits: RiskLimits): RiskForm {
   };
 }
 
+/** What was typed into the form. The other fields follow the saved limits, which may be changed elsewhere meanwhile. */
+export type TypedLimits = Partial<Omit<RiskForm, "numbers">> & { numbers?: Partial<RiskForm["numbers"]> };
+
+export const withTyped = <Form extends TypedLimits>(form: Form, typed: TypedLimits): Form => ({
+  ...form,
+  ...typed,
+  numbers: { ...form.numbers, ...typed.numbers },
+});
+
 /** A number that the main process refuses for every limit. */
 const REFUSED = -1;
 

@@ -6,6 +6,7 @@ import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { remarkTexts } from "../base/errors.ts";
+import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -16,10 +17,21 @@ import { toggled } from "../base/widgets/toggled.ts";
 import { limitPlace } from "../slip/to-limit.ts";
 import { marketRows } from "../symbols/rows.ts";
 import { useDayLossNote } from "./day-loss.ts";
-import { limitsOf, type RiskForm, riskErrorText, riskFields, riskForm } from "./risk-form.ts";
+import { NotInForce } from "./not-in-force.tsx";
+import {
+  limitsOf,
+  type RiskForm,
+  riskErrorText,
+  riskFields,
+  riskForm,
+  type TypedLimits,
+  withTyped,
+} from "./risk-form.ts";
 import { SettingsSection } from "./section.tsx";
 import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
+
+const unsentLimits = new Unsent<TypedLimits>("limits");
 
 const MARKET_WATCH = { market_watch_only: true, limit: 5000 };
 
@@ -56,14 +68,17 @@ export function RiskLimitsSection() {
 }
 
 function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: RiskLimits): void }) {
-  const [form, setForm] = useState(() => riskForm(limits));
-  const isChanged = JSON.stringify(form) !== JSON.stringify(riskForm(limits));
+  // These limits are no account's.
+  const [typed, setTyped] = useUnsent<TypedLimits>(unsentLimits, () => ({}), "");
+  const saved = riskForm(limits);
+  const form = withTyped(saved, typed);
+  const isChanged = JSON.stringify(form) !== JSON.stringify(saved);
   const { limitsSaved } = useSettings();
   const dayLossNote = useDayLossNote();
   const old = useOldLimits();
   const [outcome, setOutcome] = useState<{ error?: string }>();
-  const change = (changed: Partial<RiskForm>) => {
-    setForm({ ...form, ...changed });
+  const change = (changed: TypedLimits) => {
+    setTyped(withTyped(typed, changed));
     // What is typed now isn't saved.
     setOutcome(undefined);
   };
@@ -73,6 +88,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
     const answer = await windowApi.riskSave(limitsOf(form));
     if (answer.ok && answer.data) {
       onSaved(answer.data);
+      setTyped({});
       limitsSaved();
     }
     setOutcome(answer.ok ? {} : { error: riskErrorText(answer.error, Object.values(form.numbers)) });
@@ -82,8 +98,18 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
       <div className="settings-fields">
         {riskFields.map(([field, { label, optional }]) => (
           <Fragment key={field}>
-            {field === "news_block_minutes" && <TradingHours form={form} onChange={change} />}
-            <Field id={limitPlace(field)} label={t(label)}>
+            {field === "news_block_minutes" && (
+              <TradingHours
+                form={form}
+                isChanged={form.from !== saved.from || form.to !== saved.to}
+                onChange={change}
+              />
+            )}
+            <Field
+              id={limitPlace(field)}
+              label={t(label)}
+              hint={form.numbers[field] !== saved.numbers[field] && <NotInForce />}
+            >
               {(control) => (
                 <input
                   {...control}
@@ -92,7 +118,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
                   placeholder={optional && t("Tanpa batas")}
                   data-risk-lot={field === "max_lot_per_order" || undefined}
                   value={form.numbers[field]}
-                  onChange={(event) => change({ numbers: { ...form.numbers, [field]: event.target.value } })}
+                  onChange={(event) => change({ numbers: { [field]: event.target.value } })}
                 />
               )}
             </Field>
@@ -140,7 +166,13 @@ function Unkept() {
   ));
 }
 
-function TradingHours({ form, onChange }: { form: RiskForm; onChange(change: Partial<RiskForm>): void }) {
+interface TradingHoursProps {
+  form: RiskForm;
+  isChanged: boolean;
+  onChange(change: TypedLimits): void;
+}
+
+function TradingHours({ form, isChanged, onChange }: TradingHoursProps) {
   return (
     <fieldset className="field">
       <legend>{t("Jam order baru (WIB)")}</legend>
@@ -160,6 +192,7 @@ function TradingHours({ form, onChange }: { form: RiskForm; onChange(change: Par
           onChange={(event) => onChange({ to: event.target.value })}
         />
       </div>
+      {isChanged && <NotInForce />}
     </fieldset>
   );
 }

@@ -38,7 +38,7 @@ export const sendingTools = [
     async run(order, rt) {
       const { guard } = rt.account();
       const answer = await guard.quickOpen(order);
-      if (answer.executed) await noteFilled(guard, [{ reply: answer.result }]);
+      if (answer.executed) await noteFilled(guard, [{ reply: answer.result, order }]);
       return answer;
     },
   }),

@@ -120,6 +120,7 @@ export const screensFigures = {
   "Simpan batas risiko": "Save risk limits",
   "Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.":
     "Your own limits were lost: new orders wait until you have saved these.",
+  "Belum disimpan, belum berlaku.": "Not saved, not in force yet.",
   "Perubahan ini belum disimpan dan belum berlaku.": "These changes are not saved and not in force yet.",
   "Tersimpan dan langsung berlaku.": "Saved and in effect.",
 

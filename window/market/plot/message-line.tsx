@@ -1,5 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { AccountTag } from "../../account/widgets.tsx";
+import { useApp } from "../../base/app-context.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { toolHint } from "../../drawings/kinds/index.ts";
@@ -43,6 +45,7 @@ function UndoOffer({ of }: { of: Note }) {
 }
 
 export function MessageLine() {
+  const { accounts, active } = useApp();
   const quick = quickMessage.use();
   const noted = note.use();
   const tool = useDrawingEditor().tool.use();
@@ -52,8 +55,11 @@ export function MessageLine() {
   const isNews = quick !== null && quick !== taken.quick;
   if (tool && !isNews) return <Line>{`${toolHint(tool)} ${t("Esc untuk batal.")}`}</Line>;
   if (quick) {
+    // The answer to an order may come while another account is on the screen.
+    const other = quick.account === active?.key ? undefined : accounts.find(({ key }) => key === quick.account);
     return (
       <Line bad={quick.bad}>
+        <AccountTag a={other} />
         {quick.text}
         {quick.action && (
           <Button small onClick={quick.action.run}>

@@ -54,7 +54,7 @@ function SideButton({ side }: { side: Side }) {
   const openSlip = useSlip();
   const waysOn = useWaysOn();
   const queue = useBeastQueue();
-  const flying = quickOrders.flying.use();
+  const flying = quickOrders.flying.usePart((out) => (account ? out.get(account) : undefined));
   const field = side === "BUY" ? "ask" : "bid";
 
   const press = (event: MouseEvent<HTMLElement>) => {

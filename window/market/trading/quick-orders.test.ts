@@ -17,17 +17,28 @@ beforeEach(() => void vi.advanceTimersByTime(3000));
 
 function openButtons() {
   const tool = heldCalls();
-  const heard = { openSlip: vi.fn(), enqueue: vi.fn(), say: vi.fn(), sent: vi.fn(), unsure: vi.fn() };
+  const heard = {
+    openSlip: vi.fn(),
+    enqueue: vi.fn(),
+    say: vi.fn(),
+    untaken: vi.fn(),
+    refused: vi.fn(),
+    sent: vi.fn(),
+    unsure: vi.fn(),
+  };
   const orders = new QuickOrders({ ...heard, call: tool.call, hush() {} });
-  const press = (how: Partial<QuickPress> = {}) =>
-    void orders.sendQuickOrder(CLICK, {
-      mode: "one",
-      seen: true,
-      repeated: false,
-      openSlip: heard.openSlip,
-      waysOn: () => [],
-      ...how,
-    });
+  const press = (how: Partial<QuickPress> = {}, account = CLICK.account) =>
+    void orders.sendQuickOrder(
+      { ...CLICK, account },
+      {
+        mode: "one",
+        seen: true,
+        repeated: false,
+        openSlip: heard.openSlip,
+        waysOn: () => [],
+        ...how,
+      },
+    );
   return { ...tool, ...heard, orders, press };
 }
 
@@ -59,7 +70,7 @@ test("one click is one order, however the hand goes on", async () => {
   press();
   await answer(previewed());
   press();
-  expect(orders.flying.get()).toBe("BUY");
+  expect(orders.flying.get().get("main")).toBe("BUY");
   await answer(filled(1));
   // The broker was quicker than the second half of a double click.
   press({ repeated: true });
@@ -69,28 +80,44 @@ test("one click is one order, however the hand goes on", async () => {
   ]);
 });
 
-const GONE = "Buy 0,10 lot terkirim, order #7.";
+test("an order that is out holds the clicks of its own account alone, which are told so", () => {
+  const { press, calls, untaken } = openButtons();
+  press();
+  press({}, "other");
+  expect(calls.map(([, { account }]) => account)).toEqual(["main", "other"]);
+  expect(untaken).not.toHaveBeenCalled();
+  press();
+  expect(untaken.mock.calls).toEqual([["Order sebelumnya masih dikirim. Klik Buy ini tidak mengirim apa pun."]]);
+  expect(calls).toHaveLength(2);
+});
+
+const GONE = "Buy XAUUSD 0,10 lot terkirim, order #7.";
 test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part" | "checked" | "bad" | "unsure"]>([
   [[previewed(), filled(2350.5)], `${GONE} Terisi di 2.350,50, selisih +0,30 dari harga saat klik.`, "sent"],
   [[previewed(), filled(2350.2)], `${GONE} Terisi di 2.350,20, sama dengan harga saat klik.`, "sent"],
   [[previewed(), filled(0)], GONE, "sent"],
   [[previewed(), filled(0, 0.05)], `${GONE} Baru 0,05 lot yang terisi.`, "part"],
-  [[previewed("DRY_RUN"), VALIDATED], "Mode simulasi: Buy 0,10 lot divalidasi broker, tidak dikirim.", "checked"],
-  [[refusal(because("as_it_came", { words: "no" }))], "Buy 0,10 lot tidak dikirim. no", "bad"],
-  [[new Error("broken")], "Buy 0,10 lot tidak dikirim. broken", "bad"],
-  [[previewed(), refusal(because("as_it_came", { words: "no" }))], "Buy 0,10 lot gagal dikirim. no", "bad"],
+  [
+    [previewed("DRY_RUN"), VALIDATED],
+    "Mode simulasi: Buy XAUUSD 0,10 lot divalidasi broker, tidak dikirim.",
+    "checked",
+  ],
+  [[refusal(because("as_it_came", { words: "no" }))], "Buy XAUUSD 0,10 lot tidak dikirim. no", "bad"],
+  [[new Error("broken")], "Buy XAUUSD 0,10 lot tidak dikirim. broken", "bad"],
+  [[previewed(), refusal(because("as_it_came", { words: "no" }))], "Buy XAUUSD 0,10 lot gagal dikirim. no", "bad"],
   [[previewed(), LOST], undefined, "unsure"],
   [[previewed(), new Error("broken")], undefined, "unsure"],
 ])("one-click answered %j says %s", async (replies, said, end) => {
-  const { press, answer, say, sent, unsure, calls, orders } = openButtons();
+  const { press, answer, say, refused, sent, unsure, calls, orders } = openButtons();
   press();
   for (const reply of replies) await answer(reply);
-  expect(say.mock.calls.map(([text, bad]) => [text, bad])).toEqual(
+  expect(say.mock.calls.map(([, text, bad]) => [text, bad])).toEqual(
     said ? [[said, end === "bad" || end === "part"]] : [],
   );
   const isSent = end === "sent" || end === "part";
   expect([sent.mock.calls.length > 0, unsure.mock.calls.length > 0]).toEqual([isSent, end === "unsure"]);
-  expect([calls.length, orders.flying.get()]).toEqual([replies.length, undefined]);
+  expect(refused.mock.calls.length > 0).toBe(end === "bad");
+  expect([calls.length, orders.flying.get().size]).toEqual([replies.length, 0]);
 });
 
 test.each(["one", "beast"] as const)(
@@ -106,6 +133,7 @@ test.each(["one", "beast"] as const)(
     }
     expect(out()).toBe(0);
     expect(say).toHaveBeenLastCalledWith(
+      "main",
       "Akun aktif baru berganti. Klik Buy sekali lagi untuk mengirim ke akun ini.",
       true,
     );
@@ -140,5 +168,5 @@ test.each([
   press({ mode: "beast" });
   expect(enqueue).toHaveBeenCalledTimes(sent);
   const said = "Chart aktif baru berganti ke XAUUSD. Klik Buy sekali lagi untuk mengirim.";
-  expect(say.mock.calls).toEqual(sent ? [] : [[said, true]]);
+  expect(say.mock.calls).toEqual(sent ? [] : [["main", said, true]]);
 });

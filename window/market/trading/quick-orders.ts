@@ -1,5 +1,6 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { asksForAccount } from "../../account/choice.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
@@ -27,9 +28,13 @@ export interface QuickPress {
 interface QuickOutside {
   call: CallTool;
   enqueue(click: QuickClick): void;
-  say(text: string, bad: boolean, way?: WayOn): void;
+  say(account: string, text: string, bad: boolean, way?: WayOn): void;
+  /** A click was not taken. What has been said since the order before it was sent stays to be read. */
+  untaken(text: string): void;
   /** Takes back what was said of an earlier click. */
   hush(): void;
+  /** Keeps for good that the order was refused. */
+  refused(click: QuickClick, reason: string, why?: readonly Reason[]): void;
   /** An order went to the broker. */
   sent(): void;
   /** Nobody knows whether the order went to the broker. */
@@ -53,11 +58,11 @@ function fillText({ fill, gap }: Fill, digits: number): string | undefined {
 
 /**
  * What a click on Sell or Buy sets off. What always holds: nothing goes out without the slip unless the user has chosen
- * that, and outside Beast one gesture is one order, and none begins while another is out.
+ * that, and outside Beast one gesture is one order, and none begins on an account while another of its own is out.
  */
 export class QuickOrders {
-  /** The side of the one-click order that is out. */
-  readonly flying = store<Side | undefined>(undefined);
+  /** The side of the one-click order that is out on each account. */
+  readonly flying = store<ReadonlyMap<string, Side>>(new Map());
   /** The question about Beast is open. */
   readonly asking = store(false);
   readonly #outside: QuickOutside;
@@ -67,17 +72,24 @@ export class QuickOrders {
   }
 
   async sendQuickOrder(click: QuickClick, { mode, seen, repeated, openSlip, waysOn }: QuickPress): Promise<void> {
-    if (this.asking.get() || (mode !== "beast" && (repeated || this.flying.get()))) return;
+    const { account, side } = click;
+    if (this.asking.get() || (mode !== "beast" && repeated)) return;
+    if (mode !== "beast" && this.flying.get().has(account)) {
+      const text = t("Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.", {
+        name: sideName(side),
+      });
+      return this.#outside.untaken(text);
+    }
     if (mode === "slip") return openSlip(slipOf(click));
     if (mode === "beast" && !seen) return this.asking.set(true);
     if (asksForAccount() || this.#isHeld(click)) return;
     this.#outside.hush();
     if (mode === "beast") return this.#outside.enqueue(click);
-    this.flying.set(click.side);
+    this.flying.update((out) => new Map(out).set(account, side));
     try {
       await this.#sendAtOnce(click, waysOn);
     } finally {
-      this.flying.set(undefined);
+      this.flying.update((out) => new Map([...out].filter(([of]) => of !== account)));
     }
   }
 
@@ -90,10 +102,11 @@ export class QuickOrders {
       if (meetsLotOfAi(account, symbol)) holdPresses("lot");
       if (!isPressHeld("lot")) return false;
       const what = { name, lot: lotText(lot) };
-      this.#outside.say(t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what), true);
+      this.#outside.say(account, t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what), true);
       return true;
     }
     this.#outside.say(
+      account,
       place === "account"
         ? t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name })
         : t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
@@ -103,20 +116,21 @@ export class QuickOrders {
   }
 
   async #sendAtOnce(click: QuickClick, waysOn: WaysOn): Promise<void> {
-    const { call, say, sent, unsure } = this.#outside;
-    const what = { name: sideName(click.side), lot: lotText(click.lot) };
+    const { call, sent, unsure } = this.#outside;
+    const say = (text: string, bad: boolean, way?: WayOn) => this.#outside.say(click.account, text, bad, way);
+    // By the time of the answer, the screen may show another symbol.
+    const what = { name: `${sideName(click.side)} ${click.symbol}`, lot: lotText(click.lot) };
     const asked = marketOrder(click);
-    const wayOn = ({ why }: Failed) => waysOn(why, click.account, asked).at(0);
+    const refused = (text: string, failed: Failed) => {
+      this.#outside.refused(click, failed.reason, failed.why);
+      say(`${text} ${failed.reason}`, true, waysOn(failed.why, click.account, asked).at(0));
+    };
     const preview = await ask(call("preview_order", asked));
-    if (!preview.ok) {
-      return say(`${t("{name} {lot} lot tidak dikirim.", what)} ${preview.reason}`, true, wayOn(preview));
-    }
+    if (!preview.ok) return refused(t("{name} {lot} lot tidak dikirim.", what), preview);
 
     const answer = await confirm<TradeReply>(this.#outside, preview.data);
     if (!answer.ok && answer.unsure) return unsure(click);
-    if (!answer.ok) {
-      return say(`${t("{name} {lot} lot gagal dikirim.", what)} ${answer.reason}`, true, wayOn(answer));
-    }
+    if (!answer.ok) return refused(t("{name} {lot} lot gagal dikirim.", what), answer);
     const { executed, result, audit_error, why } = answer.data;
     if (!executed) return say(t("Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.", what), false);
 

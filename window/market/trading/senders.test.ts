@@ -1,8 +1,12 @@
 import { expect, test, vi } from "vitest";
+import { because } from "../../../shared/refusals/refusals.ts";
 import { emit } from "../../base/state/events.ts";
-import { CLICK, filled, heldCalls } from "../quick-queue/testing.ts";
+import { closeReceipts } from "../../closing/receipts.ts";
+import { CLICK, filled, heldCalls, refusal } from "../quick-queue/testing.ts";
 
 const broker = vi.hoisted(() => ({ call: (..._: never[]): unknown => undefined }));
+const orderRefused = vi.hoisted(() => vi.fn());
+vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused } }));
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: (...asked: never[]) => broker.call(...asked) }));
 
 test("clicks that wait don't open again what their user closes, on that account alone", async () => {
@@ -17,3 +21,20 @@ test("clicks that wait don't open again what their user closes, on that account 
   for (let n = 0; n < 4; n++) await answer(filled(1));
   expect(calls.map(([, { account }]) => account)).toEqual(["main", "other", "other"]);
 });
+
+test.each(["one", "beast"] as const)(
+  "in mode %s, an order that is refused once its user has left is told on every screen, and kept among the events",
+  async (mode) => {
+    vi.stubGlobal("location", { hash: "#/ringkasan" });
+    const { call, answer } = heldCalls();
+    broker.call = call as typeof broker.call;
+    const { quickOrders } = await import("./senders.ts");
+    const press = { mode, seen: true, repeated: false, openSlip: vi.fn(), waysOn: () => [] };
+    void quickOrders.sendQuickOrder({ ...CLICK, account: mode }, press);
+    const why = [because("as_it_came", { words: "no money" })];
+    await answer(refusal(why[0]));
+    expect(closeReceipts.get().at(-1)).toMatchObject({ account: mode, notes: [expect.stringContaining("no money")] });
+    const kept = { code: "quick_order_refused", facts: { side: "BUY", volume: 0.1, why } };
+    expect(orderRefused).toHaveBeenLastCalledWith(mode, "XAUUSD", [kept]);
+  },
+);

@@ -1,10 +1,17 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { because } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import { windowApi } from "../../base/api.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { useAccountKey } from "../../base/state/account-key.ts";
+import { routeFromHash } from "../../base/routes.ts";
+import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
 import { listen } from "../../base/state/events.ts";
+import { pushCloseReceipt } from "../../closing/receipts.ts";
+import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
-import { quickMessage, sayBad, sayGood } from "../messages.ts";
-import type { BeastJob, QuickClick } from "../quick-queue/job.ts";
+import { quickMessage, sayBad } from "../messages.ts";
+import { type BeastJob, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
 import { BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
 import { unsureOrders } from "./unsure-orders.ts";
@@ -18,9 +25,32 @@ export function playOrderSound(): void {
 
 const unsure = (click: QuickClick) => unsureOrders.update((before) => [...before, click]);
 
+const isShown = (account: string) => routeFromHash() === "pasar" && account === currentAccountKey();
+
+/** What went wrong is told on every screen, as it is of a close. */
+const tellAway = (account: string, text: string) =>
+  pushCloseReceipt({ kind: "ORDER", account, begun: Date.now(), asked: 1, rows: [], validated: 0, notes: [text] });
+
+function say(account: string, text: string, bad: boolean, action?: WayOn): void {
+  if (isShown(account) || !bad) quickMessage.set({ account, text, bad, action });
+  else tellAway(account, text);
+}
+
+function keepRefusal(
+  { account, symbol, side, lot: volume }: QuickClick,
+  words: string,
+  why: readonly Reason[] = [because("as_it_came", { words })],
+): void {
+  windowApi.orderRefused(account, symbol, [because("quick_order_refused", { side, volume, why })]);
+}
+
 function jobDone(job: BeastJob): void {
   if (job.st === "sent") playOrderSound();
   if (job.st === "unknown") unsure(job);
+  if (job.st === "fail") keepRefusal(job, job.why ?? "", job.reasons);
+  // The strip below the chart tells it where its user is still there.
+  const trouble = job.st === "fail" ? t("Gagal: {why}", { why: job.why ?? "" }) : partText(job);
+  if (trouble && !isShown(job.account)) tellAway(job.account, `${orderName(job)} ${job.symbol}. ${trouble}`);
 }
 
 const queues = new Map<string | undefined, BeastQueue>();
@@ -40,7 +70,11 @@ export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
 export const quickOrders = new QuickOrders({
   call: callTool,
   enqueue: (click) => queueOf(click.account).push(click),
-  say: (text, bad, way) => (bad ? sayBad(text, way) : sayGood(text)),
+  say,
+  untaken(text) {
+    if (!quickMessage.get()) sayBad(text);
+  },
+  refused: keepRefusal,
   hush: () => quickMessage.set(null),
   sent: playOrderSound,
   unsure,

@@ -1,8 +1,8 @@
-import { type FormEvent, useRef, useState } from "react";
+import { type FormEvent, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
-import { callTool } from "../../base/data/call-tool.ts";
-import type { ToolArgs } from "../../base/data/tools.ts";
+import type { ToolAnswer } from "../../base/data/tools.ts";
+import { useTool } from "../../base/data/use-tool.ts";
 import { remarkTexts } from "../../base/errors.ts";
 import { formatAmount, lotText } from "../../base/format.ts";
 import { typedPrice, unreadableFigure } from "../../base/typed-price.ts";
@@ -32,11 +32,9 @@ export function sizingGap(
   return entry === "price" ? t("Isi harga order.") : t("Isi harga limit.");
 }
 
-async function lotFromRisk(args: ToolArgs<"calc_lot_size">, currency: string): Promise<LotResult> {
-  const answer = await callTool("calc_lot_size", args);
-  if (!answer.ok) return { text: answer.error };
-  const { lots, loss_at_stop_account_currency: loss, why } = answer.data;
-  const notes = remarkTexts(answer.data.notes, why);
+function lotResult(answer: ToolAnswer<"calc_lot_size">, currency: string): LotResult {
+  const { lots, loss_at_stop_account_currency: loss, why } = answer;
+  const notes = remarkTexts(answer.notes, why);
   if (lots === 0) return { text: notes.join(" ") || t("Risiko terlalu kecil untuk stop ini.") };
   const sized = t("{lot} lot, rugi {loss} {currency} jika kena SL.", {
     lot: lotText(lots),
@@ -46,6 +44,9 @@ async function lotFromRisk(args: ToolArgs<"calc_lot_size">, currency: string): P
   return { text: [sized, ...notes].join(" "), lots };
 }
 
+/** An order at the market loses another amount as soon as the price has moved. */
+const AGAIN_MS = 2000;
+
 interface LotFromRiskProps {
   order: TypedOrder;
   figures: OrderFigures;
@@ -53,15 +54,13 @@ interface LotFromRiskProps {
 }
 
 export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
-  const { active, currency } = useApp();
+  const { currency } = useApp();
   const [risk, setRisk] = useState("");
-  const [sized, setSized] = useState<LotResult & { of: string }>();
-  const newest = useRef(0);
+  const [sized, setSized] = useState<string>();
   const { side } = ORDER_TYPES[order.kind];
   const entry = entryField(order.kind);
   const risked = typedPrice(risk, 2);
   const args = {
-    account: active?.key,
     symbol: order.symbol,
     side,
     risk_usd: risked ?? 0,
@@ -70,19 +69,23 @@ export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
   };
   const asked = JSON.stringify([args, order.kind]);
 
-  async function calculate(event: FormEvent): Promise<void> {
+  // With another stop, risk or symbol the same lot loses another amount.
+  const isSized = sized === asked;
+  const gap = isSized ? sizingGap(risked, figures, order.kind) : undefined;
+  const { data, error, stale, refresh } = useTool("calc_lot_size", args, entry ? 0 : AGAIN_MS, isSized && !gap);
+  const trouble = gap ?? error;
+  const found = data && !stale ? lotResult(data, currency) : undefined;
+  const result: LotResult | undefined = trouble ? { text: trouble } : found;
+  const lots = result?.lots;
+
+  function calculate(event: FormEvent): void {
     event.preventDefault();
-    const mine = ++newest.current;
-    const gap = sizingGap(risked, figures, order.kind);
-    const found = gap ? { text: gap } : await lotFromRisk(args, currency);
-    if (mine === newest.current) setSized({ ...found, of: asked });
+    if (isSized) refresh();
+    setSized(asked);
   }
 
-  // With another stop, risk or symbol the same lot loses another amount.
-  const result = sized?.of === asked ? sized : undefined;
-  const lots = result?.lots;
   return (
-    <form className="order-panel" aria-label={t("Hitung lot dari risiko")} onSubmit={(event) => void calculate(event)}>
+    <form className="order-panel" aria-label={t("Hitung lot dari risiko")} onSubmit={calculate}>
       <h2>{t("Hitung lot dari risiko")}</h2>
       <p className="field-note">
         {t("Berapa lot supaya rugi saat kena stop loss sebesar jumlah ini. Stop loss diambil dari form.")}
