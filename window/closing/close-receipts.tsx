@@ -12,6 +12,7 @@ import { useSetting } from "../base/state/settings.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
+import { topModal } from "../base/widgets/layers.ts";
 import { Tip } from "../base/widgets/tip.tsx";
 import { playCloseSound } from "./close-sound.ts";
 import { CountUpNumber } from "./count-up-number.tsx";
@@ -65,7 +66,7 @@ export function CloseReceipts() {
   );
 }
 
-/** The card stays while the pointer rests on it, and takes its leave when its time is over. */
+/** The card stays while the pointer rests on it or a question hides it, and takes its leave when its time is over. */
 function useCardLife({ id, notes }: CloseReceiptRecord) {
   const [leaving, setLeaving] = useState(false);
   const [paused, setPaused] = useState(false);
@@ -74,7 +75,11 @@ function useCardLife({ id, notes }: CloseReceiptRecord) {
   useEffect(() => {
     if (paused || leaving) return;
     const start = performance.now();
-    const timer = setTimeout(() => setLeaving(true), left.current);
+    const end = () => {
+      if (topModal()) timer = setTimeout(end, LEAST_LIFE_MS);
+      else setLeaving(true);
+    };
+    let timer = setTimeout(end, left.current);
     return () => {
       clearTimeout(timer);
       left.current = Math.max(LEAST_LIFE_MS, left.current - (performance.now() - start));
