@@ -61,12 +61,16 @@ test("one click is one order, however the hand goes on", async () => {
   press();
   expect(orders.flying.get()).toBe("BUY");
   await answer(filled(1));
-  // The broker was quicker than the second half of a double click.
+  // The broker was quicker than the second half of a double click, and than the second press of a hand that shakes.
   press({ repeated: true });
+  press();
   expect(calls).toEqual([
     ["preview_order", ORDER],
     ["confirm_trade", { confirm_token: "token" }],
   ]);
+  await vi.advanceTimersByTimeAsync(500);
+  press();
+  expect(calls).toHaveLength(3);
 });
 
 const GONE = "Buy 0,10 lot terkirim, order #7.";
@@ -90,6 +94,7 @@ test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part"
   );
   const isSent = end === "sent" || end === "part";
   expect([sent.mock.calls.length > 0, unsure.mock.calls.length > 0]).toEqual([isSent, end === "unsure"]);
+  await vi.advanceTimersByTimeAsync(500);
   expect([calls.length, orders.flying.get()]).toEqual([replies.length, undefined]);
 });
 
