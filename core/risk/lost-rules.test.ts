@@ -10,13 +10,8 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   const port = Number(core.rt.bridge.address.split(":")[1]);
   const terminal = await startTerminal({ port, reconnectEvery: 20 });
   await expect.poll(() => core.rt.online().length).toBe(1);
-  const open = async (symbol: string) => terminal.open({ symbol, side: "BUY", volume: 0.1, own: true }).ticket;
-  const [kept, lost, closed, removed] = [
-    await open("XAUUSD"),
-    await open("EURUSD"),
-    await open("GBPUSD"),
-    await open("USDJPY"),
-  ];
+  const open = (symbol: string) => terminal.open({ symbol, side: "BUY", volume: 0.1, own: true }).ticket;
+  const [kept, lost, closed, removed] = [open("XAUUSD"), open("EURUSD"), open("GBPUSD"), open("USDJPY")];
   const setRule = async (ticket: number, trail: number) =>
     core.call("confirm_trade", {
       confirm_token: (await core.call("preview_auto_stop", { ticket, trail })).confirm_token,
@@ -25,6 +20,15 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   for (const ticket of [lost, closed]) await setRule(ticket, 0.005);
   await setRule(removed, 0.5);
   await setRule(removed, 0);
+  await core.call("set_alert", { kind: "equity_below", value: 4000 });
+  const rules = () => core.rt.audit.expertRules(core.rt.active!);
+  // Another copy of the program has set this one: it is known from the next look on.
+  const elsewhere = open("USDCAD");
+  const rule = { ticket: elsewhere, symbol: "USDCAD", be_trigger: 0, be_offset: 0, trail: 0.01 };
+  terminal.expert.autos.set(elsewhere, rule);
+  terminal.drop();
+  await expect.poll(rules, { timeout: 10_000 }).toContainEqual(expect.objectContaining({ id: elsewhere }));
+
   const { ticket } = terminal.place({
     symbol: "AUDUSD",
     type: "BUY_LIMIT",
@@ -36,12 +40,14 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   core.rt.audit.record("executed", { action: "basket", request: basket, account: core.rt.active });
 
   terminal.close(closed);
-  for (const ticket of [lost, closed]) terminal.expert.autos.delete(ticket);
+  for (const ticket of [lost, closed, elsewhere]) terminal.expert.autos.delete(ticket);
+  terminal.expert.alerts.clear();
   terminal.drop();
   await expect
     .poll(() => told, { timeout: 10_000 })
-    .toEqual([{ account: core.rt.active, stops: ["EURUSD"], grids: ["AUDUSD"] }]);
-  expect(core.rt.audit.expertRules(core.rt.active!)).toMatchObject([{ id: kept }]);
+    .toEqual([{ account: core.rt.active, stops: ["EURUSD", "USDCAD"], grids: ["AUDUSD"] }]);
+  expect([...terminal.expert.alerts.values()]).toMatchObject([{ kind: "equity_below", threshold: 4000 }]);
+  await expect.poll(rules).toMatchObject([{ action: "alert" }, { id: kept }]);
   await terminal.stop();
   await core.stop();
-}, 20_000);
+}, 30_000);

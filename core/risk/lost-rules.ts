@@ -1,7 +1,9 @@
 import { errorText } from "../../shared/error-text.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
+import type { PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
-import type { ExpertRule } from "../store/audit.ts";
+import type { AuditLog, ExpertRule } from "../store/audit.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { isSecured } from "./cut-brackets.ts";
 
@@ -14,39 +16,76 @@ export interface LostRules {
   grids: string[];
 }
 
-const isOf = ({ action, id }: ExpertRule, { ticket, comment }: { ticket: number; comment: string }): boolean =>
-  (action === "auto" ? ticket : gridIdOf(comment)) === id;
+/** The accounts whose users are being told. */
+const telling = new Set<string>();
 
 /**
- * Tells the user, once, which of the rules that the expert was given it has lost, as after MT5 was installed anew, while
- * what they were for is still open.
+ * Tells the user which of the rules that the expert had it has lost, as after MT5 was installed anew, while what they were
+ * for is still open. Alerts on the account are set again. What the expert has now is noted for the next time, also if
+ * another copy or version of this program gave it.
  */
 export async function tellLostRules(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
-  const given = rt.audit.expertRules(account);
-  if (!known?.broker.ready || given.length === 0) return;
+  if (!known?.broker.ready || telling.has(account)) return;
   const { broker } = known;
+  telling.add(account);
   try {
     const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
-    const held = {
-      auto: (await broker.getAutoRules()).map(({ ticket }) => ticket),
-      basket: broker.basketSupported() ? (await broker.listBaskets()).map(({ id }) => id) : [],
-    };
+    const autos = await broker.getAutoRules();
+    const baskets = broker.basketSupported() ? await broker.listBaskets() : [];
     // A terminal that is still fetching its account, or has lost its broker, lists too little.
     if (!(await hasItsBroker(broker))) return;
 
+    const held: ExpertRule[] = [
+      ...autos.map(({ ticket, be_offset, trail }) => ({ action: "auto" as const, id: ticket, be_offset, trail })),
+      ...baskets.map(({ id }) => ({ action: "basket" as const, id })),
+    ];
+    const gone = rt.audit
+      .expertRules(account)
+      .filter(({ action, id }) => action !== "alert" && !held.some((one) => one.action === action && one.id === id));
     const lost: LostRules = { account, stops: [], grids: [] };
-    for (const rule of given) {
-      const { action, id, be_offset = 0, trail } = rule;
-      const open = positions.filter((position) => isOf(rule, position));
-      const left = [...open, ...orders.filter((order) => action === "basket" && isOf(rule, order))];
-      if (left.length > 0 && held[action].includes(id)) continue;
-      const isDone = action === "auto" && !trail && open.every((position) => isSecured(position, be_offset));
-      if (left.length > 0 && !isDone) lost[action === "auto" ? "stops" : "grids"].push(left[0].symbol);
-      rt.audit.dropExpertRule(account, rule);
+    for (const rule of gone) {
+      const [first] = neededFor(rule, positions, orders);
+      if (first) lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
     }
+    for (const rule of held) rt.audit.keepExpertRule(account, rule);
+    await putAlertsBack(rt.audit, known);
     if (lost.stops.length + lost.grids.length > 0) await rt.hooks.onRulesLost(lost);
+    // Only now: the program may end before its user has read it.
+    for (const rule of gone) rt.audit.dropExpertRule(account, rule);
   } catch (error) {
     rt.log(`could not look for lost rules (${account}):`, errorText(error));
+  } finally {
+    telling.delete(account);
+  }
+}
+
+/** What is open and counts on this rule. A break-even that has moved its stop has done all that it was for. */
+function neededFor(rule: ExpertRule, positions: readonly Position[], orders: readonly PendingOrder[]) {
+  if (rule.action === "basket") return [...positions, ...orders].filter(({ comment }) => gridIdOf(comment) === rule.id);
+  if (rule.action !== "auto") return [];
+  const { id, be_offset = 0, trail } = rule;
+  return positions.filter((position) => position.ticket === id && (trail || !isSecured(position, be_offset)));
+}
+
+/** Sets those alerts again that the expert has lost. Price alerts aren't noted: the window looks after its copies of them. */
+async function putAlertsBack(audit: AuditLog, account: TradingAccount): Promise<void> {
+  const listed = await account.broker.listAlerts();
+  for (const rule of audit.expertRules(account.key)) {
+    if (rule.action !== "alert") continue;
+    const { kind, threshold } = rule;
+    if (!listed.some((alert) => alert.kind === kind && alert.threshold === threshold)) {
+      await account.broker.setAlert(kind, threshold);
+    }
+  }
+  await noteAlerts(audit, account);
+}
+
+/** Whoever sets or deletes alerts of the expert calls this. */
+export async function noteAlerts(audit: AuditLog, { key, broker }: TradingAccount): Promise<void> {
+  const listed = await broker.listAlerts();
+  for (const rule of audit.expertRules(key)) if (rule.action === "alert") audit.dropExpertRule(key, rule);
+  for (const { id, kind, symbol, threshold, state } of listed) {
+    if (!symbol && state === "active") audit.keepExpertRule(key, { action: "alert", id, kind, threshold });
   }
 }

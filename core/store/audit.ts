@@ -1,4 +1,4 @@
-import type { OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
+import type { AlertKind, OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
@@ -97,15 +97,14 @@ export interface BracketUnderWay {
   waits: boolean;
 }
 
-/** What the expert was given to watch by itself: a position's stop, or the profit of a whole grid. */
-export interface ExpertRule {
-  action: "auto" | "basket";
-  /** The position's ticket, or the grid's number. */
-  id: number;
-  be_trigger?: number;
-  be_offset?: number;
-  trail?: number;
-}
+/** What the expert was given to watch by itself. */
+export type ExpertRule =
+  /** A position's stop; the id is its ticket. */
+  | { action: "auto"; id: number; be_offset?: number; trail?: number }
+  /** The profit of a whole grid; the id is the grid's. */
+  | { action: "basket"; id: number }
+  /** A figure of the account. */
+  | { action: "alert"; id: number; kind: AlertKind; threshold: number };
 
 interface Outgoing<Request> {
   at: string;
@@ -180,13 +179,16 @@ export class AuditLog {
     if (!account || (rule.action !== "auto" && rule.action !== "basket")) return;
     const id = rule.action === "auto" ? rule.ticket : rule.id;
     if (rule.action === "auto" && !rule.be_trigger && !rule.trail) this.dropExpertRule(account, { ...rule, id });
-    else
-      sql(this.#db, "INSERT OR REPLACE INTO expert_rules (account, action, id, rule) VALUES (?, ?, ?, ?)").run(
-        account,
-        rule.action,
-        id,
-        JSON.stringify({ ...rule, id }),
-      );
+    else this.keepExpertRule(account, { ...rule, id });
+  }
+
+  keepExpertRule(account: string, rule: ExpertRule): void {
+    sql(this.#db, "INSERT OR REPLACE INTO expert_rules (account, action, id, rule) VALUES (?, ?, ?, ?)").run(
+      account,
+      rule.action,
+      rule.id,
+      JSON.stringify(rule),
+    );
   }
 
   /** What the account's expert was given to watch, as far as nobody has taken it back. */

@@ -7,6 +7,7 @@ import {
   alertConditionInput,
   alertPatch,
 } from "../../shared/app-alerts.ts";
+import { errorText } from "../../shared/error-text.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { problemOf } from "../../shared/result.ts";
@@ -16,6 +17,7 @@ import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { author, byAi } from "../call/call.ts";
 import { refuseStray } from "../risk/distances.ts";
+import { noteAlerts } from "../risk/lost-rules.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
 import { type AccountRow, defineTool } from "./tool.ts";
@@ -64,6 +66,7 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
   const { broker } = rt.account();
   if (symbol) checkValues(await broker.getSymbolInfo(symbol), { op: kind, value });
   const alert = await broker.setAlert(kind, value, symbol);
+  if (!symbol) await alertsChanged(rt);
   const firesAtOnce = ALREADY_TRUE[kind](alert.current, value);
   return {
     ...eaAlertView(alert),
@@ -79,8 +82,13 @@ async function replaceEaAlert(rt: Runtime, id: number, value: number | undefined
   if (!old) throw refuse("alert_gone", { number: id });
   const alert = await setEaAlert(rt, old.kind, value, old.symbol || undefined);
   await broker.deleteAlerts(id);
+  await alertsChanged(rt);
   return { ...alert, replaced: id };
 }
+
+/** The change has been made, whether or not it can be noted. */
+const alertsChanged = (rt: Runtime): Promise<void> =>
+  noteAlerts(rt.audit, rt.account()).catch((error) => rt.log("the EA's alerts could not be noted:", errorText(error)));
 
 async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: AlertRequest, answer: z.ZodType<Answer>) {
   if (!appAlerts) {
@@ -296,9 +304,13 @@ export const alertTools = [
     grave: true,
     repeatable: true,
     input: { which: alertId.describe('An alert\'s id, "fired" or "all"') },
-    run({ which }, rt) {
+    async run({ which }, rt) {
       const id = readId(which);
-      if (typeof id === "number" || id === "fired" || id === "all") return rt.account().broker.deleteAlerts(id);
+      if (typeof id === "number" || id === "fired" || id === "all") {
+        const answer = await rt.account().broker.deleteAlerts(id);
+        await alertsChanged(rt);
+        return answer;
+      }
       return askWindow(rt, { op: "delete", id }, ALERT_ANSWERS.delete);
     },
   }),

@@ -1,4 +1,5 @@
 import type { EaAlert } from "../../core/bridge/records.ts";
+import { noteAlerts } from "../../core/risk/lost-rules.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -6,7 +7,7 @@ import { Changes } from "./undo-changes.ts";
 
 const STORES = ["drawings", "journal", "watchlists", "scripts", "routines"] as const;
 export type DataStore = (typeof STORES)[number];
-type Core = Pick<Runtime, DataStore | "accounts" | "bridge">;
+type Core = Pick<Runtime, DataStore | "accounts" | "audit" | "bridge">;
 
 const rowId = ({ id }: StoredRow) => String(id);
 
@@ -101,6 +102,7 @@ export class AccountChanges {
     this.#setAlerts.clear();
     this.#deletedAlerts.clear();
     const ended = await Promise.allSettled(work);
+    await noteAlerts(this.#core.audit, this.#core.accounts.get(this.#account)!).catch(() => {});
     return ended.filter(({ status }) => status === "fulfilled").length;
   }
 

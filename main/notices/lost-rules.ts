@@ -23,7 +23,7 @@ function question({ stops, grids }: LostRules, whose: string | undefined): Messa
     kind: "warning",
     message: t("EA melupakan aturan otomatis") + (whose ? ` (${whose})` : ""),
     detail: detail.filter(Boolean).join("\n\n"),
-    buttons: [t("Lihat posisi"), t("Nanti")],
+    buttons: [t("Lihat posisi"), t("Mengerti")],
   };
 }
 
