@@ -31,6 +31,7 @@ const LIFE_MS = 6000;
 const LIFE_WITH_NOTES_MS = 15_000;
 const LEAST_LIFE_MS = 800;
 const LEAVING_MS = 200;
+const TICK_MS = 200;
 
 /** One sound for every receipt with closed positions, where the person wants it. */
 function useReceiptSound(newest: CloseReceiptRecord | undefined): void {
@@ -66,7 +67,7 @@ export function CloseReceipts() {
   );
 }
 
-/** The card stays while the pointer rests on it or a question hides it, and takes its leave when its time is over. */
+/** The card takes its leave when its time is over, which stands still while the pointer rests on it or a question hides it. */
 function useCardLife({ id, notes }: CloseReceiptRecord) {
   const [leaving, setLeaving] = useState(false);
   const [paused, setPaused] = useState(false);
@@ -74,16 +75,12 @@ function useCardLife({ id, notes }: CloseReceiptRecord) {
 
   useEffect(() => {
     if (paused || leaving) return;
-    const start = performance.now();
-    const end = () => {
-      if (topModal()) timer = setTimeout(end, LEAST_LIFE_MS);
-      else setLeaving(true);
-    };
-    let timer = setTimeout(end, left.current);
-    return () => {
-      clearTimeout(timer);
-      left.current = Math.max(LEAST_LIFE_MS, left.current - (performance.now() - start));
-    };
+    left.current = Math.max(LEAST_LIFE_MS, left.current);
+    const timer = setInterval(() => {
+      if (!topModal()) left.current -= TICK_MS;
+      if (left.current <= 0) setLeaving(true);
+    }, TICK_MS);
+    return () => clearInterval(timer);
   }, [paused, leaving]);
   useEffect(() => {
     if (!leaving) return;
