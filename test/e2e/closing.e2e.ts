@@ -17,6 +17,18 @@ async function doubleClick(button: Locator, across = 0.5): Promise<void> {
   }
 }
 
+/** A hand that shakes: its second press comes a little later and beside the first, as a click of its own. */
+async function pressTwice(button: Locator, { across = 0.5, down = 0.5, pause = 800 } = {}): Promise<void> {
+  const { x, y, width, height } = (await button.boundingBox())!;
+  const { mouse } = button.page();
+  for (const aside of [0, 4]) {
+    await mouse.move(x + width * across + aside, y + height * down + 1);
+    await mouse.down();
+    await mouse.up();
+    await button.page().waitForTimeout(pause);
+  }
+}
+
 test("one press closes one position, and a stop is set at the price that was typed", async () => {
   const { page, terminal } = await openRoad();
   const { positions } = terminal.account;
@@ -131,6 +143,8 @@ test("the table keeps its order under a hand that closes one row after the other
     // The sell is in profit now, and would come first.
     terminal.setPrice("XAUUSD", 2330, 20);
     await expect.poll(() => closes.count()).toBe(left);
+    // Sooner, it would be the second press of a hand that shakes.
+    await page.waitForTimeout(1200);
   }
   expect([...positions.keys()]).toEqual([loser]);
 
@@ -145,4 +159,42 @@ test("the table keeps its order under a hand that closes one row after the other
   for (const close of [".toolbox-table td > .button", ".entry-card-action"]) {
     await expect.poll(() => pressable(close)).toBe(true);
   }
+});
+
+test("the second press of an unsteady hand sends, closes and puts away nothing, and no receipt hides a question", async () => {
+  const { page, terminal } = await openRoad();
+  const { positions } = terminal.account;
+  await page.setViewportSize({ width: 1024, height: 640 });
+  await page.evaluate(`location.hash = "/order"`);
+  await page.getByText("spread 20 points").waitFor();
+  // The button that sends comes under its right half, and the one that puts the outcome away under that one's.
+  await pressTwice(page.getByRole("button", { name: "Preview Market Buy 0.01 XAUUSD" }), { across: 0.7, down: 0.2 });
+  const send = slipOf(page).locator(".slip-send:enabled");
+  await send.waitFor();
+  expect(terminal.sent).toBe(0);
+  await page.waitForTimeout(500);
+  terminal.fault("trade", { refuse: "Not enough money", times: 1, match: ({ dry }) => dry === "0" });
+  await pressTwice(send, { across: 0.9, down: 0.3 });
+  expect(await slipOf(page).textContent()).toContain("Not enough money");
+  await page.keyboard.press("Escape");
+
+  for (let n = 0; n < 6; n++) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  await page.evaluate(() => zuv.saveSettings({ instantClose: true, oneClick: true, quickBeast: false }));
+  await page.evaluate(`Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })`);
+  await page.evaluate(`location.hash = "/pasar"`);
+  const cards = page.locator(".entry-card");
+  await expect.poll(() => cards.count()).toBe(6);
+  await pressTwice(page.getByRole("button", { name: "Buy, 1 click" }), { pause: 300 });
+  await expect.poll(() => cards.count()).toBe(7);
+  for (const left of [6, 5]) {
+    await pressTwice(cards.first().locator(".entry-card-action"));
+    expect(positions.size).toBe(left);
+  }
+
+  await page.evaluate(() => zuv.saveSettings({ instantClose: false }));
+  await page.evaluate(`location.hash = "/ringkasan"`);
+  await page.getByRole("button", { name: "Close", exact: true }).first().click();
+  expect(await page.locator(".close-receipt").count()).toBe(2);
+  for (const part of [page.locator(".close-dialog-amount"), page.getByRole("button", { name: "CANCEL" })])
+    await part.click({ trial: true, timeout: 1000 });
 });

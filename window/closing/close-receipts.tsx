@@ -12,6 +12,7 @@ import { useSetting } from "../base/state/settings.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
+import { topModal } from "../base/widgets/layers.ts";
 import { Tip } from "../base/widgets/tip.tsx";
 import { playCloseSound } from "./close-sound.ts";
 import { CountUpNumber } from "./count-up-number.tsx";
@@ -30,6 +31,7 @@ const LIFE_MS = 6000;
 const LIFE_WITH_NOTES_MS = 15_000;
 const LEAST_LIFE_MS = 800;
 const LEAVING_MS = 200;
+const TICK_MS = 200;
 
 /** One sound for every receipt with closed positions, where the person wants it. */
 function useReceiptSound(newest: CloseReceiptRecord | undefined): void {
@@ -65,7 +67,7 @@ export function CloseReceipts() {
   );
 }
 
-/** The card stays while the pointer rests on it, and takes its leave when its time is over. */
+/** The card takes its leave when its time is over, which stands still while the pointer rests on it or a question hides it. */
 function useCardLife({ id, notes }: CloseReceiptRecord) {
   const [leaving, setLeaving] = useState(false);
   const [paused, setPaused] = useState(false);
@@ -73,12 +75,12 @@ function useCardLife({ id, notes }: CloseReceiptRecord) {
 
   useEffect(() => {
     if (paused || leaving) return;
-    const start = performance.now();
-    const timer = setTimeout(() => setLeaving(true), left.current);
-    return () => {
-      clearTimeout(timer);
-      left.current = Math.max(LEAST_LIFE_MS, left.current - (performance.now() - start));
-    };
+    left.current = Math.max(LEAST_LIFE_MS, left.current);
+    const timer = setInterval(() => {
+      if (!topModal()) left.current -= TICK_MS;
+      if (left.current <= 0) setLeaving(true);
+    }, TICK_MS);
+    return () => clearInterval(timer);
   }, [paused, leaving]);
   useEffect(() => {
     if (!leaving) return;

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { AI_DENY, type AiMark } from "./ai-marks.ts";
 import { useFocusTrap } from "./focus.ts";
+import { isSecondPress } from "./single-press.ts";
 import "./modal.css";
 
 interface ModalProps {
@@ -34,8 +35,8 @@ export function Modal({ titleId, onClose, light, urgent, step, ai = AI_DENY, cla
     // biome-ignore lint/a11y/noStaticElementInteractions: keys have Escape
     <div
       className="dialog-back"
-      // The second half of the double click that opened the sheet must not close it.
-      onMouseDown={(event) => light && event.detail < 2 && event.target === event.currentTarget && onClose?.()}
+      // A second press must not close the sheet that the first has opened, or has made smaller.
+      onMouseDown={(event) => light && !isSecondPress(event) && event.target === event.currentTarget && onClose?.()}
     >
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role can be modal */}
       <div

@@ -2,7 +2,7 @@ import type { KeyboardEvent, MouseEvent } from "react";
 import { pressOnce } from "./keys.ts";
 
 /** As long as two clicks count as a double one. */
-const DOUBLE_MS = 500;
+export const DOUBLE_MS = 500;
 const PRESSES = ["Enter", " "];
 
 /**
@@ -12,18 +12,65 @@ const PRESSES = ["Enter", " "];
 let keyDoubled = false;
 let lastKey: Pick<globalThis.KeyboardEvent, "key" | "target" | "timeStamp"> | undefined;
 
+/** An unsteady hand presses a second time as soon and as near as this, too slowly or too far aside for a double click. */
+const AGAIN_MS = 1200;
+const AGAIN_PX = 8;
+
+const controlOf = (at: Element): Element => at.closest("button, [role=button]") ?? at;
+
+interface Press {
+  at: number;
+  x: number;
+  y: number;
+  on: Element;
+  /** What stood within reach of a second press, and where. */
+  around: ReadonlyMap<Element, DOMRect>;
+}
+
+function pressOf({ timeStamp: at, clientX: x, clientY: y }: PointerEvent, on: Element): Press {
+  const steps = [-AGAIN_PX, 0, AGAIN_PX];
+  const near = steps.flatMap((right) => steps.map((down) => document.elementFromPoint(x + right, y + down)));
+  const controls = near.filter((one) => one !== null).map(controlOf);
+  return { at, x, y, on, around: new Map(controls.map((one) => [one, one.getBoundingClientRect()])) };
+}
+
+/** Whether the control has come to its place since that press, which was made right there a moment ago. */
+function hasComeUnder({ timeStamp, clientX, clientY }: PointerEvent, control: Element, before: Press): boolean {
+  if (timeStamp - before.at > AGAIN_MS || Math.hypot(clientX - before.x, clientY - before.y) > AGAIN_PX) return false;
+  if (control === before.on) return false;
+  const [was, is] = [before.around.get(control), control.getBoundingClientRect()];
+  return !was || Math.hypot(is.x - was.x, is.y - was.y) > 1;
+}
+
+/** The latest press that was meant for what it fell on. */
+let meant: Press | undefined;
+/** Whether the latest press of all was a second one, on what the first had brought under the hand. */
+let isStray = false;
+
 /** Whether the latest press fell on a disabled button, and how many did right before it. */
 let onDisabled = false;
 let idlePresses = 0;
 globalThis.document?.addEventListener(
   "pointerdown",
-  ({ target }) => {
+  (event) => {
     idlePresses = onDisabled ? idlePresses + 1 : 0;
-    onDisabled = target instanceof Element && target.closest(":disabled") !== null;
+    const target = event.target instanceof Element ? event.target : document.documentElement;
+    onDisabled = target.closest(":disabled") !== null;
     lastKey = undefined;
+    const control = controlOf(target);
+    isStray = meant !== undefined && hasComeUnder(event, control, meant);
+    if (!isStray && !onDisabled) meant = pressOf(event, control);
   },
   true,
 );
+
+/**
+ * Whether a click or a press is the second of a hand that meant one: of a double click, or one on what has only just come
+ * under the pointer. Whoever works fast on a button that stays where it is isn't held up by the latter.
+ */
+export const isSecondPress = ({ detail }: Pick<MouseEvent, "detail">): boolean =>
+  // Presses while the button was still disabled did nothing, so they don't count as the first of a double click.
+  detail > 1 + idlePresses || (detail > 0 && isStray);
 
 globalThis.document?.addEventListener(
   "keydown",
@@ -39,13 +86,12 @@ globalThis.document?.addEventListener(
 
 /**
  * Spread it on a button, or on a row of them, whose press puts another button in its place: the next row's, or the yes to
- * its own question. Neither the second half of a double click or of a key pressed twice, nor an Enter that is held down,
- * presses that one.
+ * its own question. Neither the second press of an unsteady hand or of a double click, nor a key pressed twice or held
+ * down, presses that one.
  */
 export const SINGLE_PRESS = {
   onClickCapture(event: MouseEvent): void {
-    // Presses while the button was still disabled did nothing, so they don't count as the first of a double click.
-    if (event.detail > 1 + idlePresses) event.stopPropagation();
+    if (isSecondPress(event)) event.stopPropagation();
   },
   onKeyDown(event: KeyboardEvent): void {
     pressOnce(event);

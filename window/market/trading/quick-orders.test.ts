@@ -72,12 +72,16 @@ test("one click is one order, however the hand goes on", async () => {
   press();
   expect(orders.flying.get().get("main")).toBe("BUY");
   await answer(filled(1));
-  // The broker was quicker than the second half of a double click.
+  // The broker was quicker than the second half of a double click, and than the second press of a hand that shakes.
   press({ repeated: true });
+  press();
   expect(calls).toEqual([
     ["preview_order", ORDER],
     ["confirm_trade", { confirm_token: "token" }],
   ]);
+  await vi.advanceTimersByTimeAsync(500);
+  press();
+  expect(calls).toHaveLength(3);
 });
 
 test("an order that is out holds the clicks of its own account alone, which are told so", () => {
@@ -117,6 +121,7 @@ test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part"
   const isSent = end === "sent" || end === "part";
   expect([sent.mock.calls.length > 0, unsure.mock.calls.length > 0]).toEqual([isSent, end === "unsure"]);
   expect(refused.mock.calls.length > 0).toBe(end === "bad");
+  await vi.advanceTimersByTimeAsync(500);
   expect([calls.length, orders.flying.get().size]).toEqual([replies.length, 0]);
 });
 

@@ -8,6 +8,7 @@ import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
 import { holdPresses, isPressHeld } from "../../base/state/held-presses.ts";
 import { store } from "../../base/state/store.ts";
 import { sideName } from "../../base/type-name.ts";
+import { DOUBLE_MS } from "../../base/widgets/single-press.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
 import type { QuickMode } from "../../slip/quick-settings.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
@@ -86,9 +87,12 @@ export class QuickOrders {
     this.#outside.hush();
     if (mode === "beast") return this.#outside.enqueue(click);
     this.flying.update((out) => new Map(out).set(account, side));
+    const gesture = new Promise((over) => setTimeout(over, DOUBLE_MS));
     try {
       await this.#sendAtOnce(click, waysOn);
     } finally {
+      // A quick broker answers before the second press of an unsteady hand, which the browser takes for another click.
+      await gesture;
       this.flying.update((out) => new Map([...out].filter(([of]) => of !== account)));
     }
   }

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { ICONS, type IconName } from "../../widgets/icons.tsx";
+import { isSecondPress } from "../../widgets/single-press.ts";
 import type { PagePoint } from "../geometry.ts";
 import { claimKey, keepFromPlot } from "../view/pointer.ts";
 
@@ -28,8 +29,8 @@ export function PlotButton({ name, tip, className, expanded, onPress, children }
       onPointerDown={keepFromPlot}
       onClick={(event) => {
         event.stopPropagation();
-        // The second click of a double one would act again, perhaps on the line that has taken this one's place.
-        if (event.detail < 2) onPress({ clientX: event.clientX, clientY: event.clientY }, event.currentTarget);
+        // A second press would act again, perhaps on the line that has taken this one's place.
+        if (!isSecondPress(event)) onPress({ clientX: event.clientX, clientY: event.clientY }, event.currentTarget);
       }}
       onKeyDown={(event) => {
         if (event.key !== "Enter" && event.key !== " ") return;
