@@ -28,6 +28,8 @@ interface QuickOutside {
   call: CallTool;
   enqueue(click: QuickClick): void;
   say(text: string, bad: boolean, way?: WayOn): void;
+  /** Asks for the click once more. */
+  askAgain(text: string): void;
   /** Takes back what was said of an earlier click. */
   hush(): void;
   /** An order went to the broker. */
@@ -90,14 +92,13 @@ export class QuickOrders {
       if (meetsLotOfAi(account, symbol)) holdPresses("lot");
       if (!isPressHeld("lot")) return false;
       const what = { name, lot: lotText(lot) };
-      this.#outside.say(t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what), true);
+      this.#outside.askAgain(t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what));
       return true;
     }
-    this.#outside.say(
+    this.#outside.askAgain(
       place === "account"
         ? t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name })
         : t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
-      true,
     );
     return true;
   }

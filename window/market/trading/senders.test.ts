@@ -1,19 +1,33 @@
 import { expect, test, vi } from "vitest";
 import { emit } from "../../base/state/events.ts";
+import { holdPresses } from "../../base/state/held-presses.ts";
+import { quickMessage } from "../messages.ts";
 import { CLICK, filled, heldCalls } from "../quick-queue/testing.ts";
+import { setSymbol } from "../state.ts";
 
 const broker = vi.hoisted(() => ({ call: (..._: never[]): unknown => undefined }));
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: (...asked: never[]) => broker.call(...asked) }));
+
+const press = { mode: "beast", seen: true, repeated: false, openSlip: vi.fn(), waysOn: () => [] } as const;
 
 test("clicks that wait don't open again what their user closes, on that account alone", async () => {
   const { call, calls, answer } = heldCalls();
   broker.call = call as typeof broker.call;
   const { quickOrders } = await import("./senders.ts");
-  const press = { mode: "beast", seen: true, repeated: false, openSlip: vi.fn(), waysOn: () => [] } as const;
   for (const account of ["main", "main", "other", "other"]) {
     void quickOrders.sendQuickOrder({ ...CLICK, account }, press);
   }
   emit("zuv:closing-all", "main");
   for (let n = 0; n < 4; n++) await answer(filled(1));
   expect(calls.map(([, { account }]) => account)).toEqual(["main", "other", "other"]);
+});
+
+test("what a held click asks for goes with the symbol that it names", async () => {
+  const { quickOrders } = await import("./senders.ts");
+  setSymbol("USTEC");
+  holdPresses("chart");
+  void quickOrders.sendQuickOrder({ ...CLICK, symbol: "USTEC" }, press);
+  expect(quickMessage.get()?.text).toContain("USTEC");
+  setSymbol("XAUUSD");
+  expect(quickMessage.get()).toBeNull();
 });

@@ -3,7 +3,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { listen } from "../../base/state/events.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
-import { quickMessage, sayBad, sayGood } from "../messages.ts";
+import { askAgain, quickMessage, sayBad, sayGood } from "../messages.ts";
 import type { BeastJob, QuickClick } from "../quick-queue/job.ts";
 import { BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
@@ -41,6 +41,7 @@ export const quickOrders = new QuickOrders({
   call: callTool,
   enqueue: (click) => queueOf(click.account).push(click),
   say: (text, bad, way) => (bad ? sayBad(text, way) : sayGood(text)),
+  askAgain,
   hush: () => quickMessage.set(null),
   sent: playOrderSound,
   unsure,
