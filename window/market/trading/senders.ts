@@ -1,3 +1,4 @@
+import { t } from "../../../shared/i18n/t.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
@@ -32,7 +33,7 @@ function queueOf(account: string | undefined): BeastQueue {
 }
 
 // Clicks that wait would open again what is being closed.
-listen("zuv:closing-all", (account) => queues.get(account)?.cancel());
+listen("zuv:closing-all", (account) => queues.get(account)?.halt(t("TUTUP SEMUA ditekan")));
 
 /** The active account's: what was sent on one account is never shown as another's. */
 export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
