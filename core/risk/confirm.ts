@@ -13,8 +13,8 @@ import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
 import { INVALID_LEVELS, isRefusedFor, offTickOf } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
-import type { QuickCheck } from "./previews/new-order.ts";
 import { changedLevels } from "./previews/prepared.ts";
+import { coversNext, type QuickCheck } from "./quick-check.ts";
 import { recheckAgreed, recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
 
 const INVALID_VOLUME = 10014;
@@ -117,8 +117,7 @@ function accountProblems(guard: TradeGuard, previewed: string | undefined): Reas
 
 async function recheck(guard: TradeGuard, preview: StoredPreview, checked: QuickCheck | undefined): Promise<Reason[]> {
   const { request } = preview;
-  // Every order sent since the check of a quick order counts among those that it covers.
-  const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.covers;
+  const isCovered = checked !== undefined && coversNext(guard, checked);
   let problems: Reason[] = [];
   if (request.action === "open" && !isCovered) {
     problems = [...(await recheckOpen(guard, request)), ...(await recheckAgreed(guard, preview))];

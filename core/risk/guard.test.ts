@@ -385,6 +385,18 @@ describe("quick orders", () => {
     expect((await cost()).length).toBeGreaterThan(1);
   });
 
+  test("one that waited for a slow answer is judged by what happened meanwhile", async () => {
+    const { guard, paper, clock } = paperGuard({ max_spread_points: 50 });
+    paper.onAsk = (command) => {
+      if (command !== "trade") return;
+      clock.now += 5000;
+      paper.gold.spread = 300;
+    };
+    await guard.quickOpen(buy);
+    await expect(guard.quickOpen(buy)).rejects.toThrow("spread is 300 points");
+    expect(paper.sent).toHaveLength(1);
+  });
+
   test("one that waited behind a grid is checked again", async () => {
     const { guard, paper, clock } = paperGuard({ max_spread_points: 50 });
     await guard.quickOpen(buy);

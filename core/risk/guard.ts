@@ -23,11 +23,12 @@ import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
 import { OwnCloses } from "./own-closes.ts";
-import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
+import { type NewOrder, prepareOpen } from "./previews/new-order.ts";
 import { prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
 import { type AutoRule, prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./previews/position.ts";
 import type { Figures, OrderChange, Prepared } from "./previews/prepared.ts";
-import { closeAll, QUICK_BURST_MS, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
+import { closeAll, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
+import type { QuickCheck } from "./quick-check.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
 import { Turns } from "./turns.ts";
@@ -214,14 +215,11 @@ export class TradeGuard {
 
   /** Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. */
   confirm(token: string, checked?: QuickCheck): Promise<ConfirmResult> {
-    const asked = this.now();
     return this.turns.take(this.previews.find(token), async () => {
       this.#checkSender(token);
       return this.previews.spend(token, (preview) => {
         if ("legs" in preview) return confirmBundle(this, preview);
-        // If the order has waited behind a long grid, its check is too old.
-        const isFresh = this.now() - asked < QUICK_BURST_MS;
-        return confirmNow(this, preview, isFresh ? checked : undefined);
+        return confirmNow(this, preview, checked);
       });
     });
   }

@@ -7,7 +7,7 @@ import type { Deal, TradeRequest } from "../bridge/records.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { begin, callerNamed, sourceOf } from "../call/call.ts";
 import { PAPER_RULES, paperGuard } from "./paper-account.ts";
-import { QUICK_BURST_MS } from "./quick.ts";
+import { QUICK_BURST_MS } from "./quick-check.ts";
 import "../../test/owners-call.ts";
 
 // The gate's promises, each tried by the same storm: several callers preview, confirm (some twice), click, move pending

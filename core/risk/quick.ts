@@ -8,11 +8,9 @@ import { lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
 import { manageablePositions, OTHERS } from "./ownership.ts";
-import { openRequest, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
+import { openRequest, prepareOpen } from "./previews/new-order.ts";
+import { coversNext, type QuickCheck } from "./quick-check.ts";
 import { volumeProblems } from "./volume-problems.ts";
-
-/** How long the check of a quick order covers the next clicks. */
-export const QUICK_BURST_MS = 1500;
 
 /** A market order without stop loss and take profit. */
 export interface QuickOrder {
@@ -26,7 +24,6 @@ export interface QuickOrder {
 
 /** The last quick order that was sent: the clicks that follow within a moment go by its check. */
 export interface QuickBurst {
-  at: number;
   account: string | undefined;
   symbol: string;
   check: QuickCheck;
@@ -68,7 +65,7 @@ export async function quickOpen(
   const { check, ...prepared } = await prepareOpen(guard, order, true);
   guard.assertEra(era);
   const result = await guard.confirm(guard.store({ ...prepared, leavesBy }).confirm_token, check);
-  if (result.executed && guard.era === era) guard.quickBurst = { at: guard.now(), account, symbol, check };
+  if (result.executed && guard.era === era) guard.quickBurst = { account, symbol, check };
   return result;
 }
 
@@ -79,15 +76,13 @@ function goesOn(
   symbol: string,
   volume: number,
 ): boolean {
-  const { info, covers, opens } = burst.check;
   return (
     !guard.broker.hasProvenNetting() &&
     burst.account === account &&
     burst.symbol === symbol &&
-    guard.now() - burst.at < QUICK_BURST_MS &&
-    guard.sent.count - opens < covers &&
+    coversNext(guard, burst.check) &&
     volume <= burst.check.volume &&
-    [...lotProblems(guard.limits, volume), ...volumeProblems(info, volume)].length === 0
+    [...lotProblems(guard.limits, volume), ...volumeProblems(burst.check.info, volume)].length === 0
   );
 }
 

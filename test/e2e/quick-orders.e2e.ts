@@ -59,8 +59,7 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await terminal.offline();
   await unsure.getByText("Buy 0.01 lot XAUUSD may have been sent.").waitFor();
   await terminal.online();
-  await strip.getByText("2 clicks cancelled.").waitFor();
-  expect(await strip.textContent()).toContain("1 not certain");
+  await expect.poll(() => strip.textContent()).toMatch(/1 not certain, 2 cancelled.* 2 clicks cancelled\./);
   await page.evaluate('location.hash = "/ringkasan"');
   await strip.waitFor({ state: "detached" });
   await unsure.getByRole("button").click();

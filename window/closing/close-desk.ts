@@ -26,6 +26,8 @@ const MARKED_MS = 5000;
 interface CloseHost {
   account: string;
   positions: readonly ListedPosition[];
+  /** It shows the symbol of whichever chart is active. */
+  followsChart: boolean;
   factsOf: FactsOf;
   onChanged(): void;
   /** True pauses the reading of positions; false has them read at once. */
@@ -67,7 +69,11 @@ export class CloseDesk {
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;
     if (ask.kind === "close") emit("zuv:closing-all", this.#host().account);
-    const held = isPressHeld("account") || isUnaccepted() || (ask.kind === "one" && this.moved.isHeld(ask.ticket));
+    const held =
+      isPressHeld("account") ||
+      (this.#host().followsChart && isPressHeld("chart")) ||
+      isUnaccepted() ||
+      (ask.kind === "one" && this.moved.isHeld(ask.ticket));
     const instant = atOnce && !held;
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
     if (instant) void this.run(ask);

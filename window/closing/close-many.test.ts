@@ -279,7 +279,7 @@ function openDesk() {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const holds: boolean[] = [];
-  const host = { ...run, onChanged() {}, onHold: (held: boolean) => void holds.push(held) };
+  const host = { ...run, followsChart: false, onChanged() {}, onHold: (held: boolean) => void holds.push(held) };
   return { holds, desk: new CloseDesk(() => ({ ...host, positions: open.map(withSwap) }), outside) };
 }
 

@@ -1,5 +1,6 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { holdPresses } from "../base/state/held-presses.ts";
+import type { CloseAsk } from "./close-ask.ts";
 import { CloseDesk } from "./close-desk.ts";
 import { movedRows, noteOwnClose } from "./moved-rows.ts";
 
@@ -16,9 +17,10 @@ test.each([
   expect(movedRows(before, now).length > 0).toBe(moved);
 });
 
-function deskOf() {
+function deskOf(followsChart = false) {
   const call = vi.fn(() => new Promise<never>(() => {}));
-  const host = { account: "Real:1", positions: [], factsOf: vi.fn(), onChanged: vi.fn(), onHold: vi.fn() };
+  const list = { account: "Real:1", positions: [], followsChart };
+  const host = { ...list, factsOf: vi.fn(), onChanged: vi.fn(), onHold: vi.fn() };
   return new CloseDesk(() => host, { call, now: Date.now, sleep: async () => {}, underWay() {} });
 }
 
@@ -51,4 +53,22 @@ test("a press on a row that has just moved asks instead of closing at once", () 
   holdPresses("row");
   desk.ask({ kind: "one", ticket: 2 }, true);
   expect(desk.state.get()).toMatchObject({ ask: { kind: "one", ticket: 2 }, busy: false });
+});
+
+test.each<CloseAsk>([
+  { kind: "one", ticket: 2 },
+  { kind: "all", tickets: [2] },
+  { kind: "close", tickets: [2], locked: 0 },
+])("right after another chart became active, %o is asked in a list that follows the chart, and in no other", (ask) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.advanceTimersByTime(10_000);
+  const [following, other] = [deskOf(true), deskOf()];
+  holdPresses("chart");
+  const isAsked = [following, other].map((desk) => {
+    desk.ask(ask, true);
+    const { ask: shown, busy } = desk.state.get();
+    return shown !== undefined && !busy;
+  });
+  expect(isAsked).toEqual([true, false]);
 });

@@ -1,5 +1,6 @@
 import type { WayOn } from "../slip/ways-on.ts";
 import { screenStore } from "./screen-store.ts";
+import { chosenSymbol } from "./state.ts";
 
 const NOTE_MS = 7000;
 const QUICK_MS = 9000;
@@ -19,6 +20,8 @@ interface QuickMessage {
   action?: WayOn;
   /** Whose order it was. */
   account?: string;
+  /** It tells what the next press will do. */
+  asksAgain?: boolean;
 }
 
 function fading<T>(ms: number) {
@@ -39,6 +42,9 @@ note.subscribe(() => {
   if (note.get() && !quickMessage.get()?.bad) quickMessage.set(null);
 });
 
+// On another symbol the next press does something else.
+chosenSymbol.subscribe(() => quickMessage.get()?.asksAgain && quickMessage.set(null));
+
 /** Null clears it. */
 export const setNote = (text: string | null): void => note.set(text ? { text, undoable: false } : null);
 export const setUndoableNote = (text: string): void => note.set({ text, undoable: true });
@@ -46,3 +52,6 @@ export const setUndoableNote = (text: string): void => note.set({ text, undoable
 export const sayGood = (text: string): void => quickMessage.set({ text, bad: false });
 export const sayBad = (text: string, action?: QuickMessage["action"]): void =>
   quickMessage.set({ text, bad: true, action });
+
+/** Of a press that did nothing yet. */
+export const askAgain = (text: string): void => quickMessage.set({ text, bad: true, asksAgain: true });

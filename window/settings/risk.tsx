@@ -126,6 +126,9 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
         ))}
       </div>
       <p className="settings-hint">{dayLossNote}</p>
+      <p className="settings-hint">
+        {t("Deviasi harga berlaku di broker sejak order berangkat dari MT5, bukan sejak Anda mengklik.")}
+      </p>
       <Unkept />
       <AllowedSymbols
         saved={limits.allowed_symbols}

@@ -19,6 +19,7 @@ import type { Asked, TradeGuard } from "../guard.ts";
 import { type DayResult, dailyLossProblems, dayLossAtStop, dayResult, ordersInDay, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
+import type { QuickCheck } from "../quick-check.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { volumeProblems } from "../volume-problems.ts";
@@ -42,24 +43,13 @@ export interface NewOrder {
 
 export const DEFAULT_COMMENT = "zuvara-test";
 
-/** What a full check of a quick order found; it also covers the orders that follow within a moment. */
-export interface QuickCheck {
-  info: SymbolInfo;
-  /** The most lots of an order that it covers. */
-  volume: number;
-  /** How many orders it covers: the entries that were free, and no more than the day bears of their spreads. */
-  covers: number;
-  /** How many orders the guard had sent when the check began. */
-  opens: number;
-}
-
 /**
  * Checks a new order against every limit. A quick order leaves the expert's validation to the send, where the expert
  * validates anyway.
  */
 export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = false) {
   const { broker, limits } = guard;
-  const opens = guard.sent.count;
+  const [at, opens] = [guard.now(), guard.sent.count];
   const { side, type, volume } = order;
   const asked: Asked = { action: "open", ...order };
   const symbol = await resolveSymbol(broker, order.symbol);
@@ -121,7 +111,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     broker_check,
   };
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
-  const check: QuickCheck = { info, volume, covers: Math.min(most - entries.count, inDay), opens };
+  const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const atMarket = type === "market" && { entry };
   return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...atMarket };
 }

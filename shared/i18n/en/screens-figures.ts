@@ -115,6 +115,8 @@ export const screensFigures = {
   "Risiko per order maks. (USD)": "Max risk per order (USD)",
   "Spread maks. (point)": "Max spread (points)",
   "Deviasi harga (point)": "Price deviation (points)",
+  "Deviasi harga berlaku di broker sejak order berangkat dari MT5, bukan sejak Anda mengklik.":
+    "The price deviation holds at the broker from the moment the order leaves MT5, not from your click.",
   "Simbol yang boleh ditradingkan asisten": "Symbols the assistant may trade",
   "Hubungkan EA untuk melihat simbol lain dari Market Watch.": "Connect the EA to see more symbols from Market Watch.",
   "Simpan batas risiko": "Save risk limits",

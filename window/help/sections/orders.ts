@@ -162,6 +162,10 @@ export const risiko: WrittenSection = {
       "The daily loss limit counts positions opened through this app, since midnight on the broker's clock. The day's profits count too: after a gain of 30 USD, a limit of 20 USD is only reached once 50 USD are lost again. It refuses new orders; it does not close positions that are already open. Once a risk per order is set, every order needs an SL, so the chart's Sell and Buy buttons are refused too. The risk per order is worked out from the distance to the SL, without commission and slippage.",
     ],
     [
+      "[Deviasi harga (point)] berlaku di broker sejak order berangkat dari MT5, bukan sejak Anda mengklik: klik yang menunggu di antrean bisa terisi lebih jauh dari harga yang Anda lihat.",
+      "[Deviasi harga (point)] holds at the broker from the moment the order leaves MT5, not from your click: a click that waits in the queue may be filled further from the price that you saw.",
+    ],
+    [
       "Anda juga bisa membatasi jam order baru, jumlah order per jam, dan memberi jeda di sekitar berita besar.",
       "You can also limit the hours for new orders and the orders per hour, and set a pause around big news.",
     ],

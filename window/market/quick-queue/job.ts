@@ -107,7 +107,7 @@ export function beastJobText(job: BeastJob, limit: number, ageSec: number): stri
     full: () => t("Tidak diantrekan: antrean penuh ({n})", { n: limit }),
     hold: () => t("Tidak diantrekan: jeda sesudah penolakan"),
     old: () => t("Dibatalkan: antre lebih dari {n} detik", { n: ageSec }),
-    cut: () => t("Dibatalkan: antrean dihentikan"),
+    cut: () => (why ? t("Dibatalkan: {why}", { why }) : t("Dibatalkan: antrean dihentikan")),
     stop: () => t("Dibatalkan oleh Anda"),
   };
   return texts[job.st]();

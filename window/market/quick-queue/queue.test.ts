@@ -65,6 +65,18 @@ test("a click that waited too long is dropped when its turn comes", async () => 
   expect([calls.length, onDone.mock.calls.length]).toEqual([2, 1]);
 });
 
+test("those that waited too long are named beside an order that went well, also after one that was refused", async () => {
+  const { click, answer, summary } = openQueue({ ageSec: 1 });
+  click(4);
+  await answer(refusal(because("as_it_came", { words: "no" })));
+  vi.advanceTimersByTime(1001);
+  await answer(filled(2350.2));
+  expect(summary()).toMatchObject({
+    headline: "1 terkirim, 2 dibatalkan",
+    status: expect.stringMatching(/^Buy #2: .*, 1 gagal sebelumnya$/),
+  });
+});
+
 test("no click that waited while the computer slept goes out on waking", async () => {
   const { click, answer, states, summary, calls } = openQueue();
   click(3);
@@ -144,7 +156,7 @@ test("cancel and clear leave the order that is out; only a list in which all wen
   queue.cancel();
   await answer(VALIDATED);
   vi.advanceTimersByTime(60_000);
-  expect(summary()).toMatchObject({ status: "2 dibatalkan", detailHead: "1 divalidasi, 2 dibatalkan" });
+  expect(summary()).toMatchObject({ headline: "1 divalidasi, 2 dibatalkan" });
   click();
   queue.clear();
   expect(states()).toEqual(["fly"]);

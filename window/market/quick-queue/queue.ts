@@ -112,9 +112,9 @@ export class BeastQueue {
   /** Drops the waiting clicks; an order that is already out goes on. */
   readonly cancel = (): void => this.#endWaiting("stop");
 
-  /** Drops the waiting clicks after a change of mode or a refusal: they were made under other conditions. */
-  halt(): void {
-    this.#endWaiting("cut");
+  /** Drops the waiting clicks for another reason than their user's no: they were made under other conditions. */
+  halt(why?: string): void {
+    this.#endWaiting("cut", why);
   }
 
   readonly clear = (): void => {
@@ -195,9 +195,9 @@ export class BeastQueue {
     return tally(this.#state.get().jobs, NO_JOBS).waiting;
   }
 
-  #endWaiting(st: "stop" | "cut"): void {
+  #endWaiting(st: "stop" | "cut", why?: string): void {
     if (!this.#next()) return;
-    this.#publish({ jobs: this.#state.get().jobs.map((job) => (job.st === "queue" ? { ...job, st } : job)) });
+    this.#publish({ jobs: this.#state.get().jobs.map((job) => (job.st === "queue" ? { ...job, st, why } : job)) });
   }
 
   #change(job: BeastJob, fields: Partial<BeastJob>): BeastJob {

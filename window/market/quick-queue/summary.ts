@@ -29,7 +29,6 @@ function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }
     const lead = anyGood && problem.st !== "unknown" ? `${counted(counts, "bad")}: ` : "";
     return lead + problemText(problem);
   }
-  if (anyGood && counts.cancelled > 0 && counts.bad === 0) return t("{n} dibatalkan", { n: counts.cancelled });
   const good = jobs.findLast(isGood);
   if (!good) return counts.waiting + counts.flying > 0 ? t("Menunggu jawaban MT5") : "";
   return joined([
@@ -47,9 +46,9 @@ export function queueSummary(state: QueueState, rules: QueueRules) {
     counts.flying > 0 && t("1 dikirim"),
   ]);
   const first = underWay || ends.find(Boolean);
-  const unsure = counted(counts, "unsure");
-  // An order whose fate is unknown is always named, also beside those that went well.
-  const headline = joined([first, unsure !== first && unsure]);
+  // Beside orders that went well, always name those whose fate is unknown and the clicks that never went out.
+  const others = (["unsure", "cancelled"] as const).map((end) => counted(counts, end));
+  const headline = joined([first, ...others.filter((other) => other !== first)]);
   return {
     counts,
     headline,

@@ -23,6 +23,7 @@ function openButtons() {
     say: vi.fn(),
     untaken: vi.fn(),
     refused: vi.fn(),
+    askAgain: vi.fn(),
     sent: vi.fn(),
     unsure: vi.fn(),
   };
@@ -128,7 +129,7 @@ test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part"
 test.each(["one", "beast"] as const)(
   "in mode %s, a burst of clicks into a change of account sends nothing until the hand has paused",
   (mode) => {
-    const { press, say, calls, enqueue } = openButtons();
+    const { press, askAgain, calls, enqueue } = openButtons();
     const out = () => calls.length + enqueue.mock.calls.length;
     for (const account of ["A", undefined, "B"]) setCurrentAccountKey(account);
     holdPresses("chart");
@@ -137,10 +138,8 @@ test.each(["one", "beast"] as const)(
       vi.advanceTimersByTime(200);
     }
     expect(out()).toBe(0);
-    expect(say).toHaveBeenLastCalledWith(
-      "main",
+    expect(askAgain).toHaveBeenLastCalledWith(
       "Akun aktif baru berganti. Klik Buy sekali lagi untuk mengirim ke akun ini.",
-      true,
     );
     vi.advanceTimersByTime(800);
     press({ mode });
@@ -167,11 +166,11 @@ test.each([
   [2499, 0],
   [2500, 1],
 ])("%i ms after another chart became active, a click sends %i orders", (ago, sent) => {
-  const { press, say, enqueue } = openButtons();
+  const { press, askAgain, enqueue } = openButtons();
   holdPresses("chart");
   vi.advanceTimersByTime(ago);
   press({ mode: "beast" });
   expect(enqueue).toHaveBeenCalledTimes(sent);
   const said = "Chart aktif baru berganti ke XAUUSD. Klik Buy sekali lagi untuk mengirim.";
-  expect(say.mock.calls).toEqual(sent ? [] : [["main", said, true]]);
+  expect(askAgain.mock.calls).toEqual(sent ? [] : [[said]]);
 });

@@ -32,6 +32,8 @@ interface QuickOutside {
   say(account: string, text: string, bad: boolean, way?: WayOn): void;
   /** A click was not taken. What has been said since the order before it was sent stays to be read. */
   untaken(text: string): void;
+  /** Asks for the click once more. */
+  askAgain(text: string): void;
   /** Takes back what was said of an earlier click. */
   hush(): void;
   /** Keeps for good that the order was refused. */
@@ -106,15 +108,13 @@ export class QuickOrders {
       if (meetsLotOfAi(account, symbol)) holdPresses("lot");
       if (!isPressHeld("lot")) return false;
       const what = { name, lot: lotText(lot) };
-      this.#outside.say(account, t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what), true);
+      this.#outside.askAgain(t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what));
       return true;
     }
-    this.#outside.say(
-      account,
+    this.#outside.askAgain(
       place === "account"
         ? t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name })
         : t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
-      true,
     );
     return true;
   }

@@ -1,19 +1,23 @@
 import { expect, test, vi } from "vitest";
 import { because } from "../../../shared/refusals/refusals.ts";
 import { emit } from "../../base/state/events.ts";
+import { holdPresses } from "../../base/state/held-presses.ts";
 import { closeReceipts } from "../../closing/receipts.ts";
+import { quickMessage } from "../messages.ts";
 import { CLICK, filled, heldCalls, refusal } from "../quick-queue/testing.ts";
+import { setSymbol } from "../state.ts";
 
 const broker = vi.hoisted(() => ({ call: (..._: never[]): unknown => undefined }));
 const orderRefused = vi.hoisted(() => vi.fn());
 vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused } }));
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: (...asked: never[]) => broker.call(...asked) }));
 
+const press = { mode: "beast", seen: true, repeated: false, openSlip: vi.fn(), waysOn: () => [] } as const;
+
 test("clicks that wait don't open again what their user closes, on that account alone", async () => {
   const { call, calls, answer } = heldCalls();
   broker.call = call as typeof broker.call;
   const { quickOrders } = await import("./senders.ts");
-  const press = { mode: "beast", seen: true, repeated: false, openSlip: vi.fn(), waysOn: () => [] } as const;
   for (const account of ["main", "main", "other", "other"]) {
     void quickOrders.sendQuickOrder({ ...CLICK, account }, press);
   }
@@ -29,8 +33,7 @@ test.each(["one", "beast"] as const)(
     const { call, answer } = heldCalls();
     broker.call = call as typeof broker.call;
     const { quickOrders } = await import("./senders.ts");
-    const press = { mode, seen: true, repeated: false, openSlip: vi.fn(), waysOn: () => [] };
-    void quickOrders.sendQuickOrder({ ...CLICK, account: mode }, press);
+    void quickOrders.sendQuickOrder({ ...CLICK, account: mode }, { ...press, mode });
     const why = [because("as_it_came", { words: "no money" })];
     await answer(refusal(why[0]));
     expect(closeReceipts.get().at(-1)).toMatchObject({ account: mode, notes: [expect.stringContaining("no money")] });
@@ -38,3 +41,13 @@ test.each(["one", "beast"] as const)(
     expect(orderRefused).toHaveBeenLastCalledWith(mode, "XAUUSD", [kept]);
   },
 );
+
+test("what a held click asks for goes with the symbol that it names", async () => {
+  const { quickOrders } = await import("./senders.ts");
+  setSymbol("USTEC");
+  holdPresses("chart");
+  void quickOrders.sendQuickOrder({ ...CLICK, symbol: "USTEC" }, press);
+  expect(quickMessage.get()?.text).toContain("USTEC");
+  setSymbol("XAUUSD");
+  expect(quickMessage.get()).toBeNull();
+});

@@ -10,7 +10,7 @@ import { listen } from "../../base/state/events.ts";
 import { pushCloseReceipt } from "../../closing/receipts.ts";
 import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
-import { quickMessage, sayBad } from "../messages.ts";
+import { askAgain, quickMessage, sayBad } from "../messages.ts";
 import { type BeastJob, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
 import { BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
@@ -62,7 +62,7 @@ function queueOf(account: string | undefined): BeastQueue {
 }
 
 // Clicks that wait would open again what is being closed.
-listen("zuv:closing-all", (account) => queues.get(account)?.cancel());
+listen("zuv:closing-all", (account) => queues.get(account)?.halt(t("TUTUP SEMUA ditekan")));
 
 /** The active account's: what was sent on one account is never shown as another's. */
 export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
@@ -75,6 +75,7 @@ export const quickOrders = new QuickOrders({
     if (!quickMessage.get()) sayBad(text);
   },
   refused: keepRefusal,
+  askAgain,
   hush: () => quickMessage.set(null),
   sent: playOrderSound,
   unsure,

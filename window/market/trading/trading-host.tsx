@@ -26,13 +26,13 @@ function useQueueRules(): void {
   useLayoutEffect(() => {
     queue.rules = { limit, ageSec };
   }, [queue, limit, ageSec]);
-  useLayoutEffect(() => queue.cancel, [queue]);
+  useLayoutEffect(() => () => queue.halt(t("akun atau layar berganti")), [queue]);
   useLayoutEffect(() => {
     // An old refusal would stand beside orders that go through. What is not certain has a note of its own.
     if (left) queue.clear();
   }, [queue, left]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a click made in simulation must never become a real order
-  useLayoutEffect(() => queue.halt(), [queue, mode]);
+  useLayoutEffect(() => queue.halt(t("mode LIVE atau simulasi berganti")), [queue, mode]);
 }
 
 async function answerFirstUse(mode: QuickMode): Promise<void> {

@@ -90,8 +90,7 @@ function Scope({ panel: { view, setView, scope, chartSymbol, all, allOrders, nam
       <select
         aria-label={t("Simbol yang ditampilkan")}
         value={scope ?? ""}
-        // The chart's symbol is not remembered by name: the list then follows the chart.
-        onChange={({ target: { value } }) => setView({ all: false, sym: value === chartSymbol ? "" : value })}
+        onChange={({ target: { value } }) => setView({ all: false, sym: value })}
       >
         <option value="" hidden>
           {t("Semua simbol")}

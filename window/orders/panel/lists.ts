@@ -11,6 +11,9 @@ export type PriceOf = (symbol: string) => number | undefined;
 export const scopeOf = ({ all, sym }: PositionsViewState, chartSymbol: string): string | undefined =>
   (!all && (sym || chartSymbol)) || undefined;
 
+/** The user has chosen no symbol by name: another active chart brings other rows. */
+export const followsChart = ({ all, sym }: PositionsViewState): boolean => !all && !sym;
+
 export const inScope = <Row extends Entry>(rows: readonly Row[], scope: string | undefined): readonly Row[] =>
   scope === undefined ? rows : rows.filter(({ symbol }) => symbol === scope);
 

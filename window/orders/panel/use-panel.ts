@@ -8,7 +8,7 @@ import { useInstantClose } from "../../slip/quick-settings.ts";
 import { positionsView, toolboxView } from "../list-views.ts";
 import { usePriceDigits } from "../use-price-digits.ts";
 import { listFigures } from "./figures.ts";
-import { inScope, type PriceOf, scopeOf, shownOrders, shownPositions } from "./lists.ts";
+import { followsChart, inScope, type PriceOf, scopeOf, shownOrders, shownPositions } from "./lists.ts";
 import type { OrderRowProps, PositionRowProps, PositionsPanelProps, RowActions, RowProps } from "./props.ts";
 import { useBids, useWorths } from "./use-symbol-figures.ts";
 
@@ -36,7 +36,7 @@ export function usePanel(props: PositionsPanelProps) {
   const seenDigits = usePriceDigits(all, allOrders);
   const digitsOf = (symbol: string) => (symbol === chartSymbol ? props.digits : (seenDigits.get(symbol) ?? 2));
 
-  const { desk, actions } = useActions({ ...props, digitsOf, instant });
+  const { desk, actions } = useActions({ ...props, digitsOf, instant, followsChart: followsChart(view) });
   const { closed, busy } = desk.state.use();
   const closing = closingNow.use();
   const shown = useMemo(() => shownPositions(positions, view, can), [positions, view, can]);
@@ -67,16 +67,22 @@ export function usePanel(props: PositionsPanelProps) {
   };
 }
 
-function useActions(now: PositionsPanelProps & { digitsOf(symbol: string): number; instant: boolean }) {
+interface ShownNow extends PositionsPanelProps {
+  digitsOf(symbol: string): number;
+  instant: boolean;
+  followsChart: boolean;
+}
+
+function useActions(now: ShownNow) {
   const latest = useRef(now);
   useLayoutEffect(() => {
     latest.current = now;
   });
   const [made] = useState(() => {
     const desk = new CloseDesk(() => {
-      const { account, all, nameOf, digitsOf, onChanged, onHold } = latest.current;
+      const { account, all, followsChart, nameOf, digitsOf, onChanged, onHold } = latest.current;
       const factsOf = ({ symbol }: ListedPosition) => ({ name: nameOf(symbol), digits: digitsOf(symbol) });
-      return { account, positions: all, factsOf, onChanged, onHold };
+      return { account, positions: all, followsChart, factsOf, onChanged, onHold };
     });
     const actions: RowActions = {
       onClose: (ticket) => desk.ask({ kind: "one", ticket }, latest.current.instant),
