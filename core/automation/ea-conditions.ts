@@ -11,7 +11,7 @@ import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import type { CondOrder } from "../risk/conditional.ts";
-import { noteFilled } from "../risk/filled.ts";
+import { addWarnings, noteFilled } from "../risk/filled.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { insideHours } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
@@ -344,13 +344,27 @@ export function settle(
   }
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
   noteSent(rt, row, status === "sent", { filled });
-  // Its user is told by the look itself, which must not read what was listed before the order went.
-  if (status === "sent" && filled && !isOld(filled)) {
-    const { broker, guard } = rt.account();
-    const carried = [{ reply: outcome as TradeReply, order: row.data.order }];
-    void broker.prime({}).then(() => noteFilled(guard, carried));
+  if (status === "sent" && isRecord(outcome) && outcome.deal) {
+    const opened = noteOpened(rt, row, outcome, filled !== undefined && !isOld(filled));
+    void opened.catch((error) =>
+      rt.log(`conditional ${row.id}: how it was filled can't be noted: ${errorText(error)}`),
+    );
   }
   record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, filled?.at);
+}
+
+/**
+ * Notes with a sent order how it was filled; of one that isn't `news` only the lots, as its position may have been changed
+ * since.
+ */
+async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: TradeReply, news: boolean): Promise<void> {
+  const { broker, guard } = rt.account();
+  // Not what was listed before the order went.
+  await broker.prime({});
+  const order = news ? data.order : { ...data.order, sl: undefined };
+  addWarnings(reply, await noteFilled(guard, [{ reply, order }]));
+  const row = rt.automations.get(id);
+  if (row?.kind === "conditional") rt.automations.patch(id, { data: { ...row.data, result: reply } });
 }
 
 function whyNotSent(rt: Runtime, result: string): Reason {

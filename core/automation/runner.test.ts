@@ -260,6 +260,23 @@ test.each(["1.23", "1.27"])("orders on a symbol that the broker has renamed end,
   expect(row(id)).toMatchObject({ status: "failed", data: { fate: "refused", why: [{ code: "symbol_unknown" }] } });
 });
 
+test.each(["1.23", "1.27"])("an order that opened otherwise than promised says so, under expert %s", async (ea) => {
+  await start(ea);
+  const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1, sl: 1900, comment: "" } as const;
+  const id = ea === "1.27" ? await arm(2010, { order }) : add({ type: "price_above", level: 2010 }, { order });
+  await pass();
+  Object.assign(terminal.account, { takesLevels: false, filledPart: 0.4 });
+  terminal.setPrice("XAUUSD", 2010);
+  await core.call("list_auto_stops");
+  await pass();
+  const [ticket] = terminal.account.positions.keys();
+  const bare = { code: "opened_without_stop", facts: { tickets: [ticket] } };
+  const part = { code: "filled_in_part", facts: { filled: 0.04, volume: 0.1 } };
+  const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders;
+  await expect.poll(listed).toMatchObject([{ id, status: "sent", result: { why: [bare, part] } }]);
+  expect((await core.call("get_events", { kind: "warning" })).events).toMatchObject([{ data: { why: [bare] } }]);
+});
+
 describe("orders that the expert keeps", () => {
   test("aren't given to a second expert of the account while the first may still keep them", async () => {
     await start("1.27", { terminal: { reconnectEvery: DAY_MS } });
@@ -418,19 +435,6 @@ describe("orders that the expert keeps", () => {
     expect(core.rt.audit.recent(1)).toMatchObject([
       { outcome: "unknown", detail: { why: [{ code: "order_unsure" }] } },
     ]);
-  });
-
-  test("that the broker opens without their stop are told of", async () => {
-    await start("1.27");
-    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900, comment: "" } as const;
-    await arm(2010, { order });
-    await pass();
-    terminal.account.takesLevels = false;
-    terminal.setPrice("XAUUSD", 2010);
-    await core.call("list_auto_stops");
-    await pass();
-    const warnings = async () => (await core.call("get_events", { kind: "warning" })).events;
-    await expect.poll(warnings).toMatchObject([{ data: { why: [{ code: "opened_without_stop" }] } }]);
   });
 
   test.each<[string, (guard: TradeGuard) => void]>([
