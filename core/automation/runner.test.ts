@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { afterEach, describe, expect, test, vi } from "vitest";
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
 import { apart, begin, theCall } from "../call/call.ts";
@@ -559,6 +560,28 @@ describe("orders that the expert keeps", () => {
     expect([...terminal.expert.conditions.keys()].sort()).toEqual([far, lost]);
     expect(row(far)?.data.blocked).toEqual([]);
     expect(terminal.sent).toBe(0);
+  });
+
+  test("say while they wait which limits would refuse them, and that AIs are paused", async () => {
+    await start("1.27");
+    const order = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 0.1, sl: 2030, comment: "" } as const;
+    const id = await arm(2010, { order });
+    const blocked = async (limits: Partial<RiskLimits>) => {
+      core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, ...limits });
+      await pass();
+      return row(id)?.data.blocked?.map(({ code }) => code);
+    };
+    expect(await blocked({ max_risk_per_trade_usd: 200 })).toBeUndefined();
+    const risk = { code: "risk_above_limit", facts: { loss: 200, most: 199 } };
+    expect(await blocked({ max_risk_per_trade_usd: 199 })).toEqual([risk.code]);
+    expect((await core.call("list_automations")).conditional_orders).toMatchObject([{ runs_in: "mt5", why: [risk] }]);
+    core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, max_risk_per_trade_usd: null });
+    await core.call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+    expect(await blocked({ max_assistant_entries: 1 })).toEqual(["entries_full"]);
+    core.rt.setAiPause(true, "user");
+    expect(await blocked({ max_assistant_entries: 2 })).toEqual(["conditional_paused"]);
+    core.rt.setAiPause(false, "user");
+    expect(await blocked({})).toEqual([]);
   });
 
   test("say while they wait that their terminal may not trade", async () => {
