@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { isRecord } from "../../shared/is-record.ts";
-import { because, toAi } from "../../shared/refusals/refusals.ts";
+import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
@@ -370,6 +370,7 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
 function whyNotSent(rt: Runtime, result: string): Reason {
   if (!result) return because("conditional_not_sent");
   const reason = reasonOf(result);
+  if (isFor([reason], "conditional_above_risk", "conditional_day_loss")) return inCurrency(rt, reason);
   // While the limits are lost the expert is told no figures, which to it looks the same as a currency without a rate.
   const { limits } = rt.account().guard;
   const { unseen, max_orders_per_hour: most, trading_hours_wib: hours } = limits;
@@ -378,6 +379,13 @@ function whyNotSent(rt: Runtime, result: string): Reason {
   const isOpen = hours === null || insideHours(hours, Date.now());
   const isHourFull = most !== null && isOpen && reason.code === "conditional_outside_hours";
   return isHourFull ? because("conditional_hour_full", { limit: "max_orders_per_hour", most }) : reason;
+}
+
+/** The expert names no currency. */
+function inCurrency(rt: Runtime, { code, facts }: Reason): Reason {
+  const { loss } = facts as { loss: number | string };
+  const currency = rt.book.get(rt.account().key)?.last?.currency ?? "";
+  return { code, facts: { ...facts, loss: Number(loss), currency } };
 }
 
 function readOutcome(text: string): unknown {

@@ -3,6 +3,7 @@ import { afterEach, describe, expect, test, vi } from "vitest";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
+import { recordEquity } from "../accounts/recording.ts";
 import { apart, begin, theCall } from "../call/call.ts";
 import { timeText } from "../report/page/format.ts";
 import type { TradeGuard } from "../risk/guard.ts";
@@ -457,6 +458,18 @@ describe("orders that the expert keeps", () => {
     await core.call("list_auto_stops");
     await pass();
     expect(row(id)).toMatchObject({ status: "failed", data: { why: [{ code }] } });
+  });
+
+  test("that it refuses for their loss name the account's currency", async () => {
+    await start("1.27", { terminal: { currency: "USC" }, limits: { max_risk_per_trade_usd: 0.3 } });
+    await recordEquity(core.rt, ACCOUNT);
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900, comment: "" } as const;
+    const id = await arm(2010, { order });
+    await pass();
+    terminal.setPrice("XAUUSD", 2010);
+    await core.call("list_auto_stops");
+    await pass();
+    expect(row(id)?.data.error).toMatch(/^loss at the stop is [\d.]+ USC; the limit is 30 USC per order$/);
   });
 
   test("are told with their own time when it settled them weeks ago, while this program was closed", async () => {
