@@ -70,10 +70,12 @@ async function problemsOf(guard: TradeGuard, { created_by, data }: ConditionalRo
   const { symbol, condition, order } = data;
   const problems = [...heldFrom(guard, created_by), ...(await guard.condProblems(symbol, order.volume))];
   const { type, level } = condition;
+  const atMarket = order.type === "market";
   // The price is at its level when it sets the order off; a candle may close far beyond it.
-  const isAtLevel = order.type === "market" && type.startsWith("price");
-  const entry = isAtLevel ? level : bestEntry(type, level, order);
+  const entry = atMarket && type.startsWith("price") ? level : bestEntry(type, level, order);
   if (entry === undefined || limits.max_risk_per_trade_usd === null) return problems;
   const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
-  return [...problems, ...riskProblems(limits, currency, info, { ...order, entry })];
+  // The bid meets the level, but what is bought costs the ask.
+  const spread = atMarket && order.side === "BUY" ? info.ask - info.bid : 0;
+  return [...problems, ...riskProblems(limits, currency, info, { ...order, entry: entry + spread })];
 }
