@@ -17,7 +17,7 @@ import { insideHours } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { maybeSent } from "./maybe-sent.ts";
-import { type ConditionalRow, endUnsent, type Filled, isOld, noteSent } from "./outcome.ts";
+import { type ConditionalRow, endUnsent, type Filled, noteSent } from "./outcome.ts";
 import { passedUnseen } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
@@ -344,9 +344,8 @@ export function settle(
   }
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
   noteSent(rt, row, status === "sent", { filled });
-  if (status === "sent" && isRecord(outcome) && outcome.deal) {
-    const opened = noteOpened(rt, row, outcome, filled !== undefined && !isOld(filled));
-    void opened.catch((error) =>
+  if (status === "sent" && isRecord(outcome)) {
+    void noteOpened(rt, row, outcome).catch((error) =>
       rt.log(`conditional ${row.id}: how it was filled can't be noted: ${errorText(error)}`),
     );
   }
@@ -354,15 +353,15 @@ export function settle(
 }
 
 /**
- * Notes with a sent order how it was filled; of one that isn't `news` only the lots, as its position may have been changed
- * since.
+ * Notes with a sent order what its user must know of its position, also when it was opened while this program was closed:
+ * one without its stop may have stood so all night.
  */
-async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: TradeReply, news: boolean): Promise<void> {
+async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: TradeReply): Promise<void> {
+  if (!reply.deal) return;
   const { broker, guard } = rt.account();
   // Not what was listed before the order went.
   await broker.prime({});
-  const order = news ? data.order : { ...data.order, sl: undefined };
-  addWarnings(reply, await noteFilled(guard, [{ reply, order }]));
+  addWarnings(reply, await noteFilled(guard, [{ reply, order: data.order }]));
   const row = rt.automations.get(id);
   if (row?.kind === "conditional") rt.automations.patch(id, { data: { ...row.data, result: reply } });
 }
@@ -383,9 +382,9 @@ function whyNotSent(rt: Runtime, result: string): Reason {
 
 /** The expert names no currency. */
 function inCurrency(rt: Runtime, { code, facts }: Reason): Reason {
-  const { loss } = facts as { loss: number | string };
+  const { loss, most } = facts as Record<"loss" | "most", number | string>;
   const currency = rt.book.get(rt.account().key)?.last?.currency ?? "";
-  return { code, facts: { ...facts, loss: Number(loss), currency } };
+  return { code, facts: { ...facts, loss: Number(loss), most: Number(most), currency } };
 }
 
 function readOutcome(text: string): unknown {

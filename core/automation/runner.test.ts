@@ -474,8 +474,10 @@ describe("orders that the expert keeps", () => {
 
   test("are told with their own time when it settled them weeks ago, while this program was closed", async () => {
     await start("1.27", { terminal: { clock: Date.now } });
-    const [sent, over] = [await arm(2010), await arm(2020)];
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900, comment: "" } as const;
+    const [sent, over] = [await arm(2010, { order }), await arm(2020)];
     await pass();
+    terminal.account.takesLevels = false;
     const { event } = terminal;
     terminal.event = () => {};
     terminal.setPrice("XAUUSD", 2010);
@@ -499,6 +501,7 @@ describe("orders that the expert keeps", () => {
     expect((await core.call("get_risk_budget")).orders_per_hour.sent_last_hour).toBe(0);
     expect(notes).toMatchObject([{ body: expect.stringContaining(`Terkirim ${timeText(brokerTime)} (server).`) }]);
     expect(row(over)?.data).not.toHaveProperty("fate");
+    await expect.poll(() => row(sent)?.data.result).toMatchObject({ why: [{ code: "opened_without_stop" }] });
   });
 
   test("that it lost are armed again, a cancelled one never", async () => {

@@ -24,7 +24,8 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 9395 };
   await tool("set_conditional_order", { ...order, condition: "close_above", level: 9400, timeframe: "H1" });
   const ended = { ...order, side: "SELL", sl: 9405, condition: "price_above", level: 9400 };
-  await tool("cancel_automation", { id: (await tool("set_conditional_order", ended)).id });
+  const { id } = (await tool("set_conditional_order", ended)) as { id: number };
+  await tool("cancel_automation", { id });
   await page.getByRole("link", { name: "Otomasi" }).click();
   await says("Look at gold", "Senin sampai Jumat pukul 08.00 WIBberikutnya");
   await says("BUY 0,01 XAUUSD bila candle H1 menutup di atas 9400", "Menunggu harga");
