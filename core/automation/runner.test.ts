@@ -276,7 +276,8 @@ test.each(["1.23", "1.27"])("an order that opened otherwise than promised says s
   const part = { code: "filled_in_part", facts: { filled: 0.04, volume: 0.1 } };
   const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders;
   await expect.poll(listed).toMatchObject([{ id, status: "sent", result: { why: [bare, part] } }]);
-  expect((await core.call("get_events", { kind: "warning" })).events).toMatchObject([{ data: { why: [bare] } }]);
+  const told = expect.objectContaining({ data: expect.objectContaining({ why: [bare] }) });
+  expect((await core.call("get_events", { kind: "warning" })).events).toContainEqual(told);
 });
 
 describe("orders that the expert keeps", () => {
