@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { isRecord } from "../../shared/is-record.ts";
-import { because, toAi } from "../../shared/refusals/refusals.ts";
+import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
@@ -11,13 +11,13 @@ import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import type { CondOrder } from "../risk/conditional.ts";
-import { noteFilled } from "../risk/filled.ts";
+import { addWarnings, noteFilled } from "../risk/filled.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { insideHours } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { maybeSent } from "./maybe-sent.ts";
-import { type ConditionalRow, endUnsent, type Filled, isOld, noteSent } from "./outcome.ts";
+import { type ConditionalRow, endUnsent, type Filled, noteSent } from "./outcome.ts";
 import { passedUnseen } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
@@ -344,18 +344,32 @@ export function settle(
   }
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
   noteSent(rt, row, status === "sent", { filled });
-  // Its user is told by the look itself, which must not read what was listed before the order went.
-  if (status === "sent" && filled && !isOld(filled)) {
-    const { broker, guard } = rt.account();
-    const carried = [{ reply: outcome as TradeReply, order: row.data.order }];
-    void broker.prime({}).then(() => noteFilled(guard, carried));
+  if (status === "sent" && isRecord(outcome)) {
+    void noteOpened(rt, row, outcome).catch((error) =>
+      rt.log(`conditional ${row.id}: how it was filled can't be noted: ${errorText(error)}`),
+    );
   }
   record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, filled?.at);
+}
+
+/**
+ * Notes with a sent order what its user must know of its position, also when it was opened while this program was closed:
+ * one without its stop may have stood so all night.
+ */
+async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: TradeReply): Promise<void> {
+  if (!reply.deal) return;
+  const { broker, guard } = rt.account();
+  // Not what was listed before the order went.
+  await broker.prime({});
+  addWarnings(reply, await noteFilled(guard, [{ reply, order: data.order }]));
+  const row = rt.automations.get(id);
+  if (row?.kind === "conditional") rt.automations.patch(id, { data: { ...row.data, result: reply } });
 }
 
 function whyNotSent(rt: Runtime, result: string): Reason {
   if (!result) return because("conditional_not_sent");
   const reason = reasonOf(result);
+  if (isFor([reason], "conditional_above_risk", "conditional_day_loss")) return inCurrency(rt, reason);
   // While the limits are lost the expert is told no figures, which to it looks the same as a currency without a rate.
   const { limits } = rt.account().guard;
   const { unseen, max_orders_per_hour: most, trading_hours_wib: hours } = limits;
@@ -364,6 +378,13 @@ function whyNotSent(rt: Runtime, result: string): Reason {
   const isOpen = hours === null || insideHours(hours, Date.now());
   const isHourFull = most !== null && isOpen && reason.code === "conditional_outside_hours";
   return isHourFull ? because("conditional_hour_full", { limit: "max_orders_per_hour", most }) : reason;
+}
+
+/** The expert names no currency. */
+function inCurrency(rt: Runtime, { code, facts }: Reason): Reason {
+  const { loss, most } = facts as Record<"loss" | "most", number | string>;
+  const currency = rt.book.get(rt.account().key)?.last?.currency ?? "";
+  return { code, facts: { ...facts, loss: Number(loss), most: Number(most), currency } };
 }
 
 function readOutcome(text: string): unknown {

@@ -19,8 +19,8 @@ export interface Filled {
   at: number;
 }
 
-/** Whether it was filled so long ago that telling it needs its time, and its position may have been changed since. */
-export const isOld = ({ at }: Filled): boolean => Date.now() - at > NEWS_MS;
+/** Whether it was filled so long ago that telling it needs its time. */
+const isOld = ({ at }: Filled): boolean => Date.now() - at > NEWS_MS;
 
 /**
  * `seen` is the price that met the condition, where this program watched it. An order that the expert `filled` a while

@@ -1,7 +1,9 @@
 import { once } from "node:events";
 import { afterEach, describe, expect, test, vi } from "vitest";
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
+import { recordEquity } from "../accounts/recording.ts";
 import { apart, begin, theCall } from "../call/call.ts";
 import { timeText } from "../report/page/format.ts";
 import type { TradeGuard } from "../risk/guard.ts";
@@ -260,6 +262,24 @@ test.each(["1.23", "1.27"])("orders on a symbol that the broker has renamed end,
   expect(row(id)).toMatchObject({ status: "failed", data: { fate: "refused", why: [{ code: "symbol_unknown" }] } });
 });
 
+test.each(["1.23", "1.27"])("an order that opened otherwise than promised says so, under expert %s", async (ea) => {
+  await start(ea);
+  const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1, sl: 1900, comment: "" } as const;
+  const id = ea === "1.27" ? await arm(2010, { order }) : add({ type: "price_above", level: 2010 }, { order });
+  await pass();
+  Object.assign(terminal.account, { takesLevels: false, filledPart: 0.4 });
+  terminal.setPrice("XAUUSD", 2010);
+  await core.call("list_auto_stops");
+  await pass();
+  const [ticket] = terminal.account.positions.keys();
+  const bare = { code: "opened_without_stop", facts: { tickets: [ticket] } };
+  const part = { code: "filled_in_part", facts: { filled: 0.04, volume: 0.1 } };
+  const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders;
+  await expect.poll(listed).toMatchObject([{ id, status: "sent", result: { why: [bare, part] } }]);
+  const told = expect.objectContaining({ data: expect.objectContaining({ why: [bare] }) });
+  expect((await core.call("get_events", { kind: "warning" })).events).toContainEqual(told);
+});
+
 describe("orders that the expert keeps", () => {
   test("aren't given to a second expert of the account while the first may still keep them", async () => {
     await start("1.27", { terminal: { reconnectEvery: DAY_MS } });
@@ -420,19 +440,6 @@ describe("orders that the expert keeps", () => {
     ]);
   });
 
-  test("that the broker opens without their stop are told of", async () => {
-    await start("1.27");
-    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900, comment: "" } as const;
-    await arm(2010, { order });
-    await pass();
-    terminal.account.takesLevels = false;
-    terminal.setPrice("XAUUSD", 2010);
-    await core.call("list_auto_stops");
-    await pass();
-    const warnings = async () => (await core.call("get_events", { kind: "warning" })).events;
-    await expect.poll(warnings).toMatchObject([{ data: { why: [{ code: "opened_without_stop" }] } }]);
-  });
-
   test.each<[string, (guard: TradeGuard) => void]>([
     ["limits_unseen", ({ limits }) => Object.assign(limits, { unseen: true })],
     [
@@ -454,10 +461,24 @@ describe("orders that the expert keeps", () => {
     expect(row(id)).toMatchObject({ status: "failed", data: { why: [{ code }] } });
   });
 
+  test("that it refuses for their loss name the account's currency", async () => {
+    await start("1.27", { terminal: { currency: "USC" }, limits: { max_risk_per_trade_usd: 0.3 } });
+    await recordEquity(core.rt, ACCOUNT);
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900, comment: "" } as const;
+    const id = await arm(2010, { order });
+    await pass();
+    terminal.setPrice("XAUUSD", 2010);
+    await core.call("list_auto_stops");
+    await pass();
+    expect(row(id)?.data.error).toMatch(/^loss at the stop is [\d.]+ USC; the limit is 30 USC per order$/);
+  });
+
   test("are told with their own time when it settled them weeks ago, while this program was closed", async () => {
     await start("1.27", { terminal: { clock: Date.now } });
-    const [sent, over] = [await arm(2010), await arm(2020)];
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900, comment: "" } as const;
+    const [sent, over] = [await arm(2010, { order }), await arm(2020)];
     await pass();
+    terminal.account.takesLevels = false;
     const { event } = terminal;
     terminal.event = () => {};
     terminal.setPrice("XAUUSD", 2010);
@@ -481,6 +502,7 @@ describe("orders that the expert keeps", () => {
     expect((await core.call("get_risk_budget")).orders_per_hour.sent_last_hour).toBe(0);
     expect(notes).toMatchObject([{ body: expect.stringContaining(`Terkirim ${timeText(brokerTime)} (server).`) }]);
     expect(row(over)?.data).not.toHaveProperty("fate");
+    await expect.poll(() => row(sent)?.data.result).toMatchObject({ why: [{ code: "opened_without_stop" }] });
   });
 
   test("that it lost are armed again, a cancelled one never", async () => {
@@ -555,6 +577,28 @@ describe("orders that the expert keeps", () => {
     expect([...terminal.expert.conditions.keys()].sort()).toEqual([far, lost]);
     expect(row(far)?.data.blocked).toEqual([]);
     expect(terminal.sent).toBe(0);
+  });
+
+  test("say while they wait which limits would refuse them, and that AIs are paused", async () => {
+    await start("1.27");
+    const order = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 0.1, sl: 2030, comment: "" } as const;
+    const id = await arm(2010, { order });
+    const blocked = async (limits: Partial<RiskLimits>) => {
+      core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, ...limits });
+      await pass();
+      return row(id)?.data.blocked?.map(({ code }) => code);
+    };
+    expect(await blocked({ max_risk_per_trade_usd: 200 })).toBeUndefined();
+    const risk = { code: "risk_above_limit", facts: { loss: 200, most: 199 } };
+    expect(await blocked({ max_risk_per_trade_usd: 199 })).toEqual([risk.code]);
+    expect((await core.call("list_automations")).conditional_orders).toMatchObject([{ runs_in: "mt5", why: [risk] }]);
+    core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, max_risk_per_trade_usd: null });
+    await core.call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+    expect(await blocked({ max_assistant_entries: 1 })).toEqual(["entries_full"]);
+    core.rt.setAiPause(true, "user");
+    expect(await blocked({ max_assistant_entries: 2 })).toEqual(["conditional_paused"]);
+    core.rt.setAiPause(false, "user");
+    expect(await blocked({})).toEqual([]);
   });
 
   test("say while they wait that their terminal may not trade", async () => {

@@ -1,13 +1,12 @@
-import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf, refusedFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import { blocksOf } from "../bridge/expert-words.ts";
 import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
 import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
+import { noteBlocked } from "./blocked.ts";
 import { eaCondSilent, endedUnoffered, endedUnseen, endPassed, fitsLimits, syncEaConds } from "./ea-conditions.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
@@ -105,22 +104,6 @@ async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[]
   }
   for (const row of rows) {
     if (row.data.runner === "ea" && !(await endedUnseen(rt, row, now))) leaveTo(rt, row, undefined);
-  }
-}
-
-/** Notes with the waiting orders what would refuse them now, for whoever looks whether all is ready. */
-async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]): Promise<void> {
-  if (rows.length === 0) return;
-  const { broker, guard } = rt.account();
-  await broker.prime({});
-  const byTerminal = blocksOf(await broker.getTradeLimits());
-  for (const { id, data } of rows) {
-    const blocked = [...byTerminal, ...(await guard.condProblems(data.symbol, data.order.volume))];
-    const row = rt.automations.get(id);
-    if (row?.kind !== "conditional" || row.status !== "pending") continue;
-    if (!isDeepStrictEqual(row.data.blocked ?? [], blocked)) {
-      rt.automations.patch(id, { data: { ...row.data, blocked } });
-    }
   }
 }
 

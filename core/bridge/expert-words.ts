@@ -15,7 +15,7 @@ interface Sentence {
   facts: object;
 }
 
-function sentence(code: string, { ai }: Wording<never>, facts: object = {}): Sentence {
+function sentence(code: string, { ai }: Pick<Wording<never>, "ai">, facts: object = {}): Sentence {
   const pattern = String(ai)
     .replace(/[.*+?^$()|[\]\\]/g, "\\$&")
     .replace(/\{(\w+)\}/g, "(?<$1>.*?)");
@@ -42,6 +42,16 @@ const SENTENCES: readonly Sentence[] = [
   sentence("volume_above_limit", volume_above_limit, { limit: "max_lot_per_order" }),
   sentence("entries_full", entries_full, { limit: "max_assistant_entries" }),
   sentence("spread_above_limit", spread_above_limit, { limit: "max_spread_points" }),
+  sentence(
+    "conditional_above_risk",
+    { ai: "loss at the stop is {loss}; the limit is {most}" },
+    { limit: "max_risk_per_trade_usd" },
+  ),
+  sentence(
+    "conditional_day_loss",
+    { ai: "the assistant is {loss} down today; the limit is {most}" },
+    { limit: "max_daily_loss_usd" },
+  ),
 ];
 
 /** The broker may write what it likes into a refusal: a longer one would cover the screen that tells of it. */

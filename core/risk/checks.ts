@@ -33,6 +33,10 @@ export function lotProblems({ max_lot_per_order: most }: RiskLimits, volume: num
   return [because("volume_above_limit", { limit: "max_lot_per_order", volume, most })];
 }
 
+export function entriesProblems({ max_assistant_entries: most }: RiskLimits, entries: number): Reason[] {
+  return entries < most ? [] : [because("entries_full", { limit: "max_assistant_entries", entries, most })];
+}
+
 /** `again`: asked at the confirmation. */
 export function spreadProblems(limits: RiskLimits, { spread }: SymbolInfo, again = false): Reason[] {
   const most = limits.max_spread_points;

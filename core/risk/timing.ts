@@ -59,13 +59,15 @@ export async function timing(
   serverTime: number,
   isSent = false,
 ): Promise<{ problems: Reason[]; warnings: Reason[] }> {
-  const { trading_hours_wib: hours } = guard.limits;
   const news = await aroundNews(guard, info, serverTime);
-  const problems = [...standingProblems(guard, isSent), ...news.problems];
-  if (hours !== null && !insideHours(hours, guard.timeOfDay())) {
-    problems.unshift(because("outside_hours", { limit: "trading_hours_wib", hours }));
-  }
+  const problems = [...hoursProblems(guard), ...standingProblems(guard, isSent), ...news.problems];
   return { problems, warnings: news.warnings };
+}
+
+export function hoursProblems(guard: TradeGuard): Reason[] {
+  const { trading_hours_wib: hours } = guard.limits;
+  if (hours === null || insideHours(hours, guard.timeOfDay())) return [];
+  return [because("outside_hours", { limit: "trading_hours_wib", hours })];
 }
 
 /** What holds for every new order, whatever it trades. */

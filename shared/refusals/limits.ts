@@ -45,6 +45,17 @@ export const LIMIT_REASONS = {
     id: "Jatah order per jam (batasnya {most}) sudah terpakai saat syaratnya terpenuhi, jadi order tidak dikirim.",
     en: "The orders of the hour (the limit is {most}) were used up when the condition came true, so the order was not sent.",
   }),
+  // The expert counts in the account's currency.
+  conditional_above_risk: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number; currency: string }>({
+    ai: "loss at the stop is {loss} {currency}; the limit is {most} {currency} per order",
+    id: "Rugi di stop loss {loss} {currency}; batasnya {most} {currency} per order.",
+    en: "The loss at the stop is {loss} {currency}; the limit is {most} {currency} per order.",
+  }),
+  conditional_day_loss: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; currency: string }>({
+    ai: "the assistant is {loss} {currency} down today; the daily limit is {most} {currency}",
+    id: "Hasil asisten hari ini −{loss} {currency}; batas rugi harian {most} {currency}.",
+    en: "The assistant is {loss} {currency} down today; the daily limit is {most} {currency}.",
+  }),
   nearer_is_new: wording({
     ai: "moved nearer to the price, a waiting order must pass the limits of a new one; it can always be moved away or cancelled",
     id: "Order pending yang digeser mendekati harga diperiksa seperti order baru. Menjauhkan atau membatalkannya selalu bisa.",

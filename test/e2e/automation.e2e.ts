@@ -23,9 +23,17 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   await tool("schedule_task", { prompt: "Look at gold and tell me", schedule: WEEKDAYS });
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 9395 };
   await tool("set_conditional_order", { ...order, condition: "close_above", level: 9400, timeframe: "H1" });
+  const ended = { ...order, side: "SELL", sl: 9405, condition: "price_above", level: 9400 };
+  const { id } = (await tool("set_conditional_order", ended)) as { id: number };
+  await tool("cancel_automation", { id });
   await page.getByRole("link", { name: "Otomasi" }).click();
   await says("Look at gold", "Senin sampai Jumat pukul 08.00 WIBberikutnya");
   await says("BUY 0,01 XAUUSD bila candle H1 menutup di atas 9400", "Menunggu harga");
+  expect(await page.locator("tbody b").allTextContents()).toEqual([
+    "Look at gold and tell me",
+    "BUY 0,01 XAUUSD bila candle H1 menutup di atas 9400",
+    "SELL 0,01 XAUUSD bila harga di atas 9400",
+  ]);
 
   const refusal = page.getByText(/MT5 tidak terhubung, jadi belum bisa dibatalkan/);
   await terminal.offline();

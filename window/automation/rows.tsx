@@ -25,6 +25,7 @@ import {
   conditionalOrderText,
   conditionalReceipt,
   conditionalStatus,
+  conditionalTrouble,
   conditionalWhen,
   isOpenPlan,
   type Plan,
@@ -172,7 +173,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
 export function ConditionalRow({ order, act }: { order: Conditional; act: Act }) {
   const pending = order.status === "pending";
   const receipt = conditionalReceipt(order);
-  const block = conditionalBlock(order);
+  const warning = conditionalBlock(order) || conditionalTrouble(order);
   return (
     <Row
       kind={t("Order bersyarat")}
@@ -182,8 +183,8 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
       when={conditionalWhen(order)}
       status={
         <>
-          <StatusChip {...conditionalStatus(order)} {...(block && { tone: "unsure" })} />
-          {block && <small className="warn">{block}</small>}
+          <StatusChip {...conditionalStatus(order)} {...(warning && { tone: "unsure" })} />
+          {warning && <small className="warn">{warning}</small>}
           {receipt && <small className="copyable">{receipt}</small>}
         </>
       }

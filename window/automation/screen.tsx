@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { Fragment, type ReactNode, useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
@@ -20,7 +20,7 @@ import { AutomationNotes } from "./notes.tsx";
 import { type Act, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
 import { TaskScheduleDialog } from "./schedule-dialog.tsx";
 import { HOSTED_TABS, type HostedTab } from "./tabs.ts";
-import { conditionalBlock, type Task } from "./texts.ts";
+import { conditionalBlock, isOpenPlan, type Task } from "./texts.ts";
 import "./screen.css";
 
 const TABLE_TABS = [
@@ -103,6 +103,25 @@ function Table({ rows }: { rows: readonly ReactNode[] }) {
   );
 }
 
+interface Listed {
+  key: string;
+  waits: boolean;
+  row: ReactNode;
+}
+
+/**
+ * What waits stands above what has ended. What ends while the screen is shown stays where it is: the next row's buttons
+ * would come under the hand.
+ */
+function useWaitingFirst(): (rows: readonly Listed[]) => ReactNode[] {
+  const [first] = useState(() => new Set<string>());
+  return (rows) => {
+    for (const { key, waits } of rows) if (waits) first.add(key);
+    const [above, below] = [true, false].map((waited) => rows.filter(({ key }) => first.has(key) === waited));
+    return [...above, ...below].map(({ key, row }) => <Fragment key={key}>{row}</Fragment>);
+  };
+}
+
 /** That the terminal may not trade: nothing on this screen could send an order then. */
 function TerminalBlock() {
   const { connected } = useApp();
@@ -123,6 +142,7 @@ export function AutomationScreen() {
   }, [connected]);
   const list = useTool("list_automations", { kind: "all", only_waiting: false }, 4000);
   const plans = useTool("get_trade_plans", { status: "all", limit: 50 }, 6000, connected).data?.plans ?? [];
+  const waitingFirst = useWaitingFirst();
   const jobs = useAiRuns().runs.filter(({ state }) => state === "running");
   const tasks = list.data?.scheduled_tasks ?? [];
   const orders = list.data?.conditional_orders ?? [];
@@ -134,12 +154,24 @@ export function AutomationScreen() {
       .then((answer) => answer.ok || setRefusal(answer.error));
   };
   const kinds = {
-    run: jobs.map((job) => <JobRow key={`run${job.id}`} job={job} />),
-    task: tasks.map((task) => <TaskRow key={`task${task.id}`} task={task} act={act} onEdit={setEdited} />),
-    cond: orders.map((order) => <ConditionalRow key={`cond${order.id}`} order={order} act={act} />),
-    plan: plans.map((plan) => <PlanRow key={`plan${plan.id}`} plan={plan} act={act} />),
+    run: jobs.map((job) => ({ key: `run${job.id}`, waits: true, row: <JobRow job={job} /> })),
+    task: tasks.map((task) => ({
+      key: `task${task.id}`,
+      waits: task.status === "pending" || task.status === "paused",
+      row: <TaskRow task={task} act={act} onEdit={setEdited} />,
+    })),
+    cond: orders.map((order) => ({
+      key: `cond${order.id}`,
+      waits: order.status === "pending",
+      row: <ConditionalRow order={order} act={act} />,
+    })),
+    plan: plans.map((plan) => ({
+      key: `plan${plan.id}`,
+      waits: isOpenPlan(plan),
+      row: <PlanRow plan={plan} act={act} />,
+    })),
   };
-  const rows: Record<TableTab, ReactNode[]> = { ...kinds, all: Object.values(kinds).flat() };
+  const rows: Record<TableTab, Listed[]> = { ...kinds, all: Object.values(kinds).flat() };
   const table = TABLE_TABS.find(({ id }) => id === tab);
   const hosted = HOSTED_TABS.find(({ id }) => id === tab);
   const error = refusal ?? list.error;
@@ -173,7 +205,7 @@ export function AutomationScreen() {
         (rows.all.length === 0 && !list.loading ? (
           <NothingYet onWatches={() => setTab("pt")} />
         ) : (
-          <Table rows={rows[table.id]} />
+          <Table rows={waitingFirst(rows[table.id])} />
         ))}
       <AutomationNotes tasks={tasks} orders={orders} />
       {edited && <TaskScheduleDialog task={edited} onClose={() => setEdited(undefined)} />}

@@ -7,6 +7,7 @@ import {
   conditionalOrderText,
   conditionalReceipt,
   conditionalStatus,
+  conditionalTrouble,
   type Plan,
   planDetails,
   planText,
@@ -74,6 +75,12 @@ test.each([
 ])("a task that ran before, is %s and last told %j reads %s", (status, last_result, text, note) => {
   const task = { status, runs: 2, last_result };
   expect([taskStatus(task).text, taskSkipNote(task)]).toEqual([text, note]);
+});
+
+test("a sent order tells how its position opened otherwise", () => {
+  const why = [{ code: "filled_in_part", facts: { filled: 0.04, volume: 0.1 } }];
+  expect(conditionalTrouble({ status: "sent", result: { order: 7, why } })).toBe("Baru terisi 0,04 dari 0,1 lot.");
+  expect(conditionalTrouble({ status: "sent", result: { order: 7 } })).toBe("");
 });
 
 test("only a prompt whose time has come waits for an AI", () => {

@@ -63,11 +63,22 @@ export function conditionalWhen({
   return triggered_at ? t("tercatat {time}", { time: automationTimeText(triggered_at) }) : "–";
 }
 
-const replySchema = z.object({ order: z.number().optional(), fill_price: z.number().optional() });
+const replySchema = z.object({
+  order: z.number().optional(),
+  fill_price: z.number().optional(),
+  why: z.array(z.object({ code: z.string(), facts: z.looseObject({}) })).optional(),
+});
+
+type Answered = Pick<Conditional, "status" | "result">;
+
+const replyOf = ({ status, result }: Answered) => (status === "sent" ? replySchema.safeParse(result).data : undefined);
+
+/** What is wrong with the position that a sent order opened. */
+export const conditionalTrouble = (order: Answered): string => problemLine({ why: replyOf(order)?.why });
 
 /** What the broker made of an order that was sent. */
-export function conditionalReceipt({ status, result }: Pick<Conditional, "status" | "result">): string {
-  const reply = status === "sent" && replySchema.safeParse(result).data;
+export function conditionalReceipt(order: Answered): string {
+  const reply = replyOf(order);
   if (!reply) return "";
   const { order: ticket, fill_price: price } = reply;
   return joined(

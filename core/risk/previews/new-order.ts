@@ -7,6 +7,7 @@ import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
   EPS,
+  entriesProblems,
   lotProblems,
   nettingProblems,
   notAllowed,
@@ -60,11 +61,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   if (netting.length > 0) throw guard.refusal(asked, symbol, netting);
   const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), entriesBeforeOrder(guard)]);
   const fences = allowed ? [] : [notAllowed(limits, symbol)];
-  fences.push(...lotProblems(limits, volume));
-  const most = limits.max_assistant_entries;
-  if (entries.count >= most) {
-    fences.push(because("entries_full", { limit: "max_assistant_entries", entries: entries.count, most }));
-  }
+  fences.push(...lotProblems(limits, volume), ...entriesProblems(limits, entries.count));
   if (fences.length > 0) throw guard.refusal(asked, symbol, fences);
 
   const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
@@ -92,6 +89,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const request = openRequest(guard, order, symbol, account.server_time);
   if (quick) await refuseUnmarked(guard, request, symbol);
   const ofOrder = orderFigures(order, entry, info);
+  const most = limits.max_assistant_entries;
   const warnings = stopWarnings(ofOrder.loss_if_sl, account);
   if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {
     warnings.push(because("netting_untold", { symbol }));

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { Refusal, refuse, remarks, unfit } from "../../../shared/refusals/refusals.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
+import { bestEntry } from "../../automation/blocked.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
 import { blocksOf } from "../../bridge/expert-words.ts";
@@ -39,15 +40,6 @@ function checkRoom(rt: Runtime, account: string): void {
 }
 
 type Order = Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number };
-
-/**
- * The price at which the order opens, or a better one than it can have. Nothing for a market order against the move that
- * sets it off: it may fill far from the level, where its stop costs less.
- */
-function bestEntry(condition: ConditionType, level: number, { side, type, price }: Order): number | undefined {
-  if (type !== "market") return price;
-  return condition.endsWith("above") === (side === "BUY") ? level : undefined;
-}
 
 /** The first thing that makes no sense in the order, whatever the limits are. */
 function senseless(condition: ConditionType, level: number, order: Order, info: SymbolInfo): Refusal | undefined {
