@@ -75,6 +75,8 @@ export const isSecondPress = ({ detail }: Pick<MouseEvent, "detail">): boolean =
 globalThis.document?.addEventListener(
   "keydown",
   ({ key, target, timeStamp, repeat }) => {
+    // Whoever has typed since presses anew.
+    meant = undefined;
     if (repeat) return;
     const again = PRESSES.includes(key) && key === lastKey?.key && timeStamp - lastKey.timeStamp < DOUBLE_MS;
     const unmoved = target === lastKey?.target || (target instanceof Element && target.matches("[data-autofocus]"));
