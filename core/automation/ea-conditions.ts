@@ -142,7 +142,7 @@ export const toldNow = (rt: Runtime): Told => ({
 });
 
 /** Whether an expert would really send the orders that it keeps, were it told now. */
-export const expertsSend = (rt: Runtime): boolean => rt.mode === "LIVE" && !rt.aiPause();
+const expertsSend = (rt: Runtime): boolean => rt.mode === "LIVE" && !rt.aiPause();
 
 /** The orders whose expert is out of reach. */
 const unreached = (rt: Runtime, account: string): ConditionalRow[] =>

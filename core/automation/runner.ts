@@ -14,6 +14,8 @@ import { lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
+/** Those where it is being noted what blocks the orders: on a slow line that holds up no look at the prices. */
+const noting = new WeakSet<TradingAccount>();
 
 /** One look at everything that is set to happen by itself; it ends when the orders that it sends are through. */
 export async function runAutomations(rt: Runtime, now: number): Promise<void> {
@@ -63,8 +65,14 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
     // Don't wait for the order: behind a grid it may take minutes, and the other conditions must be checked meanwhile.
     if (price !== undefined) sends.push(carryOut(rt, row, price).catch(failed(row)));
   }
-  await noteBlocked(rt, rows).catch((error) => rt.log(`what blocks conditional orders: ${errorText(error)}`));
   looking.delete(account);
+  if (!noting.has(account)) {
+    noting.add(account);
+    const noted = noteBlocked(rt, rows)
+      .catch((error) => rt.log(`what blocks conditional orders: ${errorText(error)}`))
+      .finally(() => noting.delete(account));
+    sends.push(noted);
+  }
   await Promise.all(sends);
 }
 

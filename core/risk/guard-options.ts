@@ -3,7 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Rules } from "../call/may.ts";
 import type { OrderMagic } from "./magic.ts";
 
-export interface Trouble {
+interface Trouble {
   /** A position that isn't as it was promised, or a close that was refused. */
   event: "warning" | "refused";
   symbol: string;

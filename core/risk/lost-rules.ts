@@ -49,7 +49,10 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
       if (first) lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
     }
     for (const rule of held) rt.audit.keepExpertRule(account, rule);
-    await putAlertsBack(rt.audit, known);
+    // A terminal that refuses an alert mustn't keep its user from hearing of the stops.
+    await putAlertsBack(rt.audit, known).catch((error) =>
+      rt.log(`lost alerts could not be set again (${account}):`, errorText(error)),
+    );
     if (lost.stops.length + lost.grids.length > 0) await rt.hooks.onRulesLost(lost);
     // Only now: the program may end before its user has read it.
     for (const rule of gone) rt.audit.dropExpertRule(account, rule);

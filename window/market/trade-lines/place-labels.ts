@@ -12,7 +12,7 @@ const LABEL_GAP = 12;
 export const LABEL_H = 12;
 
 /** A line that lies within the visible prices. */
-export interface ShownLine {
+interface ShownLine {
   line: TradeLine;
   y: number;
 }
