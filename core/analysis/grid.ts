@@ -5,6 +5,7 @@ import { groupBy } from "./group-by.ts";
 import { moneyPerPrice, pricesOwnCurrency } from "./money-per-price.ts";
 import { directionOf, floatingOf, lotsOf, netLotsOf, referencePrice } from "./positions.ts";
 import { round, roundOrNull } from "./round.ts";
+import { stressTest } from "./stress.ts";
 import { sum } from "./sum.ts";
 
 const LARGEST_SHOWN = 5;
@@ -64,7 +65,7 @@ export function analyzeGrid(
         ),
       },
     }),
-    stop_out_estimate: stopOutEstimate(account, price, perMove, info, pending.length > 0),
+    stop_out_estimate: stopOutEstimate(account, mine, perMove, info, pending.length > 0),
     largest_positions: largest(mine),
     by_magic: byMagic(mine),
     pending_orders: { count: pending.length, lots: lotsOf(pending), lowest_price, highest_price },
@@ -93,22 +94,30 @@ function priceRange(entries: readonly { price_open: number }[], digits: number):
   return [Math.min(...prices), Math.max(...prices)].map((price) => roundOrNull(price, digits));
 }
 
-function stopOutEstimate(account: AccountInfo, price: number, perMove: number, info: SymbolInfo, waits: boolean) {
+function stopOutEstimate(
+  account: AccountInfo,
+  positions: readonly Position[],
+  perMove: number,
+  info: SymbolInfo,
+  waits: boolean,
+) {
   const level = account.stop_out_level;
   if (!perMove || level === undefined) return null;
   const inMoney = account.stop_out_mode === "money";
   const cushion = account.equity - (inMoney ? level : (account.margin * level) / 100);
-  const straight = cushion / perMove;
-  const stopOut = price - (pricesOwnCurrency(info, account) ? (straight * price) / (price + straight) : straight);
-  const { digits } = info;
+  const { symbol, digits } = info;
+  const valuePerPoint = moneyPerPrice(info);
+  const { stop_out_price: stopOut, stop_out_move: move } = stressTest({
+    ...{ symbol, positions, orders: [], account, info, valuePerPoint, marginPerLot: null },
+  });
   const survives = `The account survives ${perMove > 0 ? "a move to zero" : "any rise"} on this symbol at the current margin`;
   return {
     stop_out_level: inMoney ? `${level} ${account.currency}` : `${level}%`,
     equity_cushion: round(cushion),
-    adverse_move: round((stopOut > 0 ? price - stopOut : straight) * Math.sign(perMove), digits),
-    approx_price: stopOut > 0 ? round(stopOut, digits) : null,
+    adverse_move: move === null ? round(cushion / Math.abs(perMove), digits) : Math.abs(move),
+    approx_price: stopOut,
     note:
-      stopOut > 0
+      stopOut !== null
         ? "Rough estimate: assumes margin does not change, no new positions, and other symbols stand still. get_stress_test counts the pending orders that fill on the way."
         : waits
           ? `${survives}, if no pending order fills. get_stress_test counts those that fill on the way.`

@@ -22,8 +22,8 @@ test("orders fill on the way down, take margin and bring the stop-out nearer", (
     [-110, 1890, 1, 0.5, 1, -8510, 1500, 2000, 75, "margin_call"],
     [-120, 1880, 1, 0.5, 1, -9510, 500, 2000, 25, "stop_out"],
   ]);
-  // Equity is 1000 at 1885, and the search goes in steps of 2.
-  expect(result).toMatchObject({ stop_out_price: 1884, stop_out_move: -116 });
+  // Equity is 1000 there, half of the margin.
+  expect(result).toMatchObject({ stop_out_price: 1885, stop_out_move: -115 });
   expect(result.notes).toEqual([
     "3 pending order(s) on XAUUSD are filled in the scenarios when the price reaches them.",
     "Other symbols are assumed to stand still; swap and spread widening are ignored.",
@@ -70,12 +70,12 @@ test("orders that wait on the other side can stop the account out there", () => 
   const orders = [order("SELL_LIMIT", 5, 2010)];
   const stopOut = (positions: StressInput["positions"]) => stressTest({ ...LONG, positions, orders }).stop_out_price;
   // 5 lots take 10,000 of margin: half of that is left when they are about 10 against them.
-  expect([stopOut(LONG.positions), stopOut([])]).toEqual([2022, 2020]);
+  expect([stopOut(LONG.positions), stopOut([])]).toEqual([2021.12, 2019]);
 });
 
 test.each<[string, Partial<StressInput>, number | null, string]>([
   ["a long", {}, 1810, "Other symbols"],
-  ["a short, from the ask", { positions: [position("SELL", 0.5, 2000)] }, 2190.55, "Other symbols"],
+  ["a short, from the ask", { positions: [position("SELL", 0.5, 2000)] }, 2190.5, "Other symbols"],
   ["levels in money", { account: account({ stop_out_mode: "money", stop_out_level: 5000 }) }, 1900, "Other symbols"],
   ["no margin: at an equity of 0", { account: account(), marginPerLot: null }, 1800, "The account reports 0 margin"],
   ["too small to be stopped out", { positions: [position("BUY", 0.01, 2000)] }, null, "Other symbols"],
@@ -119,7 +119,7 @@ test("an index in the account's own currency loses the same for every point", ()
   const result = stressTest({ ...LONG, info, positions, valuePerPoint: 1, marginPerLot: 1400, moves: [3000] });
   expect(result.rows[0].equity).toBe(7000);
   // Half of the margin of 1000 is left.
-  expect(result.stop_out_price).toBe(37_520);
+  expect(result.stop_out_price).toBe(37_500);
   const estimate = analyzeGrid("XAUUSD", positions, [], { ...info, tick_value: 0.01 }, LONG.account).stop_out_estimate;
   expect(estimate?.approx_price).toBe(37_500);
 });

@@ -8,11 +8,11 @@ import { exact, sum } from "./sum.ts";
 const NICE = [1, 1.5, 2, 2.5, 3, 4, 5, 7.5, 10];
 /** Shares of the price: against the position, and in its favour. */
 const DEFAULT_MOVES = [0.1, 0.05, 0.025, 0.01, -0.01, -0.025];
-/** The stop-out is looked for in steps of a thousandth of the price, so many of them at most. */
-const SEARCH_STEPS = 3000;
+/** How many times the price a rise is followed. */
+const HIGHEST_RISE = 1000;
 
 const STOP_OUT_NOTE =
-  "stop_out_price is looked for in steps of 0.1% of the price, and counts the pending orders that fill on the way; analyze_grid estimates one without them.";
+  "stop_out_price counts the pending orders that fill on the way; analyze_grid estimates one without them.";
 
 type StressStatus = "ok" | "margin_call" | "stop_out";
 
@@ -144,11 +144,30 @@ export function stressTest(input: StressInput): StressTestResult {
     };
   }
 
+  /**
+   * The first price that way at which the broker would close, in whole points from now. Between the prices at which an
+   * order fills or a target is met, the equity only rises or only falls.
+   */
   function firstStopOut(direction: 1 | -1): StressRow | undefined {
-    for (let k = 1; k <= SEARCH_STEPS; k++) {
-      const row = scenario((direction * now * k) / 1000);
-      if (row.price <= 0) return undefined;
-      if (row.status === "stop_out") return rounded(row, info.digits);
+    const points = 10 ** info.digits;
+    const after = (count: number) => scenario((direction * count) / points);
+    const countTo = (price: number) => Math.ceil(exact((price - now) * direction * points));
+    const turns = [...waiting.flatMap(({ price_open, tp }) => [price_open, tp]), ...targeted.map(({ tp }) => tp)];
+    const last = direction === 1 ? countTo(now * HIGHEST_RISE) : countTo(0) - 1;
+    const ends = turns.map(countTo).filter((count) => count > 0 && count < last);
+    let safe = -1;
+    for (const end of [0, ...ends.sort((a, b) => a - b), last]) {
+      if (after(end).status !== "stop_out") {
+        safe = end;
+        continue;
+      }
+      let out = end;
+      while (out - safe > 1) {
+        const middle = Math.floor((safe + out) / 2);
+        if (after(middle).status === "stop_out") out = middle;
+        else safe = middle;
+      }
+      return rounded(after(out), info.digits);
     }
     return undefined;
   }
