@@ -1,6 +1,6 @@
 import type { GridGroup } from "../../core/risk/bundles/group-grids.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { decimalsOf, formatTime } from "../base/format.ts";
+import { formatTime } from "../base/format.ts";
 import { typeName } from "../base/type-name.ts";
 
 /** What `groupGrids` makes of the window's lists. */
@@ -15,10 +15,4 @@ export const gridTypeText = ({ orders, side }: RunningGrid): string => typeName(
 /** In the order in which a limit grid fills. */
 export function gridMembers({ positions, orders, side }: RunningGrid) {
   return [...positions, ...orders].sort((a, b) => (side === "BUY" ? -1 : 1) * (a.price_open - b.price_open));
-}
-
-/** For a symbol whose facts aren't at hand: as many decimals as its grids' prices show. */
-export function gridDigits(grids: readonly RunningGrid[], symbol: string): number {
-  const members = grids.filter((grid) => grid.symbol === symbol).flatMap(gridMembers);
-  return Math.max(2, ...members.map(({ price_open }) => decimalsOf(price_open)));
 }

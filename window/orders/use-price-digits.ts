@@ -1,10 +1,14 @@
 import { useMemo, useState } from "react";
 import { type ListedOrder, type ListedPosition, priceDigits } from "../closing/position-rules.ts";
+import { useDigits } from "./panel/use-symbol-figures.ts";
 
-/** The decimals of each symbol's prices, as far as they have been seen since the list opened. */
-export function usePriceDigits(positions: readonly ListedPosition[] = [], orders: readonly ListedOrder[] = []) {
+const NONE: readonly never[] = [];
+
+/** The decimals of each symbol's prices. Until its broker has told them, as many as have been seen since the list opened. */
+export function usePriceDigits(positions: readonly ListedPosition[] = NONE, orders: readonly ListedOrder[] = NONE) {
   const [known, setKnown] = useState<ReadonlyMap<string, number>>(new Map());
   const digits = useMemo(() => priceDigits(priceDigits(known, positions), orders), [known, positions, orders]);
   if (digits !== known) setKnown(digits);
-  return digits;
+  const told = useDigits(useMemo(() => [...positions, ...orders], [positions, orders]));
+  return useMemo(() => new Map([...digits, ...Object.entries(told)]) as ReadonlyMap<string, number>, [digits, told]);
 }

@@ -1,7 +1,7 @@
 import { useApp } from "../../base/app-context.ts";
 import { GridGroups } from "../../grids/grid-groups.tsx";
-import { gridDigits } from "../../grids/running-grid.ts";
-import { useMarket } from "../context.tsx";
+import { usePriceDigits } from "../../orders/use-price-digits.ts";
+import { useMarket, useOrders, usePositions } from "../context.tsx";
 import { useNewGrid } from "./button.tsx";
 import { useGrids } from "./use-grids.ts";
 
@@ -9,11 +9,12 @@ export function GridPane() {
   const { brokerSymbol, baseName, digits, facts, limits, refreshPositions, refreshOrders } = useMarket();
   const { currency } = useApp();
   const grids = useGrids();
+  const others = usePriceDigits(usePositions(), useOrders());
   const begin = useNewGrid();
   return (
     <GridGroups
       grids={grids}
-      digitsOf={(symbol) => (symbol === brokerSymbol ? digits : gridDigits(grids, symbol))}
+      digitsOf={(symbol) => (symbol === brokerSymbol ? digits : (others.get(symbol) ?? 2))}
       nameOf={baseName}
       currency={currency}
       can={limits !== undefined}

@@ -34,7 +34,7 @@ function MarketPositions({ table }: { table?: boolean }) {
       nameOf={baseName}
       all={positions}
       allOrders={orders}
-      price={live?.bid}
+      quote={live ?? undefined}
       balance={figures?.balance}
       equity={figures?.equity}
       onChanged={refreshPositions}

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { type PositionsViewState, positionsView } from "../list-views.ts";
 import { levelResultOf, levelSums, listFigures } from "./figures.ts";
-import { scopeOf, shownOrders, shownPositions, sortedByColumn } from "./lists.ts";
+import { pricesFor, scopeOf, shownOrders, shownPositions, sortedByColumn } from "./lists.ts";
 import { inPlaces, placesOf } from "./steady-order.ts";
 
 const ENTRY = { symbol: "XAUUSD", volume: 0.1, price_open: 100, sl: 0, tp: 0, magic: 1, own: true, comment: "" };
@@ -16,7 +16,7 @@ const order = (ticket: number, type: ListedOrder["type"], price_open: number, sy
 const viewOf = (fields: Partial<PositionsViewState>) => ({ ...positionsView.get(), ...fields });
 const tickets = (rows: readonly { ticket: number }[]) => rows.map(({ ticket }) => ticket);
 const can = ({ own }: { own?: boolean }) => own === true;
-const priceOf = (symbol: string) => (symbol === "XAUUSD" ? 100 : undefined);
+const priceFor = pricesFor({ XAUUSD: { bid: 95.5, ask: 99 } });
 
 const POSITIONS = [
   position(1, { profit: 0 }),
@@ -43,12 +43,12 @@ test.each<[Partial<PositionsViewState>, number[], number[]]>([
   [{ sell: true, buy: true, sort: "oldest", osort: "far" }, [1, 2, 3, 4], [1, 2, 3]],
 ])("the view %j shows the positions %j and the orders %j", (fields, positions, orders) => {
   expect(tickets(shownPositions(POSITIONS, viewOf(fields), can))).toEqual(positions);
-  expect(tickets(shownOrders(ORDERS, viewOf(fields), can, priceOf))).toEqual(orders);
+  expect(tickets(shownOrders(ORDERS, viewOf(fields), can, priceFor))).toEqual(orders);
 });
 
 test("a column sorts by what it shows, and keeps the order of equals", () => {
-  expect(tickets(sortedByColumn(POSITIONS, { col: "type", dir: -1 }, String, priceOf))).toEqual([2, 1, 3, 4]);
-  expect(tickets(sortedByColumn(ORDERS, { col: "now", dir: 1 }, String, priceOf))).toEqual([3, 1, 2]);
+  expect(tickets(sortedByColumn(POSITIONS, { col: "type", dir: -1 }, String, priceFor))).toEqual([2, 1, 3, 4]);
+  expect(tickets(sortedByColumn(ORDERS, { col: "now", dir: 1 }, String, priceFor))).toEqual([3, 2, 1]);
 });
 
 test("under the pointer rows keep their places, whatever the price does to their order", () => {

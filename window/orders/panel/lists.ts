@@ -4,8 +4,16 @@ import { type OrderSort, POSITION_SORTERS, type PositionsViewState, type Toolbox
 
 type Entry = ListedPosition | ListedOrder;
 
-/** A symbol's price now; none while it isn't known. */
-export type PriceOf = (symbol: string) => number | undefined;
+export type Quote = Readonly<Record<"bid" | "ask", number>>;
+
+/** The price now that would fill an order; none while it isn't known. */
+export type PriceFor = (order: ListedOrder) => number | undefined;
+
+/** The ask fills what buys, the bid what sells. */
+export const pricesFor =
+  (quotes: Readonly<Partial<Record<string, Quote>>>): PriceFor =>
+  (order) =>
+    quotes[order.symbol]?.[isBuyOrder(order) ? "ask" : "bid"] || undefined;
 
 /** The one symbol that is shown; none for all. */
 export const scopeOf = ({ all, sym }: PositionsViewState, chartSymbol: string): string | undefined =>
@@ -52,10 +60,10 @@ export function shownOrders(
   scoped: readonly ListedOrder[],
   view: PositionsViewState,
   can: (order: ListedOrder) => boolean,
-  priceOf: PriceOf,
+  priceFor: PriceFor,
 ): ListedOrder[] {
   const side = sideOf(view);
-  const distance = ({ price_open, symbol }: ListedOrder) => Math.abs(price_open - (priceOf(symbol) ?? price_open));
+  const distance = (order: ListedOrder) => Math.abs(order.price_open - (priceFor(order) ?? order.price_open));
   const keys: Record<OrderSort, (order: ListedOrder) => number> = {
     near: distance,
     far: (order) => -distance(order),
@@ -76,7 +84,7 @@ export function sortedByColumn<Row extends Entry>(
   rows: readonly Row[],
   sort: ToolboxSort | undefined,
   nameOf: (symbol: string) => string,
-  priceOf: PriceOf,
+  priceFor: PriceFor,
 ): readonly Row[] {
   if (!sort) return rows;
   const keys: Record<ToolboxSort["col"], (entry: Entry) => string | number> = {
@@ -86,7 +94,7 @@ export function sortedByColumn<Row extends Entry>(
     price: (entry) => entry.price_open,
     sl: (entry) => entry.sl,
     tp: (entry) => entry.tp,
-    now: (entry) => ("time_setup" in entry ? (priceOf(entry.symbol) ?? 0) : entry.price_current),
+    now: (entry) => ("time_setup" in entry ? (priceFor(entry) ?? 0) : entry.price_current),
     time: (entry) => ("time_setup" in entry ? entry.time_setup : entry.time),
     pl: (entry) => ("time_setup" in entry ? entry.ticket : entry.profit),
   };

@@ -1,5 +1,6 @@
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import type { LevelName } from "../typed-levels.ts";
+import type { Quote } from "./lists.ts";
 
 /** A position ("p") or an order ("o") whose levels the person wants to change, as they are now. */
 interface LevelsEditRequest {
@@ -23,9 +24,9 @@ export interface PositionsPanelProps {
   allOrders: readonly ListedOrder[];
   /** Whether the program may manage it. */
   can(entry: ListedPosition | ListedOrder): boolean;
-  /** Of the chart's symbol, as is `price`. */
+  /** Of the chart's symbol, as is `quote`. */
   digits: number;
-  price: number | undefined;
+  quote: Quote | undefined;
   /** None while they aren't known. */
   balance?: number;
   equity?: number;
@@ -65,6 +66,6 @@ export interface PositionRowProps extends RowProps {
 
 export interface OrderRowProps extends RowProps {
   order: ListedOrder;
-  /** Its symbol's price. */
+  /** The price that would fill it. */
   now: number | undefined;
 }

@@ -17,11 +17,11 @@ const SPAN = TOOLBOX_SORT_COLUMNS.length + 1;
 
 /** The wide form: positions and pending orders in one table. */
 export function ToolboxTable({ panel }: { panel: Panel }) {
-  const { all, allOrders, shown, shownOrders, nameOf, priceOf, balance, equity, currency, figures } = panel;
+  const { all, allOrders, shown, shownOrders, nameOf, priceFor, balance, equity, currency, figures } = panel;
   const sort = toolboxSort.use();
   const [positions, orders] = useMemo(
-    () => [sortedByColumn(shown, sort, nameOf, priceOf), sortedByColumn(shownOrders, sort, nameOf, priceOf)] as const,
-    [shown, shownOrders, sort, nameOf, priceOf],
+    () => [sortedByColumn(shown, sort, nameOf, priceFor), sortedByColumn(shownOrders, sort, nameOf, priceFor)] as const,
+    [shown, shownOrders, sort, nameOf, priceFor],
   );
   return (
     <>

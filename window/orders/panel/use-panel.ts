@@ -8,15 +8,15 @@ import { useInstantClose } from "../../slip/quick-settings.ts";
 import { positionsView, toolboxView } from "../list-views.ts";
 import { usePriceDigits } from "../use-price-digits.ts";
 import { listFigures } from "./figures.ts";
-import { followsChart, inScope, type PriceOf, scopeOf, shownOrders, shownPositions } from "./lists.ts";
+import { followsChart, inScope, pricesFor, scopeOf, shownOrders, shownPositions } from "./lists.ts";
 import type { OrderRowProps, PositionRowProps, PositionsPanelProps, RowActions, RowProps } from "./props.ts";
-import { useBids, useWorths } from "./use-symbol-figures.ts";
+import { useQuotes, useWorths } from "./use-symbol-figures.ts";
 
 export type Panel = ReturnType<typeof usePanel>;
 
 /** All that either form of the panel shows. */
 export function usePanel(props: PositionsPanelProps) {
-  const { chartSymbol, nameOf, all, allOrders, can, price, table } = props;
+  const { chartSymbol, nameOf, all, allOrders, can, quote, table } = props;
   const { currency } = useApp();
   const instant = useInstantClose();
   const kept = table ? toolboxView : positionsView;
@@ -27,12 +27,9 @@ export function usePanel(props: PositionsPanelProps) {
   const positions = useMemo(() => inScope(all, scope), [all, scope]);
   const orders = useMemo(() => inScope(allOrders, scope), [allOrders, scope]);
 
-  const bids = useBids(table || view.kind === "ord" ? orders.filter(({ symbol }) => symbol !== chartSymbol) : []);
+  const quotes = useQuotes(table || view.kind === "ord" ? orders.filter(({ symbol }) => symbol !== chartSymbol) : []);
   const worths = useWorths(view.kind === "pos" ? positions.filter(({ sl, tp }) => sl > 0 || tp > 0) : []);
-  const priceOf = useMemo<PriceOf>(
-    () => (symbol) => (symbol === chartSymbol ? price : bids[symbol]),
-    [chartSymbol, price, bids],
-  );
+  const priceFor = useMemo(() => pricesFor({ ...quotes, [chartSymbol]: quote }), [chartSymbol, quote, quotes]);
   const seenDigits = usePriceDigits(all, allOrders);
   const digitsOf = (symbol: string) => (symbol === chartSymbol ? props.digits : (seenDigits.get(symbol) ?? 2));
 
@@ -40,7 +37,7 @@ export function usePanel(props: PositionsPanelProps) {
   const { closed, busy } = desk.state.use();
   const closing = closingNow.use();
   const shown = useMemo(() => shownPositions(positions, view, can), [positions, view, can]);
-  const waiting = useMemo(() => shownOrders(orders, view, can, priceOf), [orders, view, can, priceOf]);
+  const waiting = useMemo(() => shownOrders(orders, view, can, priceFor), [orders, view, can, priceFor]);
   const figures = useMemo(() => listFigures(shown, closed, can), [shown, closed, can]);
 
   const row = (entry: ListedPosition | ListedOrder): RowProps => ({
@@ -52,11 +49,11 @@ export function usePanel(props: PositionsPanelProps) {
   });
   return {
     ...props,
-    ...{ currency, view, scope, positions, orders, shown, figures, worths, priceOf, digitsOf, desk, closed, busy },
+    ...{ currency, view, scope, positions, orders, shown, figures, worths, priceFor, digitsOf, desk, closed, busy },
     shownOrders: waiting,
     scopeName: scope === undefined ? t("semua simbol") : nameOf(scope),
     setView: kept.patch,
-    orderRow: (order: ListedOrder): OrderRowProps => ({ ...row(order), order, now: priceOf(order.symbol) }),
+    orderRow: (order: ListedOrder): OrderRowProps => ({ ...row(order), order, now: priceFor(order) }),
     positionRow: (position: ListedPosition): PositionRowProps => ({
       ...row(position),
       ...{ position, currency, instant },

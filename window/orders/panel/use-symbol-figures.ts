@@ -4,16 +4,18 @@ import { moneyPerPrice } from "../../../core/analysis/money-per-price.ts";
 import { polling, queries } from "../../base/data/questions.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
-import type { BySymbol } from "./figures.ts";
 
 type Facts = ToolAnswer<"get_symbol_info">;
 
-/** One figure of each entry's symbol, kept up. Draws again only when one of these figures changes. */
-function useSymbolFigure(
+/**
+ * What `pick` takes of the facts of each entry's symbol, kept up (0 ms: asked only once). Draws again only when something
+ * of that changes.
+ */
+function useSymbolFacts<Picked>(
   entries: readonly { symbol: string }[],
   everyMs: number,
-  figureOf: (facts: Facts, failed: boolean) => number,
-): BySymbol {
+  pick: (facts: Facts, failed: boolean) => Picked | undefined,
+): Readonly<Partial<Record<string, Picked>>> {
   const account = useAccountKey();
   const symbols = useMemo(() => [...new Set(entries.map(({ symbol }) => symbol))].sort(), [entries]);
   return useQueries(
@@ -24,8 +26,8 @@ function useSymbolFigure(
       combine: (answers) =>
         Object.fromEntries(
           answers.flatMap(({ data: reply }, i) => {
-            const figure = reply?.data ? figureOf(reply.data as Facts, reply.error !== undefined) : 0;
-            return figure > 0 ? [[symbols[i], figure]] : [];
+            const picked = reply?.data ? pick(reply.data as Facts, reply.error !== undefined) : undefined;
+            return picked === undefined ? [] : [[symbols[i], picked]];
           }),
         ),
     },
@@ -34,9 +36,12 @@ function useSymbolFigure(
 }
 
 /** An old price is worse than none. */
-export const useBids = (entries: readonly { symbol: string }[]) =>
-  useSymbolFigure(entries, 5000, ({ bid }, failed) => (failed ? 0 : bid));
+export const useQuotes = (entries: readonly { symbol: string }[]) =>
+  useSymbolFacts(entries, 5000, ({ bid, ask }, failed) => (failed ? undefined : { bid, ask }));
 
 /** What one unit of price moves one lot. */
 export const useWorths = (entries: readonly { symbol: string }[]) =>
-  useSymbolFigure(entries, 30_000, (facts) => moneyPerPrice(facts));
+  useSymbolFacts(entries, 30_000, (facts) => moneyPerPrice(facts) || undefined);
+
+/** The decimals of its prices. */
+export const useDigits = (entries: readonly { symbol: string }[]) => useSymbolFacts(entries, 0, ({ digits }) => digits);
