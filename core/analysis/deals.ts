@@ -37,6 +37,24 @@ export function closedByBroker({ entry, comment }: Pick<Deal, "entry" | "comment
   return (hit ?? stopOut)?.toUpperCase();
 }
 
+interface Filling extends Pick<Deal, "ticket" | "order" | "position_id" | "entry"> {
+  time: number | string;
+}
+
+/**
+ * All that the order of this deal was filled by; none while the deal isn't listed. Older experts don't tell whose deals
+ * they are: a position has one order that opened it, but may be closed by many.
+ */
+export function filledWith<One extends Filling>(deals: readonly One[], ticket: number): One[] {
+  const named = deals.find((deal) => deal.ticket === ticket);
+  if (!named) return [];
+  return deals.filter(({ order, position_id, entry, time }) =>
+    named.order
+      ? order === named.order
+      : position_id === named.position_id && entry === named.entry && (entry === "IN" || time === named.time),
+  );
+}
+
 /** A copy in the order in which they happened. */
 export const inTimeOrder = (deals: readonly Deal[]): Deal[] =>
   deals.toSorted((a, b) => a.time - b.time || a.ticket - b.ticket);

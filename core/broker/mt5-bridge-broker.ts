@@ -1,6 +1,7 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
+import { filledWith } from "../analysis/deals.ts";
 import { round } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
@@ -164,15 +165,7 @@ export class Mt5BridgeBroker implements Broker {
   /** Past the kept history, which a new deal has made out of date: to read that anew takes longer than an answer may. */
   async getFilledVolume(ticket: number): Promise<number | undefined> {
     const deals = await this.#readDeals(1, false, FILLED_MS);
-    const named = deals.find((deal) => deal.ticket === ticket);
-    if (!named) return undefined;
-    // An order may be filled by several deals. Older experts don't tell whose they are: a position has one order that
-    // opened it, but may be closed by many.
-    const isOfOrder = ({ order, position_id, entry, time }: Deal) =>
-      named.order
-        ? order === named.order
-        : position_id === named.position_id && entry === named.entry && (entry === "IN" || time === named.time);
-    const volume = sum(deals.filter(isOfOrder), (deal) => deal.volume);
+    const volume = sum(filledWith(deals, ticket), (deal) => deal.volume);
     return volume > 0 ? round(volume, 8) : undefined;
   }
 

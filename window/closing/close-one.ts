@@ -1,3 +1,4 @@
+import type { TradeReply } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../base/api.ts";
 import { callTool } from "../base/data/call-tool.ts";
@@ -42,10 +43,13 @@ interface Closed {
   /** How many lots were to be closed, and how many were; nothing when it can't be told. */
   asked: number | undefined;
   lots: number | undefined;
+  deal: number | undefined;
   text: string;
   /** It went through, but could not be written down. */
   unwritten: string | undefined;
 }
+
+type Reply = Pick<TradeReply, "fill_price" | "filled_volume" | "deal"> & { price?: number };
 
 /** Closes one position of this account without asking. */
 export async function closePositionNow(
@@ -56,7 +60,7 @@ export async function closePositionNow(
   noteOwnClose(ticket);
   const preview = await ask(outside.call("preview_close_position", { ticket, account }));
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
-  const answer = await confirm<{ price?: number; fill_price?: number; filled_volume?: number }>(outside, preview.data);
+  const answer = await confirm<Reply>(outside, preview.data);
   if (!answer.ok) {
     const what = answer.unsure ? "Posisi #{ticket} mungkin sudah ditutup." : "Posisi #{ticket} gagal ditutup.";
     return { ok: false, text: `${t(what, { ticket })} ${answer.reason}` };
@@ -65,8 +69,8 @@ export async function closePositionNow(
   const what = executed
     ? "Posisi #{ticket} ditutup."
     : "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.";
-  const { price = result.fill_price, filled_volume: lots } = result;
-  return { ok: true, executed, price, asked: preview.data.volume, lots, text: t(what, { ticket }), unwritten };
+  const { price = result.fill_price, filled_volume: lots, deal } = result;
+  return { ok: true, executed, price, asked: preview.data.volume, lots, deal, text: t(what, { ticket }), unwritten };
 }
 
 export async function closeOneForReceipt(
@@ -81,7 +85,7 @@ export async function closeOneForReceipt(
   if (!answer.executed) return { closed: false, rows: [], validated: 1, notes };
   const { ticket } = position;
   // The list may not know yet that a part was closed in MT5 a moment ago.
-  const { price, asked: volume = position.volume, lots = volume } = answer;
+  const { price, deal, asked: volume = position.volume, lots = volume } = answer;
   const closed = lots >= volume;
   if (!closed) {
     const figures = { ticket, lots: lotText(lots), volume: lotText(volume) };
@@ -89,7 +93,9 @@ export async function closeOneForReceipt(
   }
   return {
     closed,
-    rows: [receiptRowOf(closedAt(price, position), factsOf, price, lots === position.volume ? undefined : lots)],
+    rows: [
+      { ...receiptRowOf(closedAt(price, position), factsOf, price, lots === position.volume ? undefined : lots), deal },
+    ],
     validated: 0,
     notes,
   };

@@ -73,6 +73,17 @@ test("estimates until the history has every close, and no deal older than the cl
   expect(receiptFigures({ begun, rows: [] }, [first], 0).settled).toBe(false);
 });
 
+test("a part that was closed keeps its figure when the rest is closed after it", () => {
+  const deal = (ticket: number, order: number, net: number) => ({
+    ...closing(1, net, "2024-06-03T11:00:00Z"),
+    ...{ ticket, order },
+  });
+  const first = { begun, rows: [{ ...row(1, -30), deal: 71 }] };
+  const figures = (deals: HistoryDeal[]) => receiptFigures(first, deals, 3 * HOUR);
+  expect(figures([deal(60, 6, -5)])).toMatchObject({ settled: false, total: -30 });
+  expect(figures([deal(71, 7, -20), deal(72, 7, -14.35), deal(80, 8, -16.9)]).total).toBe(-34.35);
+});
+
 test("how long a position was held", () => {
   const [minute, day] = [60_000, 24 * HOUR];
   expect([45_000, 5 * minute, 3 * HOUR + 7 * minute, 2 * day + 3 * HOUR, -1].map(heldTimeText)).toEqual([

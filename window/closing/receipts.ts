@@ -1,4 +1,6 @@
+import { filledWith } from "../../core/analysis/deals.ts";
 import { round } from "../../core/analysis/round.ts";
+import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { type HistoryDeal, isClosing } from "../account/closed-profit.ts";
 import { emit } from "../base/state/events.ts";
@@ -19,6 +21,8 @@ export interface ReceiptRow {
   openedAt: string;
   /** The floating profit when it was closed. */
   profit: number;
+  /** One of those that closed it; none where several positions were closed at once. */
+  deal?: number;
 }
 
 /** What one close action did, or what went wrong with an order whose screen its user has left. */
@@ -72,9 +76,14 @@ export function dismissCloseReceipt(id: number): void {
  */
 function settledProfit(
   deals: readonly HistoryDeal[],
-  { ticket, volume }: ReceiptRow,
+  { ticket, volume, deal: named }: ReceiptRow,
   since: number,
 ): number | undefined {
+  if (named) {
+    // What is left of the position may have been closed since.
+    const filled = filledWith(deals, named);
+    return filled.length > 0 ? round(sum(filled, ({ net }) => net)) : undefined;
+  }
   const own = deals.filter((deal) => deal.position_id === ticket && isClosing(deal) && Date.parse(deal.time) >= since);
   if (own.length === 0) return undefined;
   let left = volume;
