@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Deal, Position } from "../bridge/records.ts";
-import { equitySteps, equityTimeframe, thin } from "./equity.ts";
+import { equitySteps, equityTimeframe, type RecordedEquity, thin } from "./equity.ts";
 import { deal, paid, position } from "./sample-account.ts";
 import { atOnce } from "./steps.ts";
 import { brokerCandles } from "./testing.ts";
@@ -18,8 +18,8 @@ const trade = (bar: number, type: string, entry: Deal["entry"], volume: number, 
 const DEPOSIT = paid(at(0), 1000);
 const BOUGHT = trade(0, "BUY", "IN", 1, 100);
 
-const estimate = (deals: Deal[], open: Position[] = [], from = 0) =>
-  atOnce(equitySteps(deals, open, new Map([["XAUUSD", CANDLES]]), 3600, new Map([["XAUUSD", 10]]), from));
+const estimate = (deals: Deal[], open: Position[] = [], from = 0, recorded: RecordedEquity[] = []) =>
+  atOnce(equitySteps(deals, open, new Map([["XAUUSD", CANDLES]]), 3600, new Map([["XAUUSD", 10]]), from, recorded));
 
 test("a trade that ended in profit was 200 under water", () => {
   const { points, stats, unvalued_symbols } = estimate([
@@ -31,7 +31,8 @@ test("a trade that ended in profit was 200 under water", () => {
     [1000, 1000, 1000, 0, 1],
     [1000, 1100, 1000, 100, 1],
     [1000, 900, 800, -100, 1],
-    [1040, 1040, 1040, 0, 0],
+    // It was sold on the way up from 90.
+    [1040, 1040, 900, 0, 0],
   ]);
   const time = CANDLES[2].time;
   expect(stats).toEqual({
@@ -70,6 +71,24 @@ test.each([
   });
 });
 
+test("what is left of a hedge was not alone at the worst price of the candle in which the other side was closed", () => {
+  const sold = { position_id: 2 };
+  const hedge = [BOUGHT, trade(0, "SELL", "IN", 1, 100, sold)];
+  const { stats } = estimate([DEPOSIT, ...hedge, trade(2, "SELL", "OUT", 1, 90, { profit: -100 })]);
+  expect(stats).toMatchObject({ min_equity: 850, max_drawdown: 150, min_equity_time: CANDLES[3].time });
+});
+
+test("a fall within one candle is known where it was recorded, whatever was paid in after it", () => {
+  const [opened, closed] = [trade(2, "BUY", "IN", 1, 110), trade(2, "SELL", "OUT", 1, 109, { profit: -10 })];
+  const deals = [DEPOSIT, opened, { ...closed, time: at(2) + 120 }, paid(at(2) + 180, 500)];
+  const recorded = [{ time: at(2) + 60, equity: 720, floating: -280 }];
+  expect(estimate(deals).stats).toMatchObject({ max_drawdown: 10, worst_floating: 0 });
+  expect(estimate(deals, [], 0, recorded).stats).toMatchObject({
+    ...{ max_drawdown: 280, max_drawdown_pct: 28, min_equity: 720, worst_floating: -280 },
+    max_drawdown_time: CANDLES[2].time,
+  });
+});
+
 test("what is paid in after a fall makes it no smaller, and what is taken out no larger", () => {
   const fallen = (flow: number) => estimate([DEPOSIT, BOUGHT, paid(at(3), flow)]).stats.max_drawdown_pct;
   expect([0, 9000, -800].map(fallen)).toEqual([27.27, 27.27, 27.27]);
@@ -86,7 +105,7 @@ test.each([
     [],
     [0, 0, 0, 0],
   ],
-  ["lots added move the price", [DEPOSIT, BOUGHT, trade(1, "BUY", "IN", 1, 110)], [], [0, -100, -500, -300]],
+  ["lots added move the price", [DEPOSIT, BOUGHT, trade(1, "BUY", "IN", 1, 110)], [], [0, 0, -500, -300]],
   ["a reversal keeps the rest", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 3, 110)], [REVERSED], [0, 0, 0, 100]],
   ["an equal reversal closes", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 1, 110)], [], [0, 0, 0, 0]],
   ["an older position stands as today", [DEPOSIT, trade(2, "SELL", "OUT", 1, 90)], [OLDER], [0, 0, -200, -100]],

@@ -1,9 +1,8 @@
 import type { BrokerCandle, Deal, Position } from "../bridge/records.ts";
 import { inTimeOrder, isCarried, isTrade } from "./deals.ts";
-import { EquityBooks, type Leg } from "./equity-books.ts";
+import { EquityBooks, type Holding } from "./equity-books.ts";
 import { groupBy } from "./group-by.ts";
 import { SincePeak } from "./performance/since-peak.ts";
-import { lotsOf } from "./positions.ts";
 import { round } from "./round.ts";
 import type { Steps } from "./steps.ts";
 import { exact, sum } from "./sum.ts";
@@ -25,6 +24,13 @@ export interface EquityPoint {
   equity_low: number;
   floating: number;
   open_lots: number;
+}
+
+/** An account's equity at one moment, as its terminal told it. */
+export interface RecordedEquity {
+  time: number;
+  equity: number;
+  floating: number;
 }
 
 export interface EquityStats {
@@ -65,6 +71,8 @@ export function* equitySteps(
   valuePerPoint: ReadonlyMap<string, number>,
   /** Where the curve begins. Earlier candles only tell what was open by then, and at which price. */
   from = 0,
+  /** Oldest first: what the account is known to have had. */
+  recorded: readonly RecordedEquity[] = [],
 ): Steps<EquityEstimate> {
   const events = withCarriedFirst(deals);
   yield;
@@ -81,41 +89,74 @@ export function* equitySteps(
   const books = new EquityBooks();
   const latest = new Map<string, BrokerCandle>();
   const unvalued = new Set<string>();
-  const flows: number[] = [];
+  const spans: Low[] = [];
   let next = 0;
+  let nextRecord = 0;
   const points: EquityPoint[] = [];
   for (const [time, opened] of groupBy(bars, ({ candle }) => candle.time)) {
     const end = time + barSeconds;
-    let flow = 0;
-    while (next < events.length && events[next].time < end) {
-      flow += books.apply(events[next++]);
-      if (next % DEALS_A_STEP === 0) yield;
+    const paid: { time: number; amount: number }[] = [];
+    // What was done before the candle was open through all of it.
+    for (const until of [time, end]) {
+      while (next < events.length && events[next].time < until) {
+        const event = events[next++];
+        const amount = books.apply(event);
+        if (amount !== 0) paid.push({ time: event.time, amount });
+        if (next % DEALS_A_STEP === 0) yield;
+      }
+      for (const position of older) if (position.time < until) books.hold(position);
+      if (until === time) books.nextCandle();
     }
-    for (const position of older) if (position.time < end) books.hold(position);
     for (const { symbol, candle } of opened) latest.set(symbol, candle);
     if (time < from) continue;
-    flows.push(flow);
 
-    const values = [...groupBy([...books.legs.values()], ({ symbol }) => symbol)].flatMap(([symbol, legs]) => {
+    const values = [...books.holdings].flatMap(([symbol, holdings]) => {
       const [candle, perPoint] = [latest.get(symbol), valuePerPoint.get(symbol)];
-      if (candle && perPoint) return valueOver(candle, legs, perPoint);
-      unvalued.add(symbol);
+      if (candle && perPoint) return valueOver(candle, holdings, perPoint);
+      if (holdings[holdings.length - 1].lots > 0) unvalued.add(symbol);
       return [];
     });
     const capital = books.balance + books.credit;
     const floating = sum(values, ({ close }) => close);
+    const flow = sum(paid, ({ amount }) => amount);
+    const lows: Low[] = [
+      {
+        equity: capital + sum(values, ({ worst }) => worst),
+        floating: sum(values, (one) => one.floating),
+        ...{ before: flow, after: 0 },
+      },
+    ];
+    for (; nextRecord < recorded.length && recorded[nextRecord].time < end; nextRecord++) {
+      const { time: moment, equity, floating } = recorded[nextRecord];
+      // Before its first deal the account was empty.
+      if (moment < Math.max(time, events[0]?.time ?? 0)) continue;
+      const after = sum(paid, (one) => (one.time > moment ? one.amount : 0));
+      lows.push({ equity, floating, before: flow - after, after });
+    }
+    const least = (of: (low: Low) => number) => round(Math.min(...lows.map(of)));
+    const fallen = lows.reduce((a, b) => (b.equity + b.after < a.equity + a.after ? b : a));
+    spans.push({ ...fallen, floating: least((low) => low.floating) });
     points.push({
       time,
       balance: round(books.balance),
       equity: round(capital + floating),
-      equity_low: round(capital + sum(values, ({ worst }) => worst)),
+      equity_low: least((low) => low.equity),
       floating: round(floating),
-      open_lots: lotsOf(values),
+      open_lots: exact(sum(values, ({ lots }) => lots)),
     });
   }
   // Without a single candle there is no curve, which must not read as an account that never had a drawdown.
   if (points.length === 0) for (const symbol of tradedSymbols(deals, positions)) unvalued.add(symbol);
-  return { points, stats: statsOf(points, flows), unvalued_symbols: [...unvalued] };
+  return { points, stats: statsOf(points, spans), unvalued_symbols: [...unvalued] };
+}
+
+/** The lowest equity of a candle, and what was paid in or out within it before and after that. */
+interface Low {
+  equity: number;
+  /** The deepest floating loss. */
+  floating: number;
+  before: number;
+  after: number;
 }
 
 /** A carried balance was there from the start, whenever the broker booked it. */
@@ -125,18 +166,24 @@ function withCarriedFirst(deals: readonly Deal[]): Deal[] {
 }
 
 /**
- * A symbol's legs are valued together: the two sides of a hedge never have their worst price at the same moment. Of the
- * candle in which a leg was opened only the way from its price to the close counts: the rest may have been before it.
+ * A symbol's legs are valued together: the two sides of a hedge never have their worst price at the same moment. Where
+ * trades changed them within the candle, nobody knows which of them met its high and its low: the mildest outcome of
+ * these is certain, and so is what each trade left at its own price.
  */
-function valueOver({ time, low, high, close }: BrokerCandle, legs: readonly Leg[], perPoint: number) {
-  const seen = (price: number, leg: Leg) =>
-    leg.since < time ? price : Math.min(Math.max(price, Math.min(leg.price, close)), Math.max(leg.price, close));
-  const at = (price: number) =>
-    perPoint * sum(legs, (leg) => leg.direction * leg.volume * (seen(price, leg) - leg.price));
-  return { close: at(close), worst: Math.min(at(low), at(high), at(close)), volume: lotsOf(legs) };
+function valueOver({ open, low, high, close }: BrokerCandle, holdings: readonly Holding[], perPoint: number) {
+  const last = holdings[holdings.length - 1];
+  const floating = ({ net, cost }: Holding, price: number) => perPoint * (net * price - cost);
+  const equity = (one: Holding, price: number) => one.realized - last.realized + floating(one, price);
+  const worst = (value: typeof floating) =>
+    Math.min(
+      value(last, close),
+      ...holdings.map((one) => value(one, one.price ?? open)),
+      ...[low, high].map((price) => Math.max(...holdings.map((one) => value(one, price)))),
+    );
+  return { close: floating(last, close), worst: worst(equity), floating: worst(floating), lots: last.lots };
 }
 
-function statsOf(points: readonly EquityPoint[], flows: readonly number[]): EquityStats {
+function statsOf(points: readonly EquityPoint[], lows: readonly Low[]): EquityStats {
   const stats: EquityStats = {
     max_drawdown: 0,
     max_drawdown_pct: null,
@@ -148,28 +195,31 @@ function statsOf(points: readonly EquityPoint[], flows: readonly number[]): Equi
     worst_floating_time: null,
     max_open_lots: 0,
   };
-  let peak = points[0]?.equity ?? 0;
+  let peak = points.length > 0 ? points[0].equity - lows[0].after : 0;
   const since = new SincePeak(peak);
-  points.forEach(({ time, equity, equity_low, floating, open_lots }, i) => {
-    if (i > 0 && flows[i] !== 0) {
-      // The peak moves with what is paid in or out: a withdrawal is no drawdown, a deposit no recovery.
-      peak = exact(peak + flows[i]);
-      since.paid(points[i - 1].equity, points[i - 1].equity + flows[i]);
-    }
-    const drawdown = round(peak - equity_low);
+  points.forEach(({ time, equity, equity_low, open_lots }, i) => {
+    const { equity: low, floating, before, after } = lows[i];
+    // The peak moves with what is paid in or out: a withdrawal is no drawdown, a deposit no recovery.
+    const pay = (amount: number, from: number) => {
+      if (amount === 0) return;
+      peak = exact(peak + amount);
+      since.paid(from, from + amount);
+    };
+    if (i > 0) pay(before, points[i - 1].equity);
+    const drawdown = round(peak - low);
     if (drawdown > stats.max_drawdown) {
       stats.max_drawdown = drawdown;
-      stats.max_drawdown_pct = since.lostPct(equity_low);
+      stats.max_drawdown_pct = since.lostPct(low);
       stats.max_drawdown_time = time;
       stats.peak_before_drawdown = round(peak);
     }
+    pay(after, low);
     if (stats.min_equity === null || equity_low < stats.min_equity) {
       stats.min_equity = equity_low;
       stats.min_equity_time = time;
     }
-    const worstFloating = round(equity_low - equity + floating);
-    if (worstFloating < stats.worst_floating) {
-      stats.worst_floating = worstFloating;
+    if (floating < stats.worst_floating) {
+      stats.worst_floating = floating;
       stats.worst_floating_time = time;
     }
     stats.max_open_lots = Math.max(stats.max_open_lots, open_lots);

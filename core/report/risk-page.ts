@@ -72,7 +72,10 @@ function drawdown(data: RiskReportData): Html {
     amount(ct("Equity sekarang"), now.equity),
     { label: ct("Margin level sekarang"), value: share(now.margin_level, 0) },
   ];
-  const note = ct("Drawdown equity memasukkan floating; drawdown saldo hanya trade yang sudah ditutup.");
+  const note = [
+    ct("Drawdown equity memasukkan floating; drawdown saldo hanya trade yang sudah ditutup."),
+    ct(" Rugi sementara di candle tempat posisi dibuka atau ditutup bisa terlewat, kecuali sempat terekam."),
+  ];
   return section("dd", "Drawdown", note, figs(list, "dd"));
 }
 

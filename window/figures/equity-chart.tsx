@@ -36,6 +36,7 @@ export function EquityChart({ answer }: { answer: EquityAnswer }) {
         {stats.max_drawdown_pct !== null && ` (${percentText(stats.max_drawdown_pct)})`}
         {stats.min_equity !== null && t(", equity terendah {v}", { v: formatAmount(stats.min_equity) })}
         {t(". Kurva disusun ulang dari riwayat deal dan candle, jadi angkanya perkiraan.")}
+        {t(" Rugi sementara di candle tempat posisi dibuka atau ditutup bisa terlewat, kecuali sempat terekam.")}
       </p>
       {tableShown && <LatestPoints curve={curve} />}
     </div>

@@ -1,4 +1,5 @@
-import { equitySteps, equityTimeframe, tradedSymbols } from "../../analysis/equity.ts";
+import { balanceAfter, balanceDisagrees } from "../../analysis/deals.ts";
+import { equitySteps, equityTimeframe, type RecordedEquity, tradedSymbols } from "../../analysis/equity.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { startOfLast } from "../../analysis/performance/days.ts";
 import { performanceSteps } from "../../analysis/performance/summary.ts";
@@ -11,8 +12,11 @@ import { readCandles } from "../market/read-candles.ts";
 /** Candles that end further than this share from the quote are stale, or of another scale. */
 const FURTHEST_FROM_QUOTE = 0.25;
 
-/** The estimated equity of the last days (0: of the whole history), with what it was made of. */
-export async function buildEquity(broker: Broker, days = 0) {
+/**
+ * The estimated equity of the last days (0: of the whole history), with what it was made of. `snapshots`, oldest first,
+ * tell of falls that no candle shows.
+ */
+export async function buildEquity(broker: Broker, snapshots: readonly RecordedEquity[], days = 0) {
   const [deals, positions, account] = await Promise.all([
     broker.getHistory(0, true),
     broker.getPositions(),
@@ -39,6 +43,9 @@ export async function buildEquity(broker: Broker, days = 0) {
     if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
   }
 
+  const now = { time: account.server_time, equity: account.equity, floating: account.profit };
+  // Beside a curve that lacks a part of the history, what was recorded would read as a fall.
+  const recorded = balanceDisagrees(balanceAfter(deals), account.balance) ? [] : [...snapshots, now];
   const { max_drawdown, max_drawdown_pct, end_balance } = await inTurns(
     performanceSteps(deals, "daily", days === 0 ? undefined : { from, balanceNow: account.balance }),
   );
@@ -52,7 +59,7 @@ export async function buildEquity(broker: Broker, days = 0) {
     balanceDrawdown: { amount: max_drawdown, pct: max_drawdown_pct },
     /** The balance after all deals. The curve ends with the last candle, and a weekend's deposit comes after that. */
     rebuiltBalance: end_balance,
-    ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint, from))),
+    ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint, from, recorded))),
   };
 }
 

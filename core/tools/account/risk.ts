@@ -63,16 +63,18 @@ export const riskTools = [
       days: days.describe("0 = whole history; N = the last N days on server time, today included"),
     },
     async run({ points: most, days }, rt) {
+      const snapshots = rt.equityLog.list();
       const { account, timeframe, points, stats, balanceDrawdown, unvalued_symbols } = await buildEquity(
         rt.account().broker,
+        snapshots,
         days,
       );
-      const recorded = recordedEquity(rt.equityLog.list());
+      const recorded = recordedEquity(snapshots);
       const curve = thin(points, most, ({ time }) => time === stats.min_equity_time);
       return {
         currency: account.currency,
         timeframe,
-        note: "equity = positions valued at each candle close; equity_low = at the worst price inside the candle. Swap on open positions and spread are not included.",
+        note: "equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower. Swap on open positions and spread are not included, nor what trades opened or closed within a candle lost in between, unless it was recorded.",
         now: {
           time: isoFromUnix(account.server_time),
           balance: account.balance,

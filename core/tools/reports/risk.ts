@@ -98,8 +98,9 @@ function entryOf<Type>(entry: { ticket: number; type: Type; volume: number; pric
 
 async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
   const { broker } = rt.account();
+  const snapshots = rt.equityLog.list();
   const { account, positions, timeframe, points, stats, unvalued_symbols, balanceDrawdown, rebuiltBalance } =
-    await buildEquity(broker);
+    await buildEquity(broker, snapshots);
   const [orders, whose] = await Promise.all([broker.getPendingOrders(), ofAccount(rt, account)]);
   const infos = await infosFor(broker, positions);
   const digits = new Map([...infos].map(([symbol, info]) => [symbol, info.digits]));
@@ -126,7 +127,7 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
     },
     equity: { timeframe, points, stats, unvalued_symbols },
     balance_drawdown: balanceDrawdown,
-    recorded: recordedEquity(rt.equityLog.list()),
+    recorded: recordedEquity(snapshots),
     stress: valued.map((symbol) => stressFor(symbol, { positions, orders, account }, infos)),
     stuck: stuckPositions(positions, time, digits),
     digits: Object.fromEntries(digits),
