@@ -136,6 +136,12 @@ test("LIVE: the lists change a stop, close the winners, own up to what they don'
   await panel.getByRole("button", { name: /^TAKE CUANS \S.*2 in profit$/ }).click();
   await until("the winners' close", () => terminal.account.positions.size === 4);
 
+  await toolbox.getByText("Loss", { exact: true }).click();
+  // All four, and the three that are shown.
+  await toolbox.getByText("Floating −6.30").waitFor();
+  await toolbox.getByText("Showing 3 of 4 −9.60").waitFor();
+  await toolbox.getByText("All", { exact: true }).click();
+
   const bend = (all: unknown) => (all as object[]).map((one) => ({ ...one, profit: null }));
   const mend = terminal.fault("positions", { bend });
   await toolbox.getByText("Floating –").waitFor();

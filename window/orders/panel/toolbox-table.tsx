@@ -7,6 +7,7 @@ import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import type { MovedRows } from "../../closing/moved-rows.ts";
 import { nextToolboxSort, TOOLBOX_SORT_COLUMNS, type ToolboxSort, toolboxSort } from "../list-views.ts";
 import { CloseShownButtons, NO_FILTERS, SideControls } from "./controls.tsx";
+import { listFigures } from "./figures.ts";
 import { sortedByColumn, symbolChoices } from "./lists.ts";
 import { useSteadyOrder } from "./steady-order.ts";
 import { OrderTableRow, PositionTableRow } from "./table-rows.tsx";
@@ -18,6 +19,9 @@ const SPAN = TOOLBOX_SORT_COLUMNS.length + 1;
 /** The wide form: positions and pending orders in one table. */
 export function ToolboxTable({ panel }: { panel: Panel }) {
   const { all, allOrders, shown, shownOrders, nameOf, priceFor, balance, equity, currency, figures } = panel;
+  const { closed, can } = panel;
+  // Beside the balance and the equity it is the whole account's, whatever the filters leave.
+  const whole = useMemo(() => listFigures(all, closed, can), [all, closed, can]);
   const sort = toolboxSort.use();
   const [positions, orders] = useMemo(
     () => [sortedByColumn(shown, sort, nameOf, priceFor), sortedByColumn(shownOrders, sort, nameOf, priceFor)] as const,
@@ -59,8 +63,13 @@ export function ToolboxTable({ panel }: { panel: Panel }) {
         </Total>
         {equity !== undefined && <Total name="Equity">{formatAmount(equity)}</Total>}
         <Total name="Floating">
-          <Amount value={figures.floating} />
+          <Amount value={whole.floating} />
         </Total>
+        {shown.length < all.length && (
+          <Total name={t("Tampil {n} dari {total}", { n: shown.length, total: all.length })}>
+            <Amount value={figures.floating} />
+          </Total>
+        )}
         <CloseShownButtons panel={panel} />
       </footer>
     </>
