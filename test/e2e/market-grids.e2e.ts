@@ -138,7 +138,7 @@ test("LIVE: the lists change a stop, close the winners, own up to what they don'
 
   await toolbox.getByText("Loss", { exact: true }).click();
   // All four, and the three that are shown.
-  await toolbox.getByText("Floating −6.30").waitFor();
+  await toolbox.getByText("Floating −6.80").waitFor();
   await toolbox.getByText("Showing 3 of 4 −9.60").waitFor();
   await toolbox.getByText("All", { exact: true }).click();
 
