@@ -319,14 +319,27 @@ describe("an open position", () => {
 
   test.each([
     ["stop", {}, { sl: 1992 }, "taken_over"],
-    ["stop, which a rule moves too,", { trail_distance: 30 }, { sl: 1992 }, null],
-    ["stop, which a rule never loosens,", { trail_distance: 30 }, { sl: 1985 }, "taken_over"],
+    ["stop, which a rule moves too,", { trail_distance: 30 }, { sl: 2001 }, null],
+    ["stop, which break-even moves to the entry alone,", { breakeven_at: 30 }, { sl: 2001 }, "taken_over"],
+    ["stop, which no rule leaves short of the entry,", { trail_distance: 30 }, { sl: 1992 }, "taken_over"],
     ["stop, which no rule removes,", { breakeven_at: 30 }, { sl: 0 }, "taken_over"],
     ["target", { trail_distance: 30 }, { tp: 2050 }, "taken_over"],
   ])("whose %s has changed ends as %s", async (_, plan, change, outcome) => {
-    const { id, desk, positions } = await active(plan);
+    const { id, desk, terminal, positions } = await active(plan);
+    terminal.setPrice("XAUUSD", 2005);
     Object.assign(positions[1], change);
     expect((await desk.track(id)).outcome).toBe(outcome);
+  });
+
+  test("is its user's at once when they move its stop in the program to where a rule might, and no guard closes it", async () => {
+    const { id, asGuard, terminal, rt, key, positions, told } = await active({ trail_distance: 8, tps: [2050] });
+    terminal.setPrice("XAUUSD", 2012);
+    await vi.waitUntil(() => positions[0].sl === 2004);
+    const { guard } = rt.resolve(key);
+    await guard.confirm((await guard.previewModify(positions[0].ticket, 2009)).confirm_token);
+    await expect(asGuard("guard_close_position", { reason: "out" })).rejects.toThrow("no open position");
+    expect([terminal.account.positions.size, rt.team.need(id).outcome]).toEqual([1, "taken_over"]);
+    expect(told(id)).toContain("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.");
   });
 
   test("wakes the guard once for its stop and once for news; the guard only tightens, and closes only its own", async () => {
