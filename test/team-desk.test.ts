@@ -331,6 +331,26 @@ describe("an open position", () => {
     expect((await desk.track(id)).outcome).toBe(outcome);
   });
 
+  test("gets its refused rule once the broker takes it, and the case says meanwhile that the stop doesn't move", async () => {
+    const { approved, desk, terminal, clock, told, team } = await teamCore();
+    const mend = terminal.fault("trade", { refuse: "market closed", match: ({ action }) => action === "auto" });
+    const id = await approved({ trail_distance: 8, tps: [2050] });
+    const asked = () => terminal.commands("trade").filter(({ params }) => params.action === "auto").length;
+    await desk.execute(id);
+    const summary = expect.stringMatching(/^SL belum digeser.*market closed/);
+    expect([team.need(id), asked()]).toMatchObject([{ status: "active", summary }, 1]);
+    for (const seconds of [5, 11, 15]) {
+      clock.ahead = seconds * 1000;
+      await desk.track(id);
+    }
+    expect([asked(), told(id).filter((text) => text.includes("tidak terpasang")).length]).toEqual([2, 1]);
+
+    mend();
+    clock.ahead = 60_000;
+    expect((await desk.track(id)).summary).toBeNull();
+    expect([told(id).at(-1), terminal.expert.autos.size]).toEqual(["Aturan pengaman dipasang di EA, trailing 8.", 1]);
+  });
+
   test("is its user's at once when they move its stop in the program to where a rule might, and no guard closes it", async () => {
     const { id, asGuard, terminal, rt, key, positions, told } = await active({ trail_distance: 8, tps: [2050] });
     terminal.setPrice("XAUUSD", 2012);
