@@ -124,6 +124,8 @@ export const team = {
   "Posisi ditahan": "Position held",
   "Keputusan AI": "AI decision",
   "SL dan aturan di EA tetap menjaga": "The SL and the rules in the EA keep guarding",
+  "SL ke entry di +{x}": "SL to entry at +{x}",
+  "{distance} di belakang harga": "{distance} behind the price",
   "SL tetap menjaga": "The SL keeps guarding",
   "Berlaku {n} menit": "Valid for {n} minute{+s}",
   DISETUJUI: "APPROVED",
