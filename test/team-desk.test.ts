@@ -351,6 +351,19 @@ describe("an open position", () => {
     expect([told(id).at(-1), terminal.expert.autos.size]).toEqual(["Aturan pengaman dipasang di EA, trailing 8.", 1]);
   });
 
+  test("gets no late rule once its user has moved its stop", async () => {
+    const { approved, desk, terminal, clock, told, rt, key } = await teamCore();
+    const mend = terminal.fault("trade", { refuse: "market closed", match: ({ action }) => action === "auto" });
+    const id = await approved({ trail_distance: 8, tps: [2050] });
+    await desk.execute(id);
+    mend();
+    for (const position of terminal.account.positions.values()) position.sl = 1995;
+    await vi.waitUntil(async () => (await rt.resolve(key).broker.getPositions())[0].sl === 1995);
+    clock.ahead = 60_000;
+    expect([(await desk.track(id)).outcome, terminal.expert.autos.size]).toEqual(["taken_over", 0]);
+    expect(told(id).join()).not.toContain("tetap berjalan");
+  });
+
   test("is its user's at once when they move its stop in the program to where a rule might, and no guard closes it", async () => {
     const { id, asGuard, terminal, rt, key, positions, told } = await active({ trail_distance: 8, tps: [2050] });
     terminal.setPrice("XAUUSD", 2012);

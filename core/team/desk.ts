@@ -5,7 +5,7 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { LOST_MS, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
-import { onAccount } from "../call/call.ts";
+import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
@@ -103,7 +103,7 @@ export class TeamDesk {
   /** Looks first: the user may have taken the position over while the guard's AI was thinking. */
   #guard(id: number, work: (job: Job) => Promise<void>): Promise<TeamCase> {
     return this.#work(id, async (job) => {
-      await this.#look(id, job);
+      await inNameOf(PROGRAM, () => this.#look(id, job));
       await work(job);
     });
   }

@@ -93,9 +93,15 @@ async function noteFills(job: Job, { orders, positions, deals }: Seen): Promise<
     const { hand } = job.move(filled(price));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
   }
+  const one = job.read();
+  // A rule that comes late must not move the stop of a position that its user has taken over.
+  if (!atBroker(one) || isTakenOver(job, one, positions)) return;
   const open = positions.map(({ ticket }) => ticket);
   await protectIn(job, open);
 }
+
+const isTakenOver = ({ guard }: Job, one: SentCase, positions: readonly Position[]) =>
+  userChangedPosition(one, positions, (ticket) => guard.audit.isMovedByOthers(ticket, one.account));
 
 const isLate = ({ now }: Job, { plan, execution }: SentCase) =>
   now() - Date.parse(execution.sent_at) >= plan.valid_minutes * 60_000;
@@ -155,8 +161,7 @@ async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen)
     const why = ct("Anda mengubah order tim di MT5. Tim berhenti; order itu sekarang milik Anda.");
     return void job.move(end("taken_over", why, "user"));
   }
-  const isMoved = (ticket: number) => job.guard.audit.isMovedByOthers(ticket, one.account);
-  if (!userChangedPosition(one, positions, isMoved)) return;
+  if (!isTakenOver(job, one, positions)) return;
   // Cancel the orders that still wait: after the team has stopped, nobody would cancel them in time.
   const { refusal } = await cancelOrders(job, orders);
   if (refusal) job.move(leftStanding(refusal));
