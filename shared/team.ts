@@ -136,6 +136,8 @@ const hand = z.object({
   tick_size: z.number().optional(),
   /** The positions that need no protection rule any more. */
   ruled: z.array(z.number()).optional(),
+  /** How often in a row the broker has refused the rule that others still need, and when last (ms). */
+  unruled: z.object({ tries: z.number(), at: z.number() }).optional(),
   /** The stops that the guard asked for. */
   stops: z.array(z.number()).optional(),
   /** The waiting orders are being cancelled; how the case ends when none of them has filled. */
@@ -173,6 +175,7 @@ export const teamCaseSchema = z.object({
   status,
   /** May be set while the reviewer still works. */
   outcome: outcome.nullable(),
+  /** How it ended. While it runs: what isn't as it should be. */
   summary: z.string().nullable(),
   trigger: z.string(),
   plan: plan.nullable(),

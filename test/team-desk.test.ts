@@ -319,14 +319,60 @@ describe("an open position", () => {
 
   test.each([
     ["stop", {}, { sl: 1992 }, "taken_over"],
-    ["stop, which a rule moves too,", { trail_distance: 30 }, { sl: 1992 }, null],
-    ["stop, which a rule never loosens,", { trail_distance: 30 }, { sl: 1985 }, "taken_over"],
+    ["stop, which a rule moves too,", { trail_distance: 30 }, { sl: 2001 }, null],
+    ["stop, which break-even moves to the entry alone,", { breakeven_at: 30 }, { sl: 2001 }, "taken_over"],
+    ["stop, which no rule leaves short of the entry,", { trail_distance: 30 }, { sl: 1992 }, "taken_over"],
     ["stop, which no rule removes,", { breakeven_at: 30 }, { sl: 0 }, "taken_over"],
     ["target", { trail_distance: 30 }, { tp: 2050 }, "taken_over"],
   ])("whose %s has changed ends as %s", async (_, plan, change, outcome) => {
-    const { id, desk, positions } = await active(plan);
+    const { id, desk, terminal, positions } = await active(plan);
+    terminal.setPrice("XAUUSD", 2005);
     Object.assign(positions[1], change);
     expect((await desk.track(id)).outcome).toBe(outcome);
+  });
+
+  test("gets its refused rule once the broker takes it, and the case says meanwhile that the stop doesn't move", async () => {
+    const { approved, desk, terminal, clock, told, team } = await teamCore();
+    const mend = terminal.fault("trade", { refuse: "market closed", match: ({ action }) => action === "auto" });
+    const id = await approved({ trail_distance: 8, tps: [2050] });
+    const asked = () => terminal.commands("trade").filter(({ params }) => params.action === "auto").length;
+    await desk.execute(id);
+    const summary = expect.stringMatching(/^SL belum digeser.*market closed/);
+    expect([team.need(id), asked()]).toMatchObject([{ status: "active", summary }, 1]);
+    for (const seconds of [5, 11, 15]) {
+      clock.ahead = seconds * 1000;
+      await desk.track(id);
+    }
+    expect([asked(), told(id).filter((text) => text.includes("tidak terpasang")).length]).toEqual([2, 1]);
+
+    mend();
+    clock.ahead = 60_000;
+    expect((await desk.track(id)).summary).toBeNull();
+    expect([told(id).at(-1), terminal.expert.autos.size]).toEqual(["Aturan pengaman dipasang di EA, trailing 8.", 1]);
+  });
+
+  test("gets no late rule once its user has moved its stop", async () => {
+    const { approved, desk, terminal, clock, told, rt, key } = await teamCore();
+    const mend = terminal.fault("trade", { refuse: "market closed", match: ({ action }) => action === "auto" });
+    const id = await approved({ trail_distance: 8, tps: [2050] });
+    await desk.execute(id);
+    mend();
+    for (const position of terminal.account.positions.values()) position.sl = 1995;
+    await vi.waitUntil(async () => (await rt.resolve(key).broker.getPositions())[0].sl === 1995);
+    clock.ahead = 60_000;
+    expect([(await desk.track(id)).outcome, terminal.expert.autos.size]).toEqual(["taken_over", 0]);
+    expect(told(id).join()).not.toContain("tetap berjalan");
+  });
+
+  test("is its user's at once when they move its stop in the program to where a rule might, and no guard closes it", async () => {
+    const { id, asGuard, terminal, rt, key, positions, told } = await active({ trail_distance: 8, tps: [2050] });
+    terminal.setPrice("XAUUSD", 2012);
+    await vi.waitUntil(() => positions[0].sl === 2004);
+    const { guard } = rt.resolve(key);
+    await guard.confirm((await guard.previewModify(positions[0].ticket, 2009)).confirm_token);
+    await expect(asGuard("guard_close_position", { reason: "out" })).rejects.toThrow("no open position");
+    expect([terminal.account.positions.size, rt.team.need(id).outcome]).toEqual([1, "taken_over"]);
+    expect(told(id)).toContain("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.");
   });
 
   test("wakes the guard once for its stop and once for news; the guard only tightens, and closes only its own", async () => {

@@ -28,7 +28,11 @@ test("a position's stop moves only towards profit; closed early, its result coun
     [/posisi awalnya \(1990\)/, /sudah terisi/, /bukan milik/].map((words) => expect.stringMatching(words)),
   );
   await acted(gold, { do: "move_sl", sl: 1995, ...on });
-  expect(terminal.account.positions.get(on.ticket)).toMatchObject({ sl: 1995, tp: 2020 });
+  const held = terminal.account.positions.get(on.ticket)!;
+  expect(held).toMatchObject({ sl: 1995, tp: 2020 });
+  held.sl = 1997;
+  expect((await acted(gold, { do: "move_sl", sl: 1996, ...on })).status_note).toContain("sekarang ada di 1997");
+  expect(held.sl).toBe(1997);
   rt.setDryRun(true);
   expect([(await acted(gold, { do: "close", ...on })).status, booked().closed_at]).toEqual(["dry_run", null]);
   rt.setDryRun(false);

@@ -2,35 +2,65 @@ import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { directionOf } from "../analysis/positions.ts";
 import type { EaAutoRule, Position } from "../bridge/records.ts";
+import { loosens } from "./change.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
+import { fixed } from "./volume.ts";
 
 /** For warnings alone: no change of a stop fails because the terminal doesn't tell its rules. */
 export const knownRules = (guard: TradeGuard): Promise<readonly EaAutoRule[]> => guard.autoRules().catch(() => []);
 
+/** Where the rule wants the position's stop at this price, if that is nearer to the price than `sl` (0: none). */
+function wantedStop(
+  { be_trigger, be_offset, trail }: EaAutoRule,
+  { type, price_open }: Position,
+  price: number,
+  sl: number,
+): number | undefined {
+  const direction = directionOf(type);
+  const isAbove = (level: number, other: number) => (level - other) * direction > EPS;
+  const hasGained = (distance: number) => distance > 0 && !isAbove(price_open + distance * direction, price);
+  const stops = [
+    ...(hasGained(be_trigger) ? [price_open + be_offset * direction] : []),
+    ...(hasGained(trail) ? [price - trail * direction] : []),
+  ].filter((stop) => sl === 0 || isAbove(stop, sl));
+  return stops.sort((a, b) => (b - a) * direction)[0];
+}
+
 /**
- * Where the expert's rule moves a stop right after it was loosened to `sl` (0: removed); nothing where it stays.
- * `rules`: where they were read for many positions at once.
+ * Where the expert's rule will want a stop that is loosened to `sl` (0: removed); nothing where it stays. The broker may
+ * still refuse the move. `rules`: where they were read for many positions at once.
  */
 export async function movedBackTo(
   guard: TradeGuard,
-  { ticket, type, price_open, sl: before }: Position,
+  position: Position,
   priceNow: number,
   sl: number,
   rules?: readonly EaAutoRule[],
 ): Promise<number | undefined> {
-  const direction = directionOf(type);
-  const isAbove = (level: number, other: number) => (level - other) * direction > EPS;
-  if (sl > 0 && !isAbove(before, sl)) return undefined;
-  const rule = (rules ?? (await knownRules(guard))).find((each) => each.ticket === ticket);
-  if (!rule) return undefined;
-  const { be_trigger, be_offset, trail } = rule;
-  const hasGained = (distance: number) => distance > 0 && !isAbove(price_open + distance * direction, priceNow);
-  const stops = [
-    ...(hasGained(be_trigger) ? [price_open + be_offset * direction] : []),
-    ...(hasGained(trail) ? [priceNow - trail * direction] : []),
-  ].filter((stop) => sl === 0 || isAbove(stop, sl));
-  return stops.sort((a, b) => (b - a) * direction)[0];
+  if (sl > 0 && !loosens(position, sl)) return undefined;
+  const rule = (rules ?? (await knownRules(guard))).find((each) => each.ticket === position.ticket);
+  return rule && wantedStop(rule, position, priceNow, sl);
+}
+
+/** The expert's rules with their stops as they stand: it doesn't tell when the broker refuses to move one. */
+export async function autoStops(guard: TradeGuard) {
+  const rules = await guard.autoRules();
+  if (rules.length === 0) return rules;
+  const positions = await guard.broker.getPositions();
+  return Promise.all(
+    rules.map(async (rule) => {
+      const position = positions.find(({ ticket }) => ticket === rule.ticket);
+      if (!position) return rule;
+      const { sl, price_current } = position;
+      const wanted = wantedStop(rule, position, price_current, sl);
+      // The broker rounds a stop to its ticks.
+      const tick = wanted === undefined ? 0 : (await guard.broker.getSymbolInfo(rule.symbol)).tick_size;
+      if (wanted === undefined || Math.abs(wanted - sl) < tick) return { ...rule, sl };
+      const note = `by this rule the stop belongs at ${fixed(wanted, 8)} now. If it still stands at ${sl} some seconds later, the broker refuses to move it: tell the user`;
+      return { ...rule, sl, note };
+    }),
+  );
 }
 
 /** For several changes in one preview: how many of them the rules undo. */

@@ -176,7 +176,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
     // The log, too, must not read as if nothing had been sent.
-    const told = lost ? answerLost(error, guard.opts.accountAmongOthers?.()) : error;
+    const told = lost ? answerLost(error, guard.opts.accountAmongOthers?.(), row.action) : error;
     guard.auditSafe(lost ? "unknown" : "failed", {
       ...row,
       detail: { ...problemOf(told), ...(lost && changed && { changed }) },

@@ -2,8 +2,9 @@ import { because, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import { OrderError, type OrderFate } from "../../shared/result.ts";
 
 /** The order left, and nobody knows what became of it. `account` is its name for a user who has several. */
-export function answerLost(cause: unknown, account: string | undefined): OrderError {
-  const reason = because("order_unsure", { why: reasonsOf(cause), account });
+export function answerLost(cause: unknown, account: string | undefined, action?: string): OrderError {
+  const isRule = action === "auto";
+  const reason = because("order_unsure", { why: reasonsOf(cause), account, ...(isRule && { isRule }) });
   return new OrderError(toAi(reason), { fate: "unknown", why: [reason] }, { cause });
 }
 

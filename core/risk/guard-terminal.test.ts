@@ -30,6 +30,14 @@ test("a line that is cut while an order is under way leaves it unknown, and coun
   expect(terminal.sent).toBe(1);
 });
 
+test("whoever loses the answer to an automatic stop is sent to where it shows", async () => {
+  const { guard, terminal } = await start({});
+  const { ticket } = terminal.open({ ...buy, own: true });
+  const { confirm_token } = await guard.previewAuto(ticket, { trail: 20 });
+  terminal.fault("trade", { drop: "after", times: 1, match: (params) => params.dry === "0" });
+  await expect(guard.confirm(confirm_token)).rejects.toThrow("MAY have been changed: check list_auto_stops");
+});
+
 test("an order that timed out takes up an entry, until it shows or hasn't come for long", async () => {
   const { guard, terminal } = await start({ max_assistant_entries: 1 });
   const timeOut = () =>

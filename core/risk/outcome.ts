@@ -26,11 +26,11 @@ export function outcomeOf(
   // The target of a whole grid is set under the grid's token.
   const end = rows.findLast(({ outcome, action }) => outcome !== "previewed" && action !== "basket");
   if (end) return answerOf(end);
-  return hasLeft || audit.isOutgoing(token) ? unsure(account) : undefined;
+  return hasLeft || audit.isOutgoing(token) ? unsure(account, rows[0]?.action) : undefined;
 }
 
-const unsure = (account: string | undefined): Failure =>
-  failed(answerLost("its outcome was not written down", account));
+const unsure = (account: string | undefined, action?: string): Failure =>
+  failed(answerLost("its outcome was not written down", account, action));
 
 function answerOf({ outcome, detail }: AuditEntry): Outcome {
   const result = detail as ConfirmResult["result"];

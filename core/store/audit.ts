@@ -141,6 +141,9 @@ export class AuditLog {
     addAccountColumn(this.#db, "audit");
     addColumns(this.#db, "audit", { source: "TEXT", client: "TEXT" });
     this.#db.exec("CREATE INDEX IF NOT EXISTS audit_token ON audit (token)");
+    // Few of a million rows: a position's changes are asked for every few seconds.
+    this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_moved_levels ON audit (json_extract(request, '$.ticket'))
+      WHERE action = 'modify' AND outcome = 'executed'`);
     // The orders that are on their way: each stands here until the log has its outcome. So does a whole grid, beside them.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
@@ -380,6 +383,13 @@ export class AuditLog {
        AND token IN (SELECT value FROM json_each(?))`,
     ).all(account, JSON.stringify(tokens));
     return new Map(rows.map(({ token, ticket }) => [token, ticket]));
+  }
+
+  /** Whether anybody but the AI team has changed the position's stop or target through the gate. */
+  isMovedByOthers(ticket: number, account: string): boolean {
+    const text = `SELECT 1 FROM audit WHERE action = 'modify' AND outcome = 'executed'
+       AND json_extract(request, '$.ticket') = ? AND account = ? AND coalesce(source, '') NOT LIKE 'team:%'`;
+    return sql(this.#db, text).get(ticket, account) !== undefined;
   }
 
   /** The tickets of all new orders that the account's broker has taken. This reads the whole log. */

@@ -5,7 +5,7 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { LOST_MS, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
-import { onAccount } from "../call/call.ts";
+import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
@@ -93,11 +93,19 @@ export class TeamDesk {
   }
 
   guardMoveStop(id: number, sl: number, reason: string): Promise<TeamCase> {
-    return this.#work(id, (job) => guardMoveStop(job, sl, reason));
+    return this.#guard(id, (job) => guardMoveStop(job, sl, reason));
   }
 
   guardClose(id: number, reason: string): Promise<TeamCase> {
-    return this.#work(id, (job) => guardClose(job, reason));
+    return this.#guard(id, (job) => guardClose(job, reason));
+  }
+
+  /** Looks first: the user may have taken the position over while the guard's AI was thinking. */
+  #guard(id: number, work: (job: Job) => Promise<void>): Promise<TeamCase> {
+    return this.#work(id, async (job) => {
+      await inNameOf(PROGRAM, () => this.#look(id, job));
+      await work(job);
+    });
   }
 
   /** A case is cancelled only when nothing of it is at the broker; one whose order has filled goes on, and says so. */

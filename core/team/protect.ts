@@ -1,45 +1,73 @@
 import { userWords } from "../../shared/refusals/refusals.ts";
+import type { TeamPlan } from "../../shared/team.ts";
+import type { EaAutoRule } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
+import { knownRules } from "../risk/auto-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
-import { guardNote, remember } from "./moves/order.ts";
+import { guardNote, unruled } from "./moves/order.ts";
 
-/** Gives the plan's break-even and trailing rule to each position that lacks it. The expert applies it by itself. */
+const FIRST_PAUSE_MS = 10_000;
+const LONGEST_PAUSE_MS = 120_000;
+
+/** The order brought its break-even along, and the plan's whole rule replaces that. One with other distances is its user's. */
+const isUsers = ({ be_trigger, be_offset, trail }: EaAutoRule, { breakeven_at = 0, trail_distance = 0 }: TeamPlan) =>
+  be_offset > 0 || ![0, breakeven_at].includes(be_trigger) || ![0, trail_distance].includes(trail);
+
+/**
+ * Gives the plan's break-even and trailing rule to each position that lacks it. The expert applies it by itself. A rule that
+ * is refused is tried again, after longer and longer pauses, for as long as its position is open.
+ */
 export async function protectIn(job: Job, positions: readonly number[]): Promise<void> {
   const { plan, hand } = job.read();
+  const { breakeven_at, trail_distance } = plan ?? {};
+  if (!plan || !(breakeven_at || trail_distance)) return;
   const ruled = [...(hand.ruled ?? [])];
   const bare = positions.filter((ticket) => !ruled.includes(ticket));
-  const { breakeven_at, trail_distance } = plan ?? {};
-  if (bare.length === 0 || !(breakeven_at || trail_distance)) return;
+  const { tries = 0, at = 0 } = hand.unruled ?? {};
+  if (bare.length === 0) {
+    if (tries > 0) job.move(unruled(null, { unruled: undefined }));
+    return;
+  }
+  const pause = Math.min(FIRST_PAUSE_MS * 2 ** (tries - 1), LONGEST_PAUSE_MS);
+  if (tries > 0 && Math.abs(job.now() - at) < pause) return;
+
   const rule = {
     ...(breakeven_at && { be_trigger: breakeven_at, be_offset: 0 }),
     ...(trail_distance && { trail: trail_distance }),
   };
-
+  const held = await knownRules(job.guard);
+  const set: number[] = [];
   const failures: string[] = [];
   for (const ticket of bare) {
+    const own = held.find((each) => each.ticket === ticket);
+    if (own && isUsers(own, plan)) {
+      ruled.push(ticket);
+      continue;
+    }
     try {
       await inNameOf(PROGRAM, () => carryOut(job, () => job.guard.previewAuto(ticket, rule)));
-      ruled.push(ticket);
+      set.push(ticket);
     } catch (error) {
-      failures.push(`${ticket}: ${userWords(error)}`);
-      // A refusal is final; what only couldn't be sent is tried at the next look.
-      if (job.guard.mode === "LIVE" && !(await lineBroke(job.broker, error))) ruled.push(ticket);
+      // What only couldn't be sent is tried at the next look.
+      if (!(await lineBroke(job.broker, error))) failures.push(`${ticket}: ${userWords(error)}`);
     }
   }
-  if (ruled.length > (hand.ruled?.length ?? 0)) job.move(remember({ ruled }));
+  ruled.push(...set);
 
-  const set = [
+  const failed = { n: failures.length, why: failures[0] ?? "" };
+  const refusal = flat(ct("Aturan pengaman tidak terpasang di {n} posisi: {why}", failed), 300);
+  const standing = ct("SL belum digeser sesuai rencana; aplikasi terus mencoba. {refusal}", { refusal });
+  if (failed.n) job.move(unruled(standing, { ruled, unruled: { tries: tries + 1, at: job.now() } }));
+  else if (ruled.length > (hand.ruled?.length ?? 0)) job.move(unruled(null, { ruled, unruled: undefined }));
+
+  const parts = [
     ct("Aturan pengaman dipasang di EA"),
     breakeven_at ? ct(": SL ke entry di +{x}", { x: breakeven_at }) : "",
     trail_distance ? ct(", trailing {x}", { x: trail_distance }) : "",
   ];
-  const failed = { n: failures.length, why: failures[0] ?? "" };
-  const text = failed.n
-    ? flat(ct("Aturan pengaman tidak terpasang di {n} posisi: {why}", failed), 380)
-    : `${set.join("")}.`;
-  if (failed.n && job.notes().some((note) => note.text === text.trim())) return;
-  job.move(guardNote("app", text, { rule, failed: failed.n }));
+  if (failed.n && tries === 0) job.move(guardNote("app", refusal, { rule, failed: failed.n }));
+  if (!failed.n && set.length > 0) job.move(guardNote("app", `${parts.join("")}.`, { rule, failed: 0 }));
 }

@@ -22,17 +22,28 @@ export const userMovedOrder = (one: SentCase, orders: readonly PendingOrder[]): 
     ({ price_open, sl }) => !samePrice(one, price_open, one.plan.entry_from) || !samePrice(one, sl, one.plan.sl),
   );
 
-/** Whether the expert moves the stop by itself. */
-export const hasRule = ({ breakeven_at, trail_distance }: TeamPlan): boolean => Boolean(breakeven_at || trail_distance);
+/** Whether the expert's rule can have put the stop here: break-even at the entry, trailing from there on. */
+function isByRule(one: SentCase, { sl, price_open }: Position): boolean {
+  const { breakeven_at, trail_distance, side } = one.plan;
+  if (samePrice(one, sl, price_open)) return Boolean(breakeven_at || trail_distance);
+  return sl > 0 && Boolean(trail_distance) && (sl - price_open) * directionOf(side) > 0;
+}
 
-export function userChangedPosition(one: SentCase, positions: readonly Position[]): boolean {
+/** `isMoved` tells whether its user has sent a change of this ticket's levels, wherever they now stand. */
+export function userChangedPosition(
+  one: SentCase,
+  positions: readonly Position[],
+  isMoved: (ticket: number) => boolean,
+): boolean {
   const { plan, hand } = one;
   const among = (price: number, planned: number[]) => planned.some((level) => samePrice(one, price, level));
   const stops = [plan.sl, ...(hand.stops ?? [])];
-  // The expert's rule moves a stop too, but never away from the price.
-  const isLoosened = (sl: number) => sl === 0 || (plan.sl - sl) * directionOf(plan.side) > 0;
-  const isUsers = (sl: number) => !among(sl, stops) && (!hasRule(plan) || isLoosened(sl));
-  return positions.some(({ sl, tp }) => !among(tp, plan.tps) || isUsers(sl));
+  return positions.some(
+    (position) =>
+      !among(position.tp, plan.tps) ||
+      !(among(position.sl, stops) || isByRule(one, position)) ||
+      isMoved(position.ticket),
+  );
 }
 
 const isEntry = ({ entry }: Deal) => entry === "IN";

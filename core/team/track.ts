@@ -4,20 +4,13 @@ import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { daysSince } from "../desks/find-order.ts";
+import { knownRules } from "../risk/auto-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember, standing } from "./moves/order.ts";
 import { end } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
-import {
-  allClosed,
-  atBroker,
-  hasRule,
-  resultOf,
-  type SentCase,
-  userChangedPosition,
-  userMovedOrder,
-} from "./readings.ts";
+import { allClosed, atBroker, resultOf, type SentCase, userChangedPosition, userMovedOrder } from "./readings.ts";
 
 /** What of a case is at the broker. */
 interface Seen {
@@ -100,9 +93,15 @@ async function noteFills(job: Job, { orders, positions, deals }: Seen): Promise<
     const { hand } = job.move(filled(price));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
   }
+  const one = job.read();
+  // A rule that comes late must not move the stop of a position that its user has taken over.
+  if (!atBroker(one) || isTakenOver(job, one, positions)) return;
   const open = positions.map(({ ticket }) => ticket);
   await protectIn(job, open);
 }
+
+const isTakenOver = ({ guard }: Job, one: SentCase, positions: readonly Position[]) =>
+  userChangedPosition(one, positions, (ticket) => guard.audit.isMovedByOthers(ticket, one.account));
 
 const isLate = ({ now }: Job, { plan, execution }: SentCase) =>
   now() - Date.parse(execution.sent_at) >= plan.valid_minutes * 60_000;
@@ -162,11 +161,12 @@ async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen)
     const why = ct("Anda mengubah order tim di MT5. Tim berhenti; order itu sekarang milik Anda.");
     return void job.move(end("taken_over", why, "user"));
   }
-  if (!userChangedPosition(one, positions)) return;
+  if (!isTakenOver(job, one, positions)) return;
   // Cancel the orders that still wait: after the team has stopped, nobody would cancel them in time.
   const { refusal } = await cancelOrders(job, orders);
   if (refusal) job.move(leftStanding(refusal));
-  if (hasRule(one.plan))
+  const rules = await knownRules(job.guard);
+  if (rules.some(({ ticket }) => positions.some((position) => position.ticket === ticket)))
     job.move(noticeOnce(ct("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.")));
   const why = ct("Anda mengubah SL atau TP posisi tim di MT5. Tim berhenti menjaga posisi ini.");
   job.move(end("taken_over", why, "user"));

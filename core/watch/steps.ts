@@ -1,6 +1,7 @@
 import type { TicketAction, WatchTicket } from "../../shared/watch.ts";
 import { floatingOf } from "../analysis/positions.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
+import { loosens } from "../risk/change.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
 import { type Held, holds, type Job, type WatchEvent } from "./job.ts";
@@ -38,6 +39,10 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
   if (action.do === "move_sl") {
     const [from, to] = [position.sl, action.sl];
     if (pastStart(own, to)) return tooFar(own);
+    // The one that stands may be its user's, or the expert's rule may have moved it.
+    if (loosens(position, to)) {
+      return ct("Stop loss hanya boleh digeser ke arah untung, dan sekarang ada di {from}.", { from });
+    }
     return {
       kind: "moved",
       text: ct("SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}", {

@@ -8,6 +8,7 @@ const TITLES = {
   veto: "Tim: {symbol} ditolak manajer risiko",
   sent: "Tim: posisi {symbol} dibuka",
   guard: "Tim: penjaga bertindak di posisi {symbol}",
+  unruled: "Tim: aturan SL {symbol} belum terpasang",
   filled: "Tim: entry {symbol} terisi",
   closed: "Tim: posisi {symbol} ditutup",
   failed: "Tim: peluang {symbol} gagal",
@@ -20,7 +21,18 @@ const TITLES = {
 } as const satisfies Record<string, Phrase>;
 
 type Kind = keyof typeof TITLES;
-const WITH_SUMMARY: readonly Kind[] = ["veto", "failed", "unsure", "expired", "taken_over", "no_setup"];
+/** An order that went out has a summary if its protection rule was refused at once. */
+const WITH_SUMMARY: readonly Kind[] = [
+  "veto",
+  "sent",
+  "filled",
+  "unruled",
+  "failed",
+  "unsure",
+  "expired",
+  "taken_over",
+  "no_setup",
+];
 
 export interface TeamEvent {
   kind: Kind;
@@ -38,7 +50,7 @@ export function eventKind(before: TeamCase | undefined, now: TeamCase): Kind | u
     return outcome === "rejected" ? "veto" : outcome;
   }
   if (now.hand.sending) return now.summary && now.summary !== before?.summary ? "unsure" : undefined;
-  if (status === before?.status) return undefined;
+  if (status === before?.status) return status === "active" && now.summary && !before.summary ? "unruled" : undefined;
   if (status === "approved") return now.mode === "advisor" ? "approved" : undefined;
   if (status === "active" && before?.status === "waiting_entry") return "filled";
   return status === "active" || status === "waiting_entry" ? "sent" : undefined;

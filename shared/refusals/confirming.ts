@@ -188,14 +188,25 @@ export const CONFIRMING_REASONS = {
     id: "Posisi #{ticket} tidak ditutup. {why}",
     en: "Position #{ticket} was not closed. {why}",
   }),
-  /** `account` is where to look, for a user who has several. */
-  order_unsure: wording<{ why: readonly Reason[]; account?: string }>({
-    ai: ({ why, account }, say) =>
-      `No answer from MT5 (${why.map(say).join("; ")}). The order MAY have been executed: check get_positions / get_pending_orders${ofAccount(account)} before trying again.`,
-    id: ({ account }) =>
-      `MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan${account ? ` akun ${account}` : ""} sebelum mencoba lagi.`,
-    en: ({ account }) =>
-      `MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview${account ? ` of account ${account}` : ""} before trying again.`,
+  /**
+   * `account` is where to look, for a user who has several. `isRule`: it is a stop that the expert moves, which no list of
+   * positions or orders shows.
+   */
+  order_unsure: wording<{ why: readonly Reason[]; account?: string; isRule?: boolean }>({
+    ai: ({ why, account, isRule }, say) =>
+      `No answer from MT5 (${why.map(say).join("; ")}). ${
+        isRule
+          ? `The automatic stop MAY have been changed: check list_auto_stops${ofAccount(account)}. The same rule can be set again without harm.`
+          : `The order MAY have been executed: check get_positions / get_pending_orders${ofAccount(account)} before trying again.`
+      }`,
+    id: ({ account, isRule }) =>
+      isRule
+        ? "MT5 tidak menjawab. Aturan stop otomatis MUNGKIN sudah berubah: minta AI memeriksanya, atau memasangnya sekali lagi."
+        : `MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan${account ? ` akun ${account}` : ""} sebelum mencoba lagi.`,
+    en: ({ account, isRule }) =>
+      isRule
+        ? "MT5 did not answer. The automatic stop MAY have been changed: ask an AI to check it, or to set it once more."
+        : `MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview${account ? ` of account ${account}` : ""} before trying again.`,
   }),
   order_unread: wording<{ account: string; tools: string }>({
     ai: 'an order of yours on account "{account}" got no answer and MAY have been executed, and you have not looked since. Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there',

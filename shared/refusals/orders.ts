@@ -233,14 +233,14 @@ export const ORDER_REASONS = {
       `${n} of ${total} positions and orders have a tighter SL of their own, and this change loosens them${before === undefined ? "" : `: the result if all SLs are hit goes from ${number(before)} to ${number(after)} ${currency}`}.`,
   }),
   auto_stop_moves_back: wording<{ to: number }>({
-    ai: "this position has an automatic stop rule, which moves the stop loss right back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",
-    id: "Posisi ini punya aturan stop otomatis, yang langsung memindahkan SL kembali ke {to}. Kalau ingin SL yang lebih longgar, minta AI menghapus aturan itu dulu.",
-    en: "This position has an automatic stop rule, which moves the SL right back to {to}. If you want the looser SL, ask an AI to remove the rule first.",
+    ai: "this position has an automatic stop rule, which may move the stop loss back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",
+    id: "Posisi ini punya aturan stop otomatis, yang bisa memindahkan SL kembali ke {to}. Kalau ingin SL yang lebih longgar, minta AI menghapus aturan itu dulu.",
+    en: "This position has an automatic stop rule, which may move the SL back to {to}. If you want the looser SL, ask an AI to remove the rule first.",
   }),
   auto_stops_move_back: wording<{ n: number }>({
-    ai: "automatic stop rules (list_auto_stops) move the stop loss of {n} of these positions right back",
-    id: "Aturan stop otomatis langsung memindahkan kembali SL {n} posisi.",
-    en: "Automatic stop rules move the SL of {n} of these positions right back.",
+    ai: "automatic stop rules (list_auto_stops) may move the stop loss of {n} of these positions back",
+    id: "Aturan stop otomatis bisa memindahkan kembali SL {n} posisi.",
+    en: "Automatic stop rules may move the SL of {n} of these positions back.",
   }),
   auto_stop_part_ends: wording<{ part: "break-even" | "trailing"; distance: number }>({
     ai: "this replaces the whole rule that the position has: its {part} of {distance} ends. Give it again to keep it",

@@ -16,6 +16,10 @@ export const waitsForUser = ({ status, mode, sending }: Standing): boolean =>
 export const hasUnknownFate = ({ sending, summary }: Pick<TeamBoardCase, "sending" | "summary">): boolean =>
   sending && summary !== null;
 
+/** A position is open, and the expert doesn't move its stop as planned; the summary says why. */
+export const lacksRule = ({ status, summary }: Pick<TeamBoardCase, "status" | "summary">): boolean =>
+  status === "active" && summary !== null;
+
 export const canCancel = ({ status, sending }: Standing): boolean =>
   !sending && status !== "done" && status !== "active" && status !== "reviewing";
 

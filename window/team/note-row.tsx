@@ -7,7 +7,7 @@ import type { ShownCase } from "./cases.ts";
 import { AutomaticTag, TeamRoleIcon } from "./marks.tsx";
 import { noteView, type ShownNote } from "./notes.ts";
 import { teamRoleName } from "./roles.ts";
-import { entryRangeText, numberText, orderTypeSuffix, targetsText } from "./texts.ts";
+import { entryRangeText, numberText, orderTypeSuffix, ruleFigures, targetsText } from "./texts.ts";
 import "./note-row.css";
 
 function TeamPlanCard({ plan }: { plan: TeamPlan }) {
@@ -16,6 +16,7 @@ function TeamPlanCard({ plan }: { plan: TeamPlan }) {
     ["Entry", entryRangeText(plan)],
     ["SL", numberText(plan.sl)],
     ["TP", targetsText(plan)],
+    ...ruleFigures(plan),
     [t("Risiko"), `${numberText(plan.risk_percent, 2)}%`],
   ];
   return (

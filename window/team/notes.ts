@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { level, type TeamNoteKind, type TeamPlan } from "../../shared/team.ts";
-import type { ShownCase } from "./cases.ts";
+import { lacksRule, type ShownCase } from "./cases.ts";
 import { type Actor, AUTO_ROLES } from "./roles.ts";
 import {
   CONFIDENCE_LABELS,
@@ -117,8 +117,10 @@ function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase): 
       const done = moved || (data.action === "closed" ? t("Posisi ditutup penjaga") : t("Posisi ditahan"));
       return { text, tags: [done, t("Keputusan AI")] };
     }
-    case "guard_skip":
-      return { text, tags: [t("SL dan aturan di EA tetap menjaga")] };
+    case "guard_skip": {
+      const isRuled = (plan?.breakeven_at || plan?.trail_distance) && !lacksRule(one);
+      return { text, tags: [isRuled ? t("SL dan aturan di EA tetap menjaga") : t("SL tetap menjaga")] };
+    }
     case "review":
       if (!review) return undefined;
       return {

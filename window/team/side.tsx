@@ -9,7 +9,7 @@ import { Icon } from "../base/widgets/icons.tsx";
 import type { ShownCase } from "./cases.ts";
 import { useTimeLeft } from "./marks.tsx";
 import { teamRoleName } from "./roles.ts";
-import { entryRangeText, numberText, sentences, signedText, splitText, targetsText } from "./texts.ts";
+import { entryRangeText, numberText, ruleFigures, sentences, signedText, splitText, targetsText } from "./texts.ts";
 import "./side.css";
 
 const Fact = ({ name, children, ...marks }: { name: ReactNode } & ComponentProps<"div">) => (
@@ -78,6 +78,11 @@ function LockedPlan({ one: { plan, risk, execution, symbol, status } }: { one: S
         </Fact>
         <Fact name="SL">{numberText(plan.sl)}</Fact>
         <Fact name="TP">{targetsText(plan)}</Fact>
+        {ruleFigures(plan).map(([name, value]) => (
+          <Fact key={name} name={name}>
+            {value}
+          </Fact>
+        ))}
         <Fact name="Lot">
           {worked !== null && approved !== null && approved < worked && <s className="muted">{numberText(worked)}</s>}{" "}
           {numberText(lot)}

@@ -5,7 +5,7 @@ import type { ReportRole, TeamOutcome } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { localClock } from "../base/format.ts";
-import { hasUnknownFate, type ShownCase, waitsForUser } from "./cases.ts";
+import { hasUnknownFate, lacksRule, type ShownCase, waitsForUser } from "./cases.ts";
 import { stageRole } from "./roles.ts";
 import { levelValues, numberText, orderText, resultValues, signedText } from "./texts.ts";
 
@@ -41,6 +41,7 @@ export function teamShortStatus(
 ): ShortStatus {
   const { status, outcome, r } = one;
   if (hasUnknownFate(one)) return { role: "executor", tone: "no", text: t("Order mungkin sudah terkirim") };
+  if (lacksRule(one)) return { role: "guard", tone: "no", text: t("Aturan SL belum terpasang") };
   if (status !== "done" && status !== "reviewing") {
     const text = t(waitsForUser(one) ? "Menunggu Eksekusi Anda" : AT_WORK[status]);
     return { role: stageRole(status), tone: "run", text };
@@ -100,8 +101,10 @@ export function teamCaseStatusLine(one: ShownCase, positions: readonly OpenPosit
         until ? t("batal sendiri {time}", { time: localClock(until) }) : undefined,
       );
     }
-    case "active":
-      return waiting(openText(one, positions));
+    case "active": {
+      const text = openText(one, positions);
+      return lacksRule(one) ? { tone: "bad", text: `${text} ${why}` } : waiting(text);
+    }
     default:
       return endingLine(one, order, why);
   }

@@ -95,6 +95,12 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok now pending pending",
   ],
   [
+    { status: "active", execution: sent, summary: "SL belum digeser." },
+    "Aturan SL belum terpasang",
+    "BUY limit 0,06 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5. SL belum digeser.",
+    "ok skip ok ok now pending",
+  ],
+  [
     { status: "reviewing", outcome: "rejected", risk: vetoed },
     "Ditolak risiko",
     "Ditolak risiko: Berita dekat.",

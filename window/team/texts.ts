@@ -53,6 +53,14 @@ export const orderTypeSuffix = ({ order_type }: TeamPlan): string => (order_type
 
 export const targetsText = ({ tps }: TeamPlan): string => tps.map((price) => numberText(price)).join(" / ");
 
+/** How the expert is to move the stop, by name. */
+export function ruleFigures({ breakeven_at: gained, trail_distance: distance }: TeamPlan): [string, string][] {
+  const rows: [string, string][] = [];
+  if (gained) rows.push(["Break-even", t("SL ke entry di +{x}", { x: numberText(gained) })]);
+  if (distance) rows.push(["Trailing stop", t("{distance} di belakang harga", { distance: numberText(distance) })]);
+  return rows;
+}
+
 export const splitText = (lots: readonly number[]): string => lots.map((lot) => numberText(lot)).join(" + ");
 
 /** The values of "SL {sl}, TP {tp}". */

@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { RiskLimits } from "../../../shared/risk.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { begin, callerNamed } from "../../call/call.ts";
+import { autoStops } from "../auto-stops.ts";
 import { paperGuard } from "../paper-account.ts";
 import { insideHours } from "../timing.ts";
 import type { NewOrder } from "./new-order.ts";
@@ -325,7 +326,7 @@ test("a stop can't be removed or widened past the risk limit, but follows a gain
   await expect(guard.previewModifyOrder(order.ticket, { tp: 0 })).rejects.toThrow("a stop loss is required");
 });
 
-test("a stop that its automatic rule moves right back is told, and what a new rule ends", async () => {
+test("a stop that its automatic rule may move back is told, and what a new rule ends", async () => {
   const { guard, paper } = paperGuard();
   // Gold stands at 2000 / 2000.5.
   const { ticket } = paper.hold({ price_open: 1980, sl: 1990 });
@@ -337,12 +338,12 @@ test("a stop that its automatic rule moves right back is told, and what a new ru
   ];
   const warned = async (position: number, sl: number) => {
     const { warnings = [] } = await guard.previewModify(position, sl);
-    return warnings.map((text) => /right back to [\d.]+\d|no stop loss/.exec(text)?.[0]);
+    return warnings.map((text) => /back to [\d.]+\d|no stop loss/.exec(text)?.[0]);
   };
-  expect(await warned(ticket, 1985)).toEqual(["right back to 1990"]);
-  expect(await warned(ticket, 0)).toEqual(["right back to 1990"]);
+  expect(await warned(ticket, 1985)).toEqual(["back to 1990"]);
+  expect(await warned(ticket, 0)).toEqual(["back to 1990"]);
   expect(await warned(ticket, 1995)).toEqual([]);
-  expect(await warned(short.ticket, 2020)).toEqual(["right back to 2009"]);
+  expect(await warned(short.ticket, 2020)).toEqual(["back to 2009"]);
   // It has not gained so much yet.
   paper.autos = [{ ...rule, ticket, be_trigger: 21, trail: 21 }];
   expect(await warned(ticket, 0)).toEqual(["no stop loss"]);
@@ -362,6 +363,11 @@ test("a stop that its automatic rule moves right back is told, and what a new ru
     if (command === "autos") throw new Error("busy");
   };
   expect(await warned(ticket, 1985)).toEqual([]);
+
+  paper.onAsk = () => undefined;
+  const stuck = paper.hold({ price_open: 1980, sl: 1985, price_current: 2000 });
+  paper.autos = [{ ...rule, ticket: stuck.ticket }];
+  expect(await autoStops(guard)).toMatchObject([{ trail: 10, sl: 1985, note: expect.stringContaining("at 1990") }]);
 });
 
 test("an automatic stop rule, and its removal", async () => {

@@ -20,6 +20,11 @@ export const unsure =
   (now, at) =>
     now.summary === text ? undefined : { ...notice(text)(now, at), summary: text };
 
+/** Some positions lack the plan's protection rule; the case says so, and why, until they have it. */
+export const unruled =
+  (why: string | null, hand: DeskHand): Move =>
+  (now) => ({ summary: why, hand: { ...now.hand, ...hand } });
+
 /** The case once it is known what became of its order. */
 const settled = (now: TeamCase): TeamCase => ({ ...now, hand: { ...now.hand, sending: undefined } });
 
@@ -89,6 +94,7 @@ export const closed =
   (now, { time }) => ({
     status: "reviewing",
     outcome: "executed",
+    summary: null,
     execution: { ...openExecution(now), ...result, closed_at: iso(time) },
     notes: [{ role: "app", kind: "closed", text: "Position closed", data: result }],
   });

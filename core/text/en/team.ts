@@ -23,6 +23,8 @@ export const team = {
     "The protection rule in the EA keeps running and may still move the SL.",
   "Aturan pengaman tidak terpasang di {n} posisi: {why}":
     "The protection rule could not be set on {n} position{+s}: {why}",
+  "SL belum digeser sesuai rencana; aplikasi terus mencoba. {refusal}":
+    "The SL does not move as planned yet; the app keeps trying. {refusal}",
   "Aturan pengaman dipasang di EA": "Protection rule set in the EA",
   ": SL ke entry di +{x}": ": stop to entry at +{x}",
   ", trailing {x}": ", trailing {x}",

@@ -80,6 +80,8 @@ export const watch = {
   "Order ini sudah terisi dan menjadi posisi; yang bisa dilakukan adalah menggeser SL atau menutupnya.":
     "This order has filled and is a position now; what can be done is moving its SL or closing it.",
   "Stop loss tidak boleh melewati posisi awalnya ({sl}).": "The stop loss may not go past where it started ({sl}).",
+  "Stop loss hanya boleh digeser ke arah untung, dan sekarang ada di {from}.":
+    "The stop loss may only be moved towards profit, and it is at {from} now.",
   "SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}":
     "SL of position {ticket} ({symbol}) moved from {from} to {to}: {reason}",
   "Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}": "Position {ticket} ({symbol}) closed early: {reason}",

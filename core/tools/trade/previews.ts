@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
+import { autoStops } from "../../risk/auto-stops.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { APPROVAL, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
@@ -115,7 +116,7 @@ export const previewTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
-    run: (_, rt) => rt.account().guard.autoRules(),
+    run: (_, rt) => autoStops(rt.account().guard),
   }),
 
   defineTool({
