@@ -105,7 +105,7 @@ export const accountReads = [
     name: "get_pending_orders",
     title: "Pending orders",
     description:
-      "List active pending orders (limit / stop). price_open of a stop-limit order is its trigger; limit_price is null where it is not known. Optional filter by symbol.",
+      "List active pending orders (limit / stop). A stop-limit's price_open is its trigger. Optional filter by symbol.",
     does: "reads",
     accounts: "all",
     unasked: "always",
