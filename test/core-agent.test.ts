@@ -425,6 +425,21 @@ describe("conditional orders", () => {
     expect([older.sent, older.commands("cond_add")]).toEqual([10, []]);
   });
 
+  test("one that is just being sent is told as such, and by its name", async () => {
+    const older = await core.terminal({ login: 2, ea: "1.23" });
+    older.setPrice("XAUUSD", 4000);
+    const { id } = await core.call("set_conditional_order", { ...BREAKOUT, account: "2" });
+    older.fault("trade", { delay: 500 });
+    older.setPrice("XAUUSD", 4010);
+    const looked = look();
+    await expect.poll(() => core.rt.automations.get(id)?.status).toBe("triggered");
+    await expect(core.call("cancel_automation", { id, account: "2" })).rejects.toThrow(
+      /XAUUSD.* is being sent right now/,
+    );
+    await looked;
+    expect(core.rt.automations.get(id)?.status).toBe("sent");
+  });
+
   test.each([
     ["before the cancel", false],
     ["between the list and the removal", true],

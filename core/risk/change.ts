@@ -9,6 +9,7 @@ import { gridIdOf } from "./bundles/grid-legs.ts";
 import { type GridGroup, groupGrids } from "./bundles/group-grids.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
+import { limitPriceOf } from "./limit-price.ts";
 import { lossInUsd, movedStopProblems, riskProblems } from "./loss.ts";
 import { comesNearer } from "./moved-order.ts";
 import { owns } from "./ownership.ts";
@@ -46,14 +47,18 @@ export async function orderRiskProblems(
   if (guard.limits.max_risk_per_trade_usd === null) return [];
   const isForTarget = change.price === undefined && change.sl === undefined;
   if (isForTarget && order.sl > 0) return [];
-  const { price = order.price_open, sl = order.sl } = change;
+  const limitPrice = limitPriceOf(guard, order);
+  const entry = limitPrice ?? order.price_open;
+  const { price = entry, sl = order.sl } = change;
   const distance = (entry: number, stop: number) => (stop === 0 ? Number.POSITIVE_INFINITY : Math.abs(entry - stop));
   const isKnown = order.price_open > 0 && order.sl >= 0;
-  const [then, now] = [distance(order.price_open, order.sl), distance(price, sl)];
+  const [then, now] = [distance(entry, order.sl), distance(price, sl)];
   const movesAway = change.price !== undefined && !comesNearer(order, price);
   if (isKnown && (now < then - EPS || (movesAway && now <= then))) return [];
   const { volume } = sound("order", { ...order, price_open: price, sl }, ["volume", "price_open", "sl"]);
-  return riskProblems(guard.limits, ...(await marketOf(guard, order.symbol)), { volume, entry: price, sl });
+  // A limit price lies nearer to the stop than the trigger does, so what passes from there passes anyway.
+  const asked = { volume, entry: price, sl, fromTrigger: limitPrice === null };
+  return riskProblems(guard.limits, ...(await marketOf(guard, order.symbol)), asked);
 }
 
 /**

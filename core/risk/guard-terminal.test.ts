@@ -209,3 +209,23 @@ test("previews tell as fields what they are about", async () => {
     { action: "bulk_cancel_pending", symbol: "", order_types: ["BUY_LIMIT"] },
   ]);
 });
+
+test("a change of a stop-limit order counts from its limit price, as far as that is known", async () => {
+  const { guard, terminal } = await start({ max_risk_per_trade_usd: 100 });
+  terminal.setPrice("XAUUSD", 4840);
+  const order = { symbol: "XAUUSD", side: "SELL", type: "stop_limit", volume: 0.1, price: 4800 } as const;
+  const sent = await guard.previewOpen({ ...order, limit_price: 4812, sl: 4820, tp: 4780 });
+  await guard.confirm(sent.confirm_token);
+  const [{ ticket }] = terminal.account.orders.values();
+  expect(await guard.previewModifyOrder(ticket, { tp: 4779, sl: 4821 })).toMatchObject({
+    ...{ limit_price: 4812, result_at_sl: -90, result_at_tp: 330 },
+  });
+  await expect(guard.previewModifyOrder(ticket, { sl: 4823 })).rejects.toThrow("loss at the stop is 110 USD");
+
+  const byHand = { symbol: "XAUUSD", type: "SELL_STOP_LIMIT", volume: 0.1, price: 4800, sl: 4805, own: true } as const;
+  const other = terminal.place(byHand).ticket;
+  expect(await guard.previewModifyOrder(other, { sl: 4809 })).toMatchObject({ limit_price: null, result_at_sl: null });
+  await expect(guard.previewModifyOrder(other, { sl: 4815 })).rejects.toThrow(
+    "limit price of this stop-limit order is not",
+  );
+});

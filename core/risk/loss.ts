@@ -22,12 +22,12 @@ export function lossInUsd(currency: string, info: SymbolInfo, volume: number, di
   return units ? (distance * moneyPerPrice(info, volume)) / units : undefined;
 }
 
-/** The loss at the stop of a new order, or of a pending one that moves. */
+/** The loss at the stop of a new order, or of a pending one that moves. `fromTrigger`: its entry itself isn't known. */
 export function riskProblems(
   limits: RiskLimits,
   currency: string,
   info: SymbolInfo,
-  order: { volume: number; entry: number; sl?: number },
+  order: { volume: number; entry: number; sl?: number; fromTrigger?: boolean },
 ): Reason[] {
   const most = limits.max_risk_per_trade_usd;
   if (most === null) return [];
@@ -35,7 +35,8 @@ export function riskProblems(
   if (!order.sl) return [because("stop_loss_required", { limit: RISK, most })];
   const loss = lossInUsd(currency, info, order.volume, Math.abs(order.entry - order.sl)) ?? Number.NaN;
   if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];
-  return loss > most + EPS ? [because("risk_above_limit", { limit: RISK, loss: fixed(loss, 2), most })] : [];
+  const code = order.fromTrigger ? "risk_from_trigger_above_limit" : "risk_above_limit";
+  return loss > most + EPS ? [because(code, { limit: RISK, loss: fixed(loss, 2), most })] : [];
 }
 
 /** The loss at a position's new stop; a stop past the open price is a gain and always passes. */

@@ -32,6 +32,9 @@ const ENDED: ReadonlySet<AuditOutcome> = new Set(["executed", "failed", "unknown
 const CONDITIONAL = "cond-";
 export const conditionalToken = (id: number): string => `${CONDITIONAL}${id}`;
 
+/** The rows of stop-limit orders that the broker has taken. */
+const STOP_LIMIT = "action = 'open' AND outcome = 'executed' AND json_extract(request, '$.stoplimit') IS NOT NULL";
+
 const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
 export interface AuditEntry {
@@ -144,6 +147,9 @@ export class AuditLog {
     // Few of a million rows: a position's changes are asked for every few seconds.
     this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_moved_levels ON audit (json_extract(request, '$.ticket'))
       WHERE action = 'modify' AND outcome = 'executed'`);
+    // Stop-limit orders are few, and asked for with every reading of the pending ones.
+    this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_stop_limit ON audit (account, json_extract(detail, '$.order'))
+      WHERE ${STOP_LIMIT}`);
     // The orders that are on their way: each stands here until the log has its outcome. So does a whole grid, beside them.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
@@ -390,6 +396,15 @@ export class AuditLog {
     const text = `SELECT 1 FROM audit WHERE action = 'modify' AND outcome = 'executed'
        AND json_extract(request, '$.ticket') = ? AND account = ? AND coalesce(source, '') NOT LIKE 'team:%'`;
     return sql(this.#db, text).get(ticket, account) !== undefined;
+  }
+
+  /** The two prices with which this stop-limit order was sent. */
+  stopLimit(account: string, ticket: number): { price: number; stoplimit: number } | undefined {
+    return sql<{ price: number; stoplimit: number }>(
+      this.#db,
+      `SELECT json_extract(request, '$.price') AS price, json_extract(request, '$.stoplimit') AS stoplimit
+       FROM audit WHERE account = ? AND json_extract(detail, '$.order') = ? AND ${STOP_LIMIT}`,
+    ).get(account, ticket);
   }
 
   /** The tickets of all new orders that the account's broker has taken. This reads the whole log. */

@@ -110,6 +110,11 @@ export const LIMIT_REASONS = {
     id: "Rugi di stop loss {loss} USD; batasnya {most} USD per order.",
     en: "The loss at the stop is {loss} USD; the limit is {most} USD per order.",
   }),
+  risk_from_trigger_above_limit: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
+    ai: "the limit price of this stop-limit order is not known, so neither is its loss at the stop; from the trigger price it would be {loss} USD, and the limit is {most} USD per order",
+    id: "Harga limit order ini tidak diketahui, jadi rugi di stop loss juga tidak. Dari harga trigger {loss} USD; batasnya {most} USD per order.",
+    en: "The limit price of this order isn't known, so neither is its loss at the stop. From the trigger price it would be {loss} USD; the limit is {most} USD per order.",
+  }),
   risk_above_limit_now: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
     ai: "the price moved: loss at the stop is now {loss} USD; the limit is {most} USD per order",
     id: "Harga sudah bergerak: rugi di stop loss sekarang {loss} USD; batasnya {most} USD per order.",

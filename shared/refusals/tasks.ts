@@ -49,17 +49,28 @@ export const TASK_REASONS = {
     en: "There is no conditional order or task #{number} any more.",
   }),
   /** Nothing is left to cancel; `doubt` tells of an order that may have been sent. */
-  automation_over: wording<{ number: number; status: string; doubt?: string }>({
+  automation_over: wording<{ number: number; status: string; order?: string; doubt?: string }>({
     ai: ({ number, status, doubt }) =>
       `${number} is not waiting any more (status ${status})${doubt ? `: ${doubt}` : ""}`,
-    id: ({ number, doubt }) =>
-      doubt
-        ? `#${number} sudah tidak menunggu, dan order-nya MUNGKIN sudah terkirim. Periksa posisi dan order pending.`
-        : `#${number} sudah tidak menunggu, jadi tidak ada yang dibatalkan.`,
-    en: ({ number, doubt }) =>
-      doubt
-        ? `#${number} is no longer waiting, and its order MAY have been sent. Check the positions and pending orders.`
-        : `#${number} is no longer waiting, so there is nothing to cancel.`,
+    id: ({ number, status, order, doubt }) => {
+      const over = `${order ? `Order bersyarat ${order}` : "Tugas terjadwal"} (#${number}) sudah tidak menunggu`;
+      if (doubt) return `${over}, dan order-nya MUNGKIN sudah terkirim. Periksa posisi dan order pending.`;
+      return status === "sent"
+        ? `${over}: order-nya sudah terkirim. Periksa posisi dan order pending.`
+        : `${over}, jadi tidak ada yang dibatalkan.`;
+    },
+    en: ({ number, status, order, doubt }) => {
+      const over = `${order ? `The conditional order ${order}` : "The scheduled task"} (#${number}) is no longer waiting`;
+      if (doubt) return `${over}, and its order MAY have been sent. Check the positions and pending orders.`;
+      return status === "sent"
+        ? `${over}: its order has been sent. Check the positions and pending orders.`
+        : `${over}, so there is nothing to cancel.`;
+    },
+  }),
+  conditional_order_leaving: wording<{ number: number; order: string }>({
+    ai: "conditional order {number} ({order}) has met its condition and is being sent right now, so it cannot be cancelled any more; list_automations with only_waiting false tells what became of it",
+    id: "Order bersyarat {order} (#{number}) sedang dikirim, jadi tidak bisa dibatalkan lagi. Lihat sebentar lagi di posisi dan order pending.",
+    en: "The conditional order {order} (#{number}) is being sent right now, so it can't be cancelled any more. Look at the positions and pending orders in a moment.",
   }),
   conditional_orders_full: wording<{ most: number }>({
     ai: "{most} conditional orders are already waiting on this account; cancel one first",

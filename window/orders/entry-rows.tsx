@@ -153,6 +153,7 @@ function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row">
     else preview(t("Ubah SL/TP #{ticket}", { ticket }), { tool: "preview_modify_position", args });
   };
   const levels = { price: pending ? price_open : undefined, sl, tp };
+  const limitPrice = pending ? entry.limit_price : undefined;
   const { digits, away, typed = {}, onType, onEndEdit } = row;
-  return <LevelsForm {...{ levels, digits, focus, away, typed, onType, onPreview }} onClose={onEndEdit} />;
+  return <LevelsForm {...{ levels, digits, limitPrice, focus, away, typed, onType, onPreview }} onClose={onEndEdit} />;
 }

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { limitPriceNote } from "../base/limit-price.ts";
 import { priceText, typedPrice, unreadableFigure } from "../base/typed-price.ts";
 import { Field } from "../base/widgets/field.tsx";
 import { type LevelChanges, type LevelName, type Levels, levelChanges, type TypedLevels } from "./typed-levels.ts";
@@ -40,12 +41,14 @@ interface LevelFieldsProps {
   typing: ReturnType<typeof useLevelTyping>;
   /** The field that the person came for. */
   focus: LevelName;
+  /** Of a stop-limit order. */
+  limitPrice?: number | null;
   /** What an empty stop loss or take profit shows. */
   placeholder: string;
 }
 
 /** A field for each level. The arrow keys move a price by one point. */
-export function LevelFields({ typing, focus, placeholder }: LevelFieldsProps) {
+export function LevelFields({ typing, focus, limitPrice, placeholder }: LevelFieldsProps) {
   const { digits } = typing;
   return typing.names.map((name) => {
     const text = typing.textOf(name);
@@ -58,8 +61,15 @@ export function LevelFields({ typing, focus, placeholder }: LevelFieldsProps) {
     };
     const isRead = typedPrice(text, digits) !== undefined;
     const problem = name === "price" && isRead ? t("Isi harga order.") : unreadableFigure();
+    const isTrigger = name === "price" && limitPrice !== undefined;
+    const hint = isTrigger && limitPriceNote(limitPrice, digits);
     return (
-      <Field key={name} label={LABELS[name]()} error={typing.isWrong(name) && problem}>
+      <Field
+        key={name}
+        label={isTrigger ? t("Harga trigger") : LABELS[name]()}
+        hint={hint}
+        error={typing.isWrong(name) && problem}
+      >
         {(control) => (
           <input
             {...control}

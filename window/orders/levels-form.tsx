@@ -9,6 +9,7 @@ interface LevelsFormProps extends LevelTyping {
   /** As they are now; a field that wasn't touched follows them. */
   levels: Levels;
   digits: number;
+  limitPrice?: number | null;
   /** The field that the person came for. */
   focus: LevelName;
   /** Nothing can be sent now; what was typed stays. */
@@ -19,7 +20,7 @@ interface LevelsFormProps extends LevelTyping {
 }
 
 /** Changes the levels of a position, and the price of an order. An empty stop loss or take profit removes it. */
-export function LevelsForm({ levels, digits, focus, away, onPreview, onClose, ...kept }: LevelsFormProps) {
+export function LevelsForm({ levels, digits, focus, limitPrice, away, onPreview, onClose, ...kept }: LevelsFormProps) {
   const typing = useLevelTyping(levels, digits, kept);
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
@@ -45,7 +46,7 @@ export function LevelsForm({ levels, digits, focus, away, onPreview, onClose, ..
   useLayer("beside", form, onClose);
   return (
     <form ref={form} className="levels-form" onSubmit={submit}>
-      <LevelFields typing={typing} focus={focus} placeholder={t("Kosong = hapus")} />
+      <LevelFields {...{ typing, focus, limitPrice }} placeholder={t("Kosong = hapus")} />
       <Button type="submit" disabled={away || typing.unreadable.includes("price")}>
         {t("Preview perubahan")}
       </Button>

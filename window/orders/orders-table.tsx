@@ -1,6 +1,7 @@
 import { memo } from "react";
 import { getLang, t } from "../../shared/i18n/t.ts";
 import { serverTimeText } from "../base/format.ts";
+import { limitPriceNote } from "../base/limit-price.ts";
 import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -48,7 +49,7 @@ export function PendingOrdersTable({ orders, ...table }: EntryTableProps & { ord
 
 const OrderRow = memo(function OrderRow({ order, ...row }: EditableRow & { order: ListedOrder }) {
   const preview = useRowSlip(row);
-  const { ticket, price_open, sl, tp, time_expiration } = order;
+  const { ticket, price_open, limit_price, sl, tp, time_expiration } = order;
   const level = levelCellProps(order, row);
   const cancel = () =>
     preview(t("Batalkan order #{ticket}", { ticket }), {
@@ -57,7 +58,9 @@ const OrderRow = memo(function OrderRow({ order, ...row }: EditableRow & { order
     });
   return (
     <EntryRow entry={order} row={row} columns={8}>
-      <LevelCell name="price" value={price_open} {...level} />
+      <LevelCell name="price" value={price_open} {...level}>
+        {limit_price !== undefined && <small>{limitPriceNote(limit_price, row.digits)}</small>}
+      </LevelCell>
       <LevelCell name="sl" value={sl} {...level} />
       <LevelCell name="tp" value={tp} {...level} />
       <td>{time_expiration === "GTC" ? t("Sampai dibatalkan") : serverTimeText(time_expiration)}</td>

@@ -1,6 +1,7 @@
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { formatAmount, formatNumber, formatSigned, lotText, serverTimeText } from "../base/format.ts";
+import { limitPriceText } from "../base/limit-price.ts";
 import { typeName } from "../base/type-name.ts";
 import { levelChangeText } from "./levels.ts";
 import type { Level, SlipPreview } from "./preview.ts";
@@ -64,7 +65,10 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
   price(t("Harga trigger"), preview.trigger_price);
   price(t("Harga masuk"), entry_price);
-  if (preview.price) rows.push({ term: t("Harga order"), value: levelChangeText(preview.price, digits) });
+  const { limit_price } = preview;
+  const priceTerm = limit_price === undefined ? t("Harga order") : t("Harga trigger");
+  if (preview.price) rows.push({ term: priceTerm, value: levelChangeText(preview.price, digits) });
+  if (limit_price !== undefined) rows.push({ term: t("Harga limit"), value: limitPriceText(limit_price, digits) });
   if (sl !== undefined) rows.push({ term: "Stop loss", value: levelChangeText(sl, digits) });
   if (tp !== undefined) rows.push({ term: "Take profit", value: levelChangeText(tp, digits) });
   rows.push(...ruleFigures(preview, digits));

@@ -9,7 +9,12 @@ const open = [
   { ...position, ticket: 9, profit: 500, swap: 0 },
 ];
 const order = { ...position, type: "BUY_LIMIT", ticket: 5, price_open: 4700, sl: 4690 };
-const now = { positions: open, orders: [order], facts: { tick_value: 1, tick_size: 0.01 } } as unknown as Surroundings;
+const stopLimit = { ...order, ticket: 4, type: "SELL_STOP_LIMIT", price_open: 4800, limit_price: 4812, sl: 4820 };
+const now = {
+  positions: open,
+  orders: [order, stopLimit],
+  facts: { tick_value: 1, tick_size: 0.01 },
+} as unknown as Surroundings;
 const stays = (level: number) => ({ from: level, to: level, stays: true });
 
 test.each<[string, object, object]>([
@@ -61,6 +66,11 @@ test.each<[string, object, object]>([
       ...{ price: stays(4720), sl: { from: 4690, to: 4680 }, tp: stays(0), result_at_sl: -400 },
     },
     { price: stays(4700), sl: { from: 4690, to: 4680 }, tp: stays(4850), result_at_sl: -200, result_at_tp: 1500 },
+  ],
+  [
+    "a new target of a stop-limit order, from its limit price",
+    { about: { action: "modify_order", ticket: 4 }, sl: stays(4820), tp: { from: 4780, to: 4779 } },
+    { result_at_sl: -80, result_at_tp: 330 },
   ],
 ])("%s", (_, preview, shown) => {
   expect(previewNow({ estimated_result: 576, ...preview } as unknown as SlipPreview, now)).toMatchObject(shown);

@@ -82,11 +82,13 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
     follow(preview.tp, entry.tp),
   ];
   const target = (level: Level) => (isChange(level) ? level.to : 0);
-  const entered = target(price) || price_open;
+  // The trigger of a stop-limit order isn't its entry.
+  const entered = "limit_price" in entry ? entry.limit_price : target(price) || price_open;
   const perPrice = moneyPerPrice(facts, volume);
   const direction = directionOf(type.startsWith("SELL") ? "SELL" : "BUY");
   const swap = "swap" in entry ? orNaN(entry.swap) : 0;
-  const resultAt = (level: number) => (level ? round((level - entered) * direction * perPrice + swap) : null);
+  const resultAt = (level: number) =>
+    level && entered ? round((level - entered) * direction * perPrice + swap) : null;
   return {
     ...preview,
     ...{ price, sl, tp },

@@ -7,6 +7,7 @@ import { gridMemberProblems, loosens, orderRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
+import { limitPriceOf } from "../limit-price.ts";
 import { movedOrderProblems } from "../moved-order.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
 import { brokerCheck, exitCheck, levelChange, type OrderChange, resultAt } from "./prepared.ts";
@@ -48,13 +49,15 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
 
   const info = await guard.broker.getSymbolInfo(symbol);
   const side = orderSide(type);
-  const moved = { entry: price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
+  const limit_price = limitPriceOf(guard, order);
+  const moved = { entry: price ?? limit_price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
   const asNew = await movedOrderProblems(guard, order, price);
   const problems = [
     ...(price === undefined ? [] : newPriceProblems(type, price, info)),
     ...levelProblems(info, { price }),
     ...levelProblems(info, { sl, tp }, moved.entry),
-    ...stopProblems(side, moved.entry, moved.sl, moved.tp, info),
+    // The target may lie between the trigger and a limit price that isn't known: that is for the broker to judge.
+    ...stopProblems(side, moved.entry, moved.sl, limit_price === null ? 0 : moved.tp, info),
     ...(await orderRiskProblems(guard, order, change)),
     ...(ofGrid ? [] : await gridMemberProblems(guard, order, change)),
     ...asNew.problems,
@@ -70,10 +73,12 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     ...foreignFlag(guard, order),
   };
   const broker_check = await brokerCheck(guard, request, symbol);
-  const at = (level: number) => resultAt(level, moved.entry, directionOf(side), moneyPerPrice(info, volume));
+  const at = (level: number) =>
+    limit_price === null ? null : resultAt(level, moved.entry, directionOf(side), moneyPerPrice(info, volume));
   const figures = {
     order: `MODIFY ${type.replaceAll("_", " ")} ${volume} ${symbol} (order ${ticket})`,
     price: levelChange(order.price_open, price),
+    ...(limit_price !== undefined && { limit_price }),
     sl: levelChange(order.sl, sl),
     tp: levelChange(order.tp, tp),
     bid: info.bid,

@@ -117,9 +117,11 @@ export const automationTools = [
         return { cancelled: true, id, kind: row.kind };
       }
       const ended = rt.automations.get(id) ?? row;
+      const order = row.kind === "conditional" ? conditionedOrder(row.data.order, row.data.symbol) : undefined;
+      if (order && ended.status === "triggered") throw refuse("conditional_order_leaving", { number: id, order });
       // "failed" alone would hide an order that may exist.
       const doubt = ended.kind === "conditional" && ended.data.fate === "unknown" ? ended.data.error : undefined;
-      throw refuse("automation_over", { number: id, status: ended.status, doubt });
+      throw refuse("automation_over", { number: id, status: ended.status, order, doubt });
     },
   }),
 ];

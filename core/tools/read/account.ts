@@ -6,6 +6,7 @@ import type { Position } from "../../bridge/records.ts";
 import { isLastKnown } from "../../broker/line.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
+import { limitPriceOf } from "../../risk/limit-price.ts";
 import { ofSymbol, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { positionsTotal, summaryTotal } from "./totals.ts";
@@ -103,14 +104,15 @@ export const accountReads = [
   defineTool({
     name: "get_pending_orders",
     title: "Pending orders",
-    description: "List active pending orders (limit / stop). Optional filter by symbol.",
+    description:
+      "List active pending orders (limit / stop). A stop-limit's price_open is its trigger. Optional filter by symbol.",
     does: "reads",
     accounts: "all",
     unasked: "always",
     essential: true,
     input: { symbol: symbolText.optional() },
     async run({ symbol }, rt) {
-      const { broker } = rt.account();
+      const { broker, guard } = rt.account();
       const [account, orders] = await Promise.all([
         broker.getAccount(),
         ofSymbol(rt, broker.getPendingOrders(), symbol),
@@ -118,11 +120,15 @@ export const accountReads = [
       return {
         ...(isLastKnown(account, orders) && { note: LAST_KNOWN }),
         count: orders.length,
-        orders: orders.map((order) => ({
-          ...order,
-          time_setup: isoFromUnix(order.time_setup),
-          time_expiration: order.time_expiration ? isoFromUnix(order.time_expiration) : "GTC",
-        })),
+        orders: orders.map((order) => {
+          const limit_price = limitPriceOf(guard, order);
+          return {
+            ...order,
+            ...(limit_price !== undefined && { limit_price }),
+            time_setup: isoFromUnix(order.time_setup),
+            time_expiration: order.time_expiration ? isoFromUnix(order.time_expiration) : "GTC",
+          };
+        }),
       };
     },
   }),

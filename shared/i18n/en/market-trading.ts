@@ -319,6 +319,7 @@ export const marketTrading = {
   "Batas per order: {lot} lot": "Limit per order: {lot} lot",
   "Harga trigger": "Trigger price",
   "Harga limit": "Limit price",
+  "tidak diketahui": "not known",
   "Hapus otomatis setelah": "Remove automatically after",
   "Mode simulasi: order hanya divalidasi broker, tidak dikirim.":
     "Simulation mode: orders are only validated by the broker, not sent.",

@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { closeRuns, isEntry, lotsOf, withProfit } from "./group-lines.ts";
+import { isLevel } from "./place-labels.ts";
 import type { HandState } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
 
@@ -29,22 +30,22 @@ export const crowdsAmong = (
   ).map((members) => ({ line: crowdLine(members), members }));
 
 /**
- * The lines whose labels are painted; where there is no room for two, the earlier wins. What a press would act on comes
- * first, and a crowd names the chosen one alone: a label must never stand beside another trade's close button.
+ * The lines whose labels are painted, in the order in which they take their places: those of own entries come next to the
+ * buttons, and a crowd names the chosen one alone, since no label may stand beside another trade's close button. Labels
+ * are taken by the pointer, so they mustn't change places under it.
  */
 export function labelledLines(
   painted: readonly TradeLine[],
   crowds: readonly Crowd[],
-  { hovered, selected, drag }: HandState,
+  { selected, drag }: Pick<HandState, "selected" | "drag">,
 ): TradeLine[] {
   const silent = new Set(crowds.flatMap(({ members }) => members.filter(({ owner }) => owner !== selected)));
   const unchosen = crowds.filter(({ members }) => members.every((member) => silent.has(member)));
   const named = [...unchosen.map(({ line }) => line), ...painted.filter((line) => !silent.has(line))];
-  // The labels of levels are taken by the pointer, so they mustn't change places under it.
   const rank = (line: TradeLine) => {
     if (line.id === drag?.id && drag.moved) return 0;
-    if (!line.owner) return 3;
-    return line.owner === selected ? 1 : line.owner === hovered && isEntry(line) ? 2 : 3;
+    if (isLevel(line)) return 1;
+    return isEntry(line) && !line.own ? 2 : 3;
   };
   const told = new Set<string>();
   return named

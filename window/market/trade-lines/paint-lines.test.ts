@@ -12,11 +12,21 @@ const line = (kind: TradeLine["kind"], price: number, more: Partial<TradeLine> =
 });
 
 const wide = { label: "x".repeat(490) };
+const own = line("pending", 200, { own: true, ...wide });
 
 test.each<[string, TradeLine[], string[], TradeLook["labelSide"]?]>([
   ["stops stand side by side", [line("sl", 200), line("tp", 205)], ["right 992 191", "right 880 186"]],
   ["but not beyond 60 % of the plot", [line("sl", 200), line("sl", 205, wide)], ["right 992 191"]],
-  ["of two entries the first", [line("entry", 200), line("entry", 210)], ["right 992 191"]],
+  [
+    "so do entries, and an entry and a stop",
+    [line("tp", 210), line("entry", 200), line("pending", 205)],
+    ["right 992 181", "right 880 191", "right 768 186"],
+  ],
+  [
+    "an own order beyond 60 %, or else under its line",
+    [line("sl", 200), line("tp", 205, { label: "x".repeat(450) }), line("pending", 200, { own: true }), own],
+    ["right 992 191", "right 880 186", "right 418 191", "right 992 214"],
+  ],
   [
     "of a hedge both halves, each side's once",
     [
@@ -25,16 +35,14 @@ test.each<[string, TradeLine[], string[], TradeLook["labelSide"]?]>([
       line("group", 201, { type: "BUY" }),
       line("group", 201, { type: "BUY LIMIT" }),
     ],
-    ["right 992 191", "right 992 213"],
+    ["right 992 191", "right 992 213", "right 880 190"],
   ],
   [
     "several trades' also where a level's is",
     [line("sl", 200, { short: true }), line("group", 205, { type: "BUY" }), line("entry", 206)],
-    ["right 992 191", "right 992 209"],
+    ["right 992 191", "right 992 209", "right 880 185"],
   ],
   ["at the very top under its line", [line("entry", 395)], ["right 992 19"]],
-  ["no stop over an entry", [line("entry", 200), line("sl", 210)], ["right 992 191"]],
-  ["no entry over a stop", [line("sl", 200), line("entry", 210)], ["right 992 191"]],
   [
     "split: each side on its own",
     [line("entry", 200), line("sl", 200), line("tp", 200)],

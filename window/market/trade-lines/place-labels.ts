@@ -1,5 +1,6 @@
 import type { Area } from "../../base/chart/layer.ts";
 import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
+import { isEntry } from "./group-lines.ts";
 import type { TradeLook } from "./line-style.ts";
 import type { TradeLine } from "./trade-line.ts";
 
@@ -29,18 +30,20 @@ export interface PlacedLabel {
   width: number;
 }
 
-const isLevel = ({ kind }: TradeLine): boolean => kind === "sl" || kind === "tp";
+export const isLevel = ({ kind }: TradeLine): boolean => kind === "sl" || kind === "tp";
 
-/** Whether the line stands for several trades, and these labels tell only of others, or of levels. */
-const isMissed = ({ kind, type }: TradeLine, labels: readonly PlacedLabel[]): boolean =>
-  (kind === "avg" || kind === "group") &&
-  labels.every(({ line }) => isLevel(line) || (line.type !== undefined && line.type !== type));
+/** Whether one of these labels tells of the same trades as the line, which stands for several. */
+function isTold({ kind, type }: TradeLine, labels: readonly PlacedLabel[]): boolean {
+  const others = labels.map(({ line }) => line).filter((line) => !isLevel(line));
+  if (kind === "avg") return others.some((other) => (other.type ?? type) === type);
+  return kind === "group" && others.some((other) => other.kind === "avg" && other.type === type);
+}
 
 /**
- * Where labels stand so that none covers another: earlier lines win over later ones. Those of stops that meet stand side
- * by side; any other that meets one is left out. Only what several trades come to stands on the other side of its line
- * instead: of a hedge, one half must not go unnamed. What else is written at the left edge is `taken`: labels there stand
- * behind it.
+ * Where labels stand so that none covers another. Those that meet stand side by side; what several trades come to stands
+ * on the other side of its line, if there is room. The levels' labels and those of others' trades leave a part of the
+ * width to the rest: no order of one's own may go unnamed. What else is written at the left edge is `taken`: labels there
+ * stand behind it.
  */
 export function placeLabels(
   lines: readonly ShownLine[],
@@ -53,33 +56,33 @@ export function placeLabels(
   for (const { line, y: lineY } of lines) {
     const onLeft = !line.short && (labelSide === "left" || (isLevel(line) && labelSide === "split"));
     const side = onLeft ? "left" : "right";
-    // A label goes below its line where it would be cut off at the top, or run into the legend on the left.
-    const above = lineY + LABEL_ABOVE;
-    const below = lineY + LABEL_BELOW;
-    const nearTo = (place: number) =>
-      placed.filter((other) => other.side === side && Math.abs(other.y - place) < LABEL_ROOM);
-    let y = (onLeft ? lineY - top < 39 : lineY < 16) ? below : above;
-    let near = nearTo(y);
-    if (near.length > 0 && isMissed(line, near)) {
-      y = y === above ? below : above;
-      near = nearTo(y);
-    }
-    if (isLevel(line) ? near.some((other) => !isLevel(other.line)) : near.length > 0) continue;
-
     const width = measure(line.label);
-    let x = onLeft ? Math.min(96, plotW / 4) : plotW - 8;
-    for (const area of onLeft ? taken : []) {
-      const apart = Math.abs(area.y + area.height / 2 - y);
-      if (apart < (area.height + LABEL_H) / 2) x = Math.max(x, area.x + area.width + LABEL_GAP);
-    }
-    if (isLevel(line)) {
+    const nearTo = (y: number) => placed.filter((other) => other.side === side && Math.abs(other.y - y) < LABEL_ROOM);
+    const spotAt = (y: number) => {
+      let x = onLeft ? Math.min(96, plotW / 4) : plotW - 8;
+      for (const area of onLeft ? taken : []) {
+        const apart = Math.abs(area.y + area.height / 2 - y);
+        if (apart < (area.height + LABEL_H) / 2) x = Math.max(x, area.x + area.width + LABEL_GAP);
+      }
+      const near = nearTo(y);
       for (const other of near) {
         const past = other.width + LABEL_GAP;
         x = onLeft ? Math.max(x, other.x + past) : Math.min(x, other.x - past);
       }
-      if (onLeft ? x + width > 0.6 * plotW : x - width < 0.4 * plotW) continue;
-    }
-    placed.push({ line, side, x, y, width });
+      const reach = (onLeft ? x : plotW - x) + width;
+      const room = isLevel(line) || (isEntry(line) && !line.own) ? 0.6 * plotW : plotW;
+      const alone = near.length === 0;
+      return { x, y, alone, fits: reach <= room || (alone && !isLevel(line)) };
+    };
+
+    // A label goes below its line where it would be cut off at the top, or run into the legend on the left.
+    const [above, below] = [lineY + LABEL_ABOVE, lineY + LABEL_BELOW];
+    const heights = (onLeft ? lineY - top < 39 : lineY < 16) ? [below] : isLevel(line) ? [above] : [above, below];
+    if (isTold(line, heights.flatMap(nearTo))) continue;
+    const spots = heights.map(spotAt);
+    const ofMany = !isLevel(line) && !isEntry(line);
+    const spot = spots.find(({ alone }) => alone && ofMany) ?? spots.find(({ fits }) => fits);
+    if (spot) placed.push({ line, side, x: spot.x, y: spot.y, width });
   }
   return placed;
 }

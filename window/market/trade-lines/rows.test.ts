@@ -33,7 +33,7 @@ test("what is under the pointer is the label that one reads, and a covered line 
   }));
   const shown = lines.slice(0, 2).map((line) => ({ line, y: yOf(line.price) }));
   const placed = placeLabels(shown, { plotW: 800, top: 0 }, "right", () => 100);
-  const rows = lineRows(lines, lines, plot("compact"), undefined, placed);
+  const rows = lineRows(lines, lines, { ...plot("compact"), placed });
   expect(rows.map(({ label }) => label && [label.x, label.x + label.width])).toEqual([
     [692, 792],
     [580, 680],
@@ -81,15 +81,23 @@ test("in a crowd only the chosen one has buttons and a name, wherever the pointe
   expect(active()).toEqual([false, false, false]);
   expect(active("p1")).toEqual([false, false, true]);
 
-  const named = (selected?: string) => labelledLines(lines, crowds, { hovered: "p2", selected }).map((l) => l.label);
+  const named = (selected?: string) => labelledLines(lines, crowds, { selected }).map((l) => l.label);
   expect(named()).toEqual(["3 entry berdekatan · 0,30 lot · −15,50", "alone"]);
   expect(named("p1")).toEqual(["BUY 0,10 l", "alone"]);
 });
 
-test("where there is no room for two labels, the trade under the pointer has its own", () => {
-  const lines = [entry("p1", "BUY", 300, { own: false }), entry("p2", "SELL", 301)];
-  const first = (hovered?: string) => labelledLines(lines, crowdsAmong(lines, plot()), { hovered })[0].label;
-  expect([first(), first("p2")]).toEqual(["BUY", "SELL"]);
+test("an order at another's stop is named beside it and taken there, and its buttons stand before both", () => {
+  const lines = [
+    entry("o1", "SELL STOP", 300, { add: [level("o1", "tp", 300)] }),
+    level("p2", "sl", 300),
+    entry("p3", "BUY", 301, { own: false }),
+  ];
+  const shown = labelledLines(lines, [], {}).map((line) => ({ line: { ...line, short: true }, y: yOf(line.price) }));
+  const placed = placeLabels(shown, { plotW: 800, top: 0 }, "right", () => 100);
+  expect(placed.map(({ line }) => line.id)).toEqual(["p2:sl", "p3", "o1:price"]);
+  const rows = lineRows(lines, lines, { ...plot("compact"), placed });
+  expect(rows.map(({ label }) => label?.x)).toEqual([468, 692, 580]);
+  expect(rows[0].buttons?.to).toBe(444);
 });
 
 test("a trade that is taken out of its group is also the chosen one of those beside it", () => {

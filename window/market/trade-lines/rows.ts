@@ -17,6 +17,10 @@ const BUTTONS_W = CLOSE_W + 2 * HANDLE_W + 3 * BUTTON_GAP;
 const BADGE_LEFT = EDGE + BUTTONS_W + 6;
 export const BADGE_W = 34;
 const BADGE_H = 18;
+/** Between a label and the buttons before it. */
+const BEFORE_LABEL = 24;
+/** From a line to a label whose height its buttons would touch. */
+const BUTTONS_REACH = 13 + LABEL_H / 2;
 /** What a line that is covered by the labels of others has left beside them. */
 const GRIP_W = 16;
 
@@ -27,6 +31,7 @@ export interface RowPlot {
   /** Where the labels are; the buttons take the other end, or stand just before a short line's label. */
   labels: "right" | "left" | "compact";
   labelWidth: (label: string) => number;
+  placed?: readonly PlacedLabel[];
   canClose: boolean;
 }
 
@@ -64,14 +69,25 @@ export interface RowCrowd {
   y: number;
 }
 
-function buttonsOf(line: TradeLine, add: readonly TradeLine[], plot: RowPlot): RowButtons | undefined {
+/** Where the buttons of lines end whose heights are given from top to bottom: before all labels that stand there. */
+function buttonsEnd(lines: readonly TradeLine[], ys: readonly number[], plot: RowPlot): number {
+  const { plotW, labels, labelWidth, placed = [] } = plot;
+  if (labels === "left") return plotW - EDGE;
+  const [top, bottom] = [ys[0] - BUTTONS_REACH, ys[ys.length - 1] + BUTTONS_REACH];
+  const beside = placed.filter(({ side, y }) => side === "right" && y > top && y < bottom);
+  return Math.min(
+    ...lines.map(({ label }) => plotW - labelWidth(label) - 2 * EDGE),
+    ...beside.map(({ x, width }) => x - width - BEFORE_LABEL),
+  );
+}
+
+function buttonsOf(line: TradeLine, y: number, add: readonly TradeLine[], plot: RowPlot): RowButtons | undefined {
   const closable = plot.canClose && line.own && /^p\d+$/.test(line.id);
   if (!line.owner || (!closable && add.length === 0)) return undefined;
   const closeRoom = closable ? CLOSE_W + BUTTON_GAP : 0;
   const width = closeRoom + add.length * (HANDLE_W + BUTTON_GAP) - BUTTON_GAP;
   const leftwards = plot.labels !== "right";
-  const end = plot.labels === "left" ? plot.plotW - EDGE : plot.plotW - plot.labelWidth(line.label) - 2 * EDGE;
-  const from = leftwards ? Math.max(EDGE, end - width) : EDGE;
+  const from = leftwards ? Math.max(EDGE, buttonsEnd([line], [y], plot) - width) : EDGE;
   const xOf = (before: number, own: number) => (leftwards ? from + width - before - own : from + before);
   return {
     owner: line.owner,
@@ -125,11 +141,10 @@ export function lineRows(
   painted: readonly TradeLine[],
   plot: RowPlot,
   dragId?: string,
-  placed: readonly PlacedLabel[] = [],
 ): LineRow[] {
-  const { plotW, labelWidth } = plot;
+  const { plotW, labelWidth, placed = [] } = plot;
   const labels = placed
-    .filter(({ line }) => line.drag && !line.hold)
+    .filter(({ line }) => (line.drag || isEntry(line)) && !line.hold)
     .map((label) => labelArea(label, plot.y(label.line.price)));
   const paintedById = new Map(painted.map((line) => [line.id, line]));
   const given = new Set(lines.map(({ id }) => id));
@@ -160,26 +175,22 @@ export function lineRows(
       ...{ line, y },
       ...(line.drag ? besideLabels(part, y, others) : part),
       label: labels.find((label) => label.line.id === line.id)?.area,
-      buttons: buttonsOf(line, missing, plot),
+      buttons: buttonsOf(line, y, missing, plot),
     };
   });
 }
 
-export function rowCrowds(
-  crowds: readonly Crowd[],
-  rows: readonly LineRow[],
-  { plotW, labels, labelWidth }: RowPlot,
-): RowCrowd[] {
+export function rowCrowds(crowds: readonly Crowd[], rows: readonly LineRow[], plot: RowPlot): RowCrowd[] {
   const rowOf = new Map(rows.map((row) => [row.line.id, row]));
   return crowds.map(({ line: all, members }) => {
     const run = members.flatMap(({ id }) => rowOf.get(id) ?? []);
-    const widest = Math.max(...[all, ...members].map(({ label }) => labelWidth(label)));
-    const end = labels === "left" ? plotW - EDGE : plotW - widest - 2 * EDGE;
+    const ys = run.map(({ y }) => y);
+    const end = buttonsEnd([all, ...members], ys, plot);
     return {
       id: run[0].line.id,
       rows: run,
-      x: Math.max(BADGE_LEFT, labels === "right" ? 0 : end - BUTTONS_W - 40),
-      y: (run[0].y + run[run.length - 1].y) / 2,
+      x: Math.max(BADGE_LEFT, plot.labels === "right" ? 0 : end - BUTTONS_W - 40),
+      y: (ys[0] + ys[ys.length - 1]) / 2,
     };
   });
 }

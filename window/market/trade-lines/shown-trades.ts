@@ -62,9 +62,7 @@ export function useShownTrades(input: TradesInput, movable: boolean, closable: b
       return placeLabels(named, geo, labelSide, textWidth, [...badges, ...(taken?.(geo) ?? [])]);
     };
     const touchable = remembered((scale: PriceScale, geo: ChartGeometry, state: HandState) => {
-      // What the pointer passes over stays where it is.
-      const names = placed(scale, geo, { ...state, hovered: undefined });
-      return touchableParts(lines, arranged(scale, state), names, crowds(scale, state), {
+      return touchableParts(lines, arranged(scale, state), placed(scale, geo, state), crowds(scale, state), {
         ...{ scale, plotW: geo.plotW, state, labels, movable, closable },
       });
     });

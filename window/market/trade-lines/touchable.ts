@@ -18,6 +18,8 @@ interface Where extends Pick<RowPlot, "plotW" | "labels"> {
 /** A group is opened at its label. */
 export interface GroupLabel {
   line: TradeLine;
+  /** The label's right end; none where an average's label stands for it. */
+  x?: number;
   /** The label's middle. */
   y: number;
 }
@@ -30,7 +32,10 @@ export const groupLabels = (
 ): GroupLabel[] =>
   painted
     .filter(({ kind }) => kind === "group")
-    .map((line) => ({ line, y: placed.find((label) => label.line.id === line.id)?.y ?? y(line.price) + LABEL_ABOVE }));
+    .map((line) => {
+      const label = placed.find((one) => one.line.id === line.id);
+      return { line, x: label?.x, y: label?.y ?? y(line.price) + LABEL_ABOVE };
+    });
 
 /** What can be touched of the lines that are painted on a scale. */
 export interface TouchableParts {
@@ -48,13 +53,13 @@ export function touchableParts(
   { scale, plotW, labels, state, movable, closable }: Where,
 ): TouchableParts {
   const plot: RowPlot = {
-    ...{ plotW, labels, labelWidth },
+    ...{ plotW, labels, labelWidth, placed },
     y: scale.y,
     holds: (y) => inPlot(scale, y),
     canClose: closable,
   };
   const seen = ({ price }: { price: number }) => plot.holds(scale.y(price));
-  const rows = movable ? lineRows(lines, draw, plot, state.drag?.id, placed) : [];
+  const rows = movable ? lineRows(lines, draw, plot, state.drag?.id) : [];
   return {
     rows,
     crowds: rowCrowds(crowds, rows, plot),

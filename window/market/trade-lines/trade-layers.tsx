@@ -44,9 +44,10 @@ const Rows = memo(function Rows(props: TouchedProps) {
   );
 });
 
-function GroupBox({ label: { line, y }, stage, open }: { label: GroupLabel; stage: TradeStage; open: boolean }) {
+function GroupBox({ label: { line, x, y }, stage, open }: { label: GroupLabel; stage: TradeStage; open: boolean }) {
   const { plotW, trades } = stage;
-  const width = Math.min(plotW, labelWidth(line.label) + 8);
+  const end = x === undefined ? plotW : x + 8;
+  const width = Math.min(end, labelWidth(line.label) + 8);
   return (
     <PlotButton
       className="line-group"
@@ -55,7 +56,7 @@ function GroupBox({ label: { line, y }, stage, open }: { label: GroupLabel; stag
       expanded={open}
       onPress={(_, anchor) => trades.toggleList({ id: line.id, anchor })}
     >
-      <PlotBox x={plotW - width} y={y + 2} width={width} height={24} />
+      <PlotBox x={end - width} y={y + 2} width={width} height={24} />
     </PlotButton>
   );
 }

@@ -52,7 +52,12 @@ interface TradeRowProps {
 export function TradeRow({ row, crowd, stage, active }: TradeRowProps) {
   const { line, y, from, to } = row;
   const label = line.tip ? `${line.label}, ${line.tip}` : line.label;
-  const hit = <HitLine y={y} from={from} to={to} />;
+  const hit = (
+    <>
+      <HitLine y={y} from={from} to={to} />
+      {row.label && <rect className="line-name" {...row.label} />}
+    </>
+  );
   return (
     <g
       data-line={line.id}
@@ -72,7 +77,6 @@ export function TradeRow({ row, crowd, stage, active }: TradeRowProps) {
           )}
         >
           {hit}
-          {row.label && <rect className="line-name" {...row.label} />}
         </LineSlider>
       ) : (
         <g className="line-band">

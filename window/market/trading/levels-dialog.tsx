@@ -11,6 +11,7 @@ interface LevelsDialogProps extends Levels, LevelTyping {
   name: string;
   digits: number;
   focus?: LevelName;
+  limitPrice?: number | null;
   /** It was a pending order when the dialog was opened. */
   hasFilled: boolean;
   /** Only what was changed; 0 removes a level. */
@@ -20,7 +21,7 @@ interface LevelsDialogProps extends Levels, LevelTyping {
 
 /** New levels for one position or pending order. It sends nothing itself. */
 export function LevelsDialog(props: LevelsDialogProps) {
-  const { name, digits, sl, tp, price, focus = "sl", hasFilled, onSubmit, onClose } = props;
+  const { name, digits, sl, tp, price, focus = "sl", limitPrice, hasFilled, onSubmit, onClose } = props;
   const typing = useLevelTyping({ sl, tp, price: price || undefined }, digits, props);
   const removed = [typing.changes.sl === 0 && "Stop loss", typing.changes.tp === 0 && "Take profit"].filter(Boolean);
   const actions = (
@@ -42,7 +43,7 @@ export function LevelsDialog(props: LevelsDialogProps) {
       ai={aiConfirm("position")}
     >
       <div className="levels-dialog-fields">
-        <LevelFields typing={typing} focus={focus} placeholder={t("belum dipasang")} />
+        <LevelFields {...{ typing, focus, limitPrice }} placeholder={t("belum dipasang")} />
       </div>
       {hasFilled && (
         <p className="warn" role="status">

@@ -58,12 +58,14 @@ test("a stop a little beyond the entry is a loss where the nights have cost more
   expect(both[1].label).toBe("SL ×2 −18.80 USD");
 });
 
-test("what a stop-limit order's levels bring isn't told: it fills at a price that the terminal doesn't say", () => {
-  const pending = [order({ type: "SELL_STOP_LIMIT", sl: 2010, tp: 1980 })];
+test("what a stop-limit order's levels bring counts from its limit price, and isn't told where that isn't known", () => {
+  const pending = [order({ type: "SELL_STOP_LIMIT", limit_price: null, sl: 2010, tp: 1980 })];
   const labels = (more: ListedOrder[]) =>
     linesOf({ positions: [], pending: [...pending, ...more] }).map((one) => one.label);
   expect(labels([])).toEqual(["SELL STOP LIMIT 0.10 lot", "SL", "TP"]);
   expect(labels([{ ...pending[0], ticket: 3, tp: 0 }]).slice(1, 3)).toEqual(["SL ×2", "TP"]);
+  pending[0].limit_price = 2005;
+  expect(labels([])).toEqual(["SELL STOP LIMIT 0.10 lot, limit 2,005.00", "SL −50.00 USD", "TP +250.00 USD"]);
 });
 
 test("only what the program may change can be dragged or given a level", () => {

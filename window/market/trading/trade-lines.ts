@@ -101,9 +101,11 @@ const levelKey = (ticket: number, kind: "sl" | "tp") => `${ticket}:${kind}`;
 
 const isStopLimit = ({ type }: { type: string }) => type.endsWith("STOP_LIMIT");
 
-/** A stop-limit order fills at its second price, which the terminal doesn't tell: what its levels bring isn't known. */
-const gainAt = (price: number, order: { type: string; price_open: number }): number =>
-  isStopLimit(order) ? Number.NaN : (price - order.price_open) * (order.type.startsWith("BUY") ? 1 : -1);
+/** A stop-limit order fills at its second price. Where that isn't known, neither is what its levels bring. */
+function gainAt(price: number, order: { type: string; price_open: number; limit_price?: number | null }): number {
+  const entry = isStopLimit(order) ? (order.limit_price ?? Number.NaN) : order.price_open;
+  return (price - entry) * (order.type.startsWith("BUY") ? 1 : -1);
+}
 
 /**
  * The trades whose levels may share a label: those of a grid, filled and waiting; outside of grids the positions of a
@@ -211,7 +213,8 @@ function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
   const type = order.type.replaceAll("_", " ");
   // A stop-limit order has two prices, and its line shows only one.
   const drag = trade.own && !isStopLimit(order);
-  const label = `${type} ${lotText(order.volume)} lot`;
+  const limit = order.limit_price ? `, limit ${formatNumber(order.limit_price, inputs.digits)}` : "";
+  const label = `${type} ${lotText(order.volume)} lot${limit}`;
   return linesOf(trade, { id: `${trade.owner}:price`, kind: "pending", type, label, drag }, inputs);
 }
 

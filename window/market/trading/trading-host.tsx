@@ -71,12 +71,13 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
   // Since the dialog was opened, a stop may have trailed.
   const { sl, tp } = trade ?? target;
   const price = target.price && (trade?.price_open ?? target.price);
+  const limitPrice = trade && "limit_price" in trade ? trade.limit_price : undefined;
   const onType = (typed: TypedLevels) => editedLevels.set({ ...opened, typed });
   const hasFilled = target !== opened;
   return (
     <LevelsDialog
       {...target}
-      {...{ sl, tp, price, name, digits, hasFilled, onType }}
+      {...{ sl, tp, price, limitPrice, name, digits, hasFilled, onType }}
       onSubmit={submit}
       onClose={close}
     />

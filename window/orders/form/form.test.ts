@@ -92,10 +92,10 @@ test.each([
   expect(withDraft(before, draft)).toEqual({ ...firstOrder(), kind, price: "2390", sl: "2395", lot, hasLot });
 });
 
-test("another symbol takes every price and the lot away, the same one nothing", () => {
+test("another symbol takes every price, the lot and the order's end away, the same one nothing", () => {
   expect(withSymbol(filled, filled.symbol)).toBe(filled);
   const shares = withLot(filled, "12");
-  expect(argsOf(withSymbol(shares, "BTCUSD"))).toEqual({ symbol: "BTCUSD", side: "BUY", type: "market", volume: 0.01 });
+  expect(withSymbol(shares, "BTCUSD")).toEqual({ ...firstOrder(), symbol: "BTCUSD" });
 });
 
 test("until one is given, the lot is the least that the symbol allows", () => {

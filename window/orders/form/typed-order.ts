@@ -40,10 +40,10 @@ export const firstOrder = (): TypedOrder => ({
 
 /**
  * Every price was the other symbol's: a stop for gold below an order for bitcoin would protect nothing. So was the lot:
- * 12 shares would become 12 lots of a currency.
+ * 12 shares would become 12 lots of a currency. Nor may the broker remove an order at an end that was meant for another.
  */
 export const withSymbol = (order: TypedOrder, symbol: string): TypedOrder =>
-  symbol === order.symbol ? order : { ...firstOrder(), symbol, kind: order.kind, expiry: order.expiry };
+  symbol === order.symbol ? order : { ...firstOrder(), symbol, kind: order.kind };
 
 export const withLot = (order: TypedOrder, lot: string): TypedOrder => ({ ...order, lot, hasLot: true });
 

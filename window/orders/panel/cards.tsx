@@ -3,6 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { Amount, SideLabel, UsdNote } from "../../account/figures.tsx";
 import { countRender } from "../../base/count-render.ts";
 import { formatNumber, formatPrice, formatSigned, lotText, serverTimeText } from "../../base/format.ts";
+import { limitPriceNote } from "../../base/limit-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
@@ -90,7 +91,7 @@ function PositionLevel({ level, row }: { level: "sl" | "tp"; row: PositionRowPro
 
 export const OrderCard = memo(function OrderCard(props: OrderRowProps) {
   const { order, digits, managed, now, actions } = props;
-  const { symbol, type, volume, price_open, time_expiration } = order;
+  const { symbol, type, volume, price_open, limit_price, time_expiration } = order;
   countRender("row");
   const levels = [
     ["price", "@", price_open],
@@ -130,6 +131,7 @@ export const OrderCard = memo(function OrderCard(props: OrderRowProps) {
               </Chip>
             );
           })}
+          {limit_price !== undefined && <Chip>{limitPriceNote(limit_price, digits)}</Chip>}
         </p>
       </div>
     </li>

@@ -1,0 +1,15 @@
+import type { PendingOrder } from "../bridge/records.ts";
+import { EPS } from "./checks.ts";
+import type { TradeGuard } from "./guard.ts";
+
+/**
+ * Where a stop-limit order enters once its trigger is reached; undefined for other orders, which enter at their price. The
+ * terminal tells only the trigger, so it is null unless this program sent the order and nobody has moved that since. Only a
+ * limit price that was moved alone, by hand in MetaTrader, goes unnoticed.
+ */
+export function limitPriceOf(guard: TradeGuard, { ticket, type, price_open }: PendingOrder): number | null | undefined {
+  if (!String(type).endsWith("STOP_LIMIT")) return undefined;
+  const { accountKey } = guard.opts;
+  const sent = accountKey && guard.audit.stopLimit(accountKey, ticket);
+  return sent && Math.abs(sent.price - price_open) < EPS ? sent.stoplimit : null;
+}

@@ -1,0 +1,10 @@
+import { t } from "../../shared/i18n/t.ts";
+import { formatNumber } from "./format.ts";
+
+// The second price of a stop-limit order, which stands beside its trigger.
+
+export const limitPriceText = (price: number | null, digits: number): string =>
+  price === null ? t("tidak diketahui") : formatNumber(price, digits);
+
+export const limitPriceNote = (price: number | null, digits: number): string =>
+  `${t("Harga limit")}: ${limitPriceText(price, digits)}`;
