@@ -8,7 +8,6 @@ import { lotText } from "../../base/format.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { NumberInput } from "../../base/widgets/number-input.tsx";
-import { quoteStore } from "../../candles/quote-store.ts";
 import { useMarket } from "../context.tsx";
 import { draftPlanned, keptRisk, lotQuestion } from "./planned-order.ts";
 import { type PlannedPosition, plannedPosition } from "./position-draft.ts";
@@ -49,8 +48,7 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
     if (next > 0) keptRisk.set(next);
   };
   // Asked anew: what stands beside the field may still be on its way.
-  const toOrder = () =>
-    draftPlanned(draftOrder, symbol, plan, { quote: quoteStore.get(symbol), point: facts?.point }, risk);
+  const toOrder = () => draftPlanned(draftOrder, symbol, plan, risk);
   return (
     <div className="risk-lot" {...AI_DENY}>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is inside */}
