@@ -598,6 +598,9 @@ export const marketTrading = {
   "Harga turun ke bawah": "Price falls below",
   "Margin level di bawah": "Margin level below",
   "Floating di bawah": "Floating below",
+  "{condition} {level} sudah terjadi: sekarang {is}. Alert ini akan langsung terpicu.":
+    "{condition} {level} is true already: it is {is} now. This alert would go off at once.",
+  "Rugi ditulis dengan minus, misalnya -200.": "Write a loss with a minus, such as -200.",
   "Equity di bawah": "Equity below",
   Alert: "Alerts",
   "Alert dari chart": "Alerts from the chart",
