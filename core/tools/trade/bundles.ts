@@ -116,13 +116,9 @@ export const bundleTools = [
     input: {
       action: z.enum(["clear_sl", "clear_tp", "cancel_pending"]),
       symbol: symbolText.optional().describe("Only this symbol; omit for every symbol"),
-      side: side.optional().describe("Only this side; omit for both"),
-      tickets: z.array(ticket).min(1).optional().describe("Only these positions and orders"),
-      order_types: z
-        .array(z.enum(BULK_ORDER_TYPES))
-        .min(1)
-        .optional()
-        .describe("cancel_pending: only these kinds; omit for every pending order"),
+      side: side.optional().describe("Only this side"),
+      tickets: z.array(ticket).optional(),
+      order_types: z.array(z.enum(BULK_ORDER_TYPES)).min(1).optional().describe("cancel_pending: only these kinds"),
       include: z
         .enum(["positions", "orders", "all"])
         .default("all")
