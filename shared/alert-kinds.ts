@@ -9,6 +9,12 @@ const ALERT_KINDS = {
   equity_below: "equity di bawah",
 } as const satisfies Record<string, Phrase>;
 
+/** Whether the expert would fire the alert within a second, for good. Without a position the margin level is 0. */
+export function isAlreadyTrue(kind: keyof typeof ALERT_KINDS, current: number, threshold: number): boolean {
+  if (kind === "price_above") return current >= threshold;
+  return kind === "margin_level_below" ? current > 0 && current < threshold : current <= threshold;
+}
+
 /** None for a kind that only a newer expert knows. */
 export const alertKindPhrase = (kind: unknown): Phrase | undefined =>
   typeof kind === "string" && Object.hasOwn(ALERT_KINDS, kind)

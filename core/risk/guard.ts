@@ -263,8 +263,9 @@ export class TradeGuard {
     }
   }
 
-  previewOpen(order: NewOrder) {
-    return this.#preview(() => prepareOpen(this, order));
+  /** `ofGrid`: what its stop means for the day is told of the whole grid. */
+  previewOpen(order: NewOrder, ofGrid?: boolean) {
+    return this.#preview(() => prepareOpen(this, order, false, ofGrid));
   }
 
   /** Without a volume the whole position. `unread`: it is confirmed at once. */

@@ -3,9 +3,11 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { dealNet } from "../analysis/deals.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
-import { directionOf } from "../analysis/positions.ts";
+import { directionOf, floatingOf } from "../analysis/positions.ts";
+import { sum } from "../analysis/sum.ts";
 import type { Position, SymbolInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
+import { infosFor } from "../broker/symbol-infos.ts";
 import { unitsPerUsd, unitsPerUsdWith } from "../broker/usd-rates.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -102,15 +104,30 @@ export function ordersInDay({ max_daily_loss_usd: most }: RiskLimits, currency: 
   return Math.ceil((most * (unitsPerUsd(currency) ?? Number.NaN) + day.total) / each);
 }
 
-/** Told of an order that the day still has room for, though not for the loss at its stop. In the account's currency. */
-export function dayLossAtStop(
-  { max_daily_loss_usd: most }: RiskLimits,
+/**
+ * Told of an order that the day still has room for, though not once its stop is hit and those of the open positions are,
+ * too. In the account's currency.
+ */
+export async function dayLossAtStops(
+  { broker, limits: { max_daily_loss_usd: most } }: TradeGuard,
   currency: string,
-  { realized, floating }: Pick<DayResult, "realized" | "floating">,
+  { realized }: Pick<DayResult, "realized">,
+  positions: readonly Position[],
   lossAtStop: number,
-): Reason[] {
+): Promise<Reason[]> {
   const units = unitsPerUsd(currency);
   if (most === null || !units) return [];
-  const loss = (lossAtStop - realized - floating) / units;
-  return loss >= most - EPS ? [because("day_loss_at_stop", { limit: DAY_LOSS, loss: fixed(loss, 2), most })] : [];
+  const stopped = positions.filter(({ sl }) => sl > 0);
+  const infos = await infosFor(broker, stopped);
+  const atStops = sum(positions, (position) => resultAtStop(position, infos.get(position.symbol)));
+  const loss = (lossAtStop - realized - atStops) / units;
+  return loss >= most - EPS ? [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most })] : [];
+}
+
+/** What it has now, where it has no stop or nobody tells what its price is worth. */
+function resultAtStop(position: Position, info: SymbolInfo | undefined): number {
+  const { type, volume, price_open, sl, swap } = position;
+  const perPrice = info && sl > 0 ? moneyPerPrice(info, volume) : Number.NaN;
+  const atStop = (sl - price_open) * directionOf(type) * perPrice + swap;
+  return Number.isNaN(atStop) ? floatingOf(position) : atStop;
 }

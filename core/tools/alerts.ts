@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isAlreadyTrue } from "../../shared/alert-kinds.ts";
 import {
   ALERT_ANSWERS,
   ALERT_OPTIONS,
@@ -40,15 +41,6 @@ export function alertsMeantBy({ kind, id, which }: Record<string, unknown>): Ale
   return kind !== undefined || typeof meant === "number" || meant === "fired" || meant === "all" ? "expert" : "window";
 }
 
-const ALREADY_TRUE: Record<AlertKind, (current: number, value: number) => boolean> = {
-  price_above: (current, value) => current >= value,
-  price_below: (current, value) => current <= value,
-  // Without a position the margin level is 0.
-  margin_level_below: (current, value) => current > 0 && current < value,
-  floating_below: (current, value) => current <= value,
-  equity_below: (current, value) => current <= value,
-};
-
 const eaAlertView = (alert: EaAlert) => ({ ...alert, changed: isoFromUnix(alert.changed) });
 
 /** The expert keeps a kind and a threshold: with "every" its user would count on an alert that has fired once for all. */
@@ -67,7 +59,7 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
   if (symbol) checkValues(await broker.getSymbolInfo(symbol), { op: kind, value });
   const alert = await broker.setAlert(kind, value, symbol);
   if (!symbol) await alertsChanged(rt);
-  const firesAtOnce = ALREADY_TRUE[kind](alert.current, value);
+  const firesAtOnce = isAlreadyTrue(kind, alert.current, value);
   return {
     ...eaAlertView(alert),
     warning: firesAtOnce ? "The condition is already true: this alert fires within a second." : undefined,

@@ -173,10 +173,10 @@ export const LIMIT_REASONS = {
     id: "Hasil asisten hari ini sekarang −{loss} USD; batas rugi harian {most} USD. Order baru menunggu sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
     en: "The assistant is now {loss} USD down today; the daily limit is {most} USD. New orders wait until the loss is smaller or a new day begins on the broker's clock.",
   }),
-  day_loss_at_stop: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number }>({
-    ai: "with the loss at the stop the assistant would be {loss} USD down today; the daily limit is {most} USD",
-    id: "Kalau stop loss kena, hasil asisten hari ini menjadi −{loss} USD; batas rugi harian {most} USD.",
-    en: "If the stop loss is hit, the assistant will be {loss} USD down today; the daily limit is {most} USD.",
+  day_loss_at_stops: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number }>({
+    ai: "with this stop and those of the open positions hit, the assistant would be {loss} USD down today; the daily limit is {most} USD",
+    id: "Kalau stop loss ini dan milik posisi yang terbuka kena, hasil asisten hari ini menjadi −{loss} USD; batas rugi harian {most} USD.",
+    en: "If this stop loss and those of the open positions are hit, the assistant will be {loss} USD down today; the daily limit is {most} USD.",
   }),
   day_loss_not_in_usd: wording<{ limit: "max_daily_loss_usd"; currency: string }>({
     ai: "max_daily_loss_usd is set but {currency} cannot be converted to USD",

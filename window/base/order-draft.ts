@@ -39,6 +39,8 @@ export interface OrderDraft {
   tp?: number;
   /** 0: none is right, so its user has to choose. */
   volume?: number;
+  /** An order at the market: where it was planned to enter, and in USD the risk that its lot was worked out for, if any. */
+  insteadOf?: { price: number; risk: number };
   /** Opens the form in its grid mode. */
   grid?: GridFormState;
   /** The hash of the screen where it was refused for want of a stop loss; that is shown again once it was sent. */

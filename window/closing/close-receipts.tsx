@@ -108,7 +108,11 @@ function CloseReceipt({ record, old, deals, today, offset }: CloseReceiptProps) 
   const other = record.account === active?.key ? undefined : accounts.find(({ key }) => key === record.account);
   const currency = other ? (other.last?.currency ?? "") : ownCurrency;
   const { leaving, leave, pause, resume } = useCardLife(record);
-  const figures = receiptFigures(record, deals, offset);
+  const read = receiptFigures(record, deals, offset);
+  // On another account its deals are read no more: what they told stays.
+  const [told, setTold] = useState<ReceiptFigures>();
+  if (read.settled && !Object.is(read.total, told?.total)) setTold(read);
+  const figures = read.settled ? read : (told ?? read);
   const tone = rows.length === 0 ? "plain" : figures.total >= 0 ? "up" : "down";
   const single = rows.length === 1 && asked === 1;
   return (

@@ -27,10 +27,9 @@ export function ClosingScreen() {
         <Button onClick={() => setAsk({ kind: "close", tickets, locked: 2 })}>All</Button>
         <BulkManageMenu
           account={active?.key ?? ""}
-          positions={positions}
+          entries={positions}
           orders={pending?.orders ?? []}
           can={() => true}
-          canOrder={() => true}
           scopeName={commonSymbolName(positions, (symbol) => symbol)}
           digits={2}
           onChanged={() => {}}

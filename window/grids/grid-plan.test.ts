@@ -59,6 +59,11 @@ test("the request holds only what its modes use", () => {
   });
 });
 
+test("a total target begins at what the orders' own targets bring, in any currency", () => {
+  expect(gridDefaults({ ...QUOTE, tick_value: 150 * QUOTE.tick_value }).basket).toBe(1500);
+  expect(viewOf({ ...gridDefaults({ ...QUOTE, tick_value: 0 }), tpMode: "basket" }).problems).toHaveLength(1);
+});
+
 test("the worst case is a figure only where it can be known", () => {
   expect(viewOf({})).toMatchObject({ loss: -15, profit: 10 });
   expect(viewOf({}, { ...QUOTE, tick_value: 0 })).toMatchObject({ loss: null, profit: null });

@@ -44,23 +44,25 @@ export function gridDefaults(
   kind: GridFormState["kind"] = "limit",
 ): GridFormState {
   const step = defaultGridStep(quote.bid, quote.digits, quote.tick_size);
+  const [orders, volume, tpDist] = [5, leastLot(quote), fixed(2 * step, quote.digits)];
   return {
     side,
     kind,
-    orders: 5,
+    orders,
     step,
     atMarket: false,
     first: defaultFirstPrice(side, kind, step, quote),
-    volume: leastLot(quote),
+    volume,
     lotMode: "same",
     lotAdd: quote.volume_step > 0 ? quote.volume_step : 0.01,
     lotMul: 1.5,
     slMode: "price",
     slDist: fixed(3 * step, quote.digits),
     tpMode: "distance",
-    tpDist: fixed(2 * step, quote.digits),
+    tpDist,
     ...AUTOMATIC_STOPS,
-    basket: 10,
+    // As much as the targets of its orders bring: 10 would be next to nothing in yen.
+    basket: fixed(orders * tpDist * moneyPerPrice(quote, volume), 2) || 0,
     expiry: 0,
   };
 }

@@ -4,7 +4,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Menu, type MenuItem } from "../base/widgets/menu.tsx";
 import { useSlip } from "../slip/open-slip.ts";
-import { type BulkScope, bulkCounts } from "./bulk-counts.ts";
+import { type BulkScope, bulkTickets } from "./bulk-tickets.ts";
 
 /** The kinds of pending orders that are cancelled together by kind. */
 const PENDING_TYPES = [
@@ -19,48 +19,47 @@ type Bulk = ToolArgs<"preview_bulk_action">;
 interface BulkManageMenuProps extends BulkScope {
   /** The key of the account whose entries they are. */
   account: string;
-  /** The one symbol that the list shows. */
-  symbol?: string;
   scopeName: string;
+  /** The one side that the list shows. */
+  side?: "BUY" | "SELL";
   digits: number;
   onChanged(): void;
   /** For the bar above a table. */
   compact?: boolean;
 }
 
-/** One action on everything that a list shows, through the slip. The counts only guide: the guard says what it touches. */
+/** One action on everything that a list shows, and on nothing else, through the slip. */
 export function BulkManageMenu(props: BulkManageMenuProps) {
-  const { account, symbol, side, scopeName, digits, onChanged, compact = false } = props;
+  const { account, side, scopeName, digits, onChanged, compact = false } = props;
   const openSlip = useSlip();
-  const counts = bulkCounts(props);
-  const run = (title: string, action: Bulk["action"], order_types?: Bulk["order_types"]) => {
-    const args = {
-      account,
-      action,
-      ...(order_types && { order_types }),
-      ...(symbol && { symbol }),
-      ...(side && { side }),
-    };
-    openSlip({ title, tool: "preview_bulk_action", args, digits, onDone: onChanged });
-  };
-  const item = (label: string, count: number, act: () => void): MenuItem => ({
+  const shown = bulkTickets(props);
+  const item = (
+    label: string,
+    tickets: number[],
+    action: Bulk["action"],
+    title = label,
+    order_types?: Bulk["order_types"],
+  ): MenuItem => ({
     label,
-    note: String(count),
-    when: count > 0,
-    run: act,
+    note: String(tickets.length),
+    when: tickets.length > 0,
+    run: () => {
+      const args = { account, action, tickets, ...(order_types && { order_types }), ...(side && { side }) };
+      openSlip({ title, tool: "preview_bulk_action", args, digits, onDone: onChanged });
+    },
   });
   const [firstKind, ...otherKinds] = PENDING_TYPES.map(([type, kind]) =>
-    item(kind, counts.ofType(type), () => run(t("Batalkan semua {kind}", { kind }), "cancel_pending", [type])),
+    item(kind, shown.ofType(type), "cancel_pending", t("Batalkan semua {kind}", { kind }), [type]),
   );
   const items: MenuItem[] = [
     {
       heading: t("Berlaku untuk {where}", { where: side ? `${side} ${scopeName}` : scopeName }),
-      ...item(t("Hapus semua TP"), counts.tp, () => run(t("Hapus semua TP"), "clear_tp")),
+      ...item(t("Hapus semua TP"), shown.tp, "clear_tp"),
     },
-    { danger: true, ...item(t("Hapus semua SL"), counts.sl, () => run(t("Hapus semua SL"), "clear_sl")) },
+    { danger: true, ...item(t("Hapus semua SL"), shown.sl, "clear_sl") },
     { heading: t("Batalkan order pending"), ...firstKind },
     ...otherKinds,
-    item(t("Semua order pending"), counts.pending, () => run(t("Batalkan semua order pending"), "cancel_pending")),
+    item(t("Semua order pending"), shown.pending, "cancel_pending", t("Batalkan semua order pending")),
   ];
   return (
     <Menu

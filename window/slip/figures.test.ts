@@ -97,4 +97,6 @@ test("a grid says when its waiting orders are removed", () => {
 test("an action on many tells removed levels from those that stay", () => {
   const action = preview({ grid_action: "modify", positions: 2, orders: 0, new_sl: 0, new_tp: null });
   expect(text(bulkFigures(action, units))).toEqual(["Posisi: 2", "Stop loss: Dihapus", "Take profit: Tidak diubah"]);
+  const bulk = preview({ bulk_action: "cancel_pending", orders: 2, steps: ["order 5120441", "order 5120442"] });
+  expect(text(bulkFigures(bulk, units))).toEqual(["Order menunggu: 2", "Ticket: #5120441, #5120442"]);
 });

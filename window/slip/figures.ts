@@ -157,6 +157,13 @@ export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   return rows;
 }
 
+const MOST_TICKETS = 20;
+
+function ticketsOf(steps: readonly string[]): string {
+  const tickets = steps.flatMap((step) => step.match(/\d+/g) ?? []).map((ticket) => `#${ticket}`);
+  return tickets.slice(0, MOST_TICKETS).join(", ") + (tickets.length > MOST_TICKETS ? " …" : "");
+}
+
 /** Of one action on many positions and orders. */
 export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[] {
   const { positions, orders, left_out, scope, estimated_result } = preview;
@@ -171,6 +178,7 @@ export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   };
   count(t("Posisi"), positions);
   count(t("Order menunggu"), orders);
+  if (preview.bulk_action && preview.steps) rows.push({ term: "Ticket", value: ticketsOf(preview.steps) });
   level("Stop loss", preview.new_sl);
   level("Take profit", preview.new_tp);
   if (scope?.order_types) rows.push({ term: t("Jenis order"), value: scope.order_types.map(typeName).join(", ") });

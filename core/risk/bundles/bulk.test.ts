@@ -18,6 +18,18 @@ describe("bulk actions", () => {
     });
   });
 
+  test("touch only the tickets that were named, and name their symbols", async () => {
+    const { guard, paper } = paperGuard();
+    const wanted = paper.hold({ sl: 1990 });
+    const order = paper.wait({ sl: 1990 });
+    paper.hold({ sl: 1990 });
+    const preview = await guard.previewBulkAction({ action: "clear_sl", tickets: [wanted.ticket, order.ticket] });
+    expect(preview).toMatchObject({
+      steps: [`position ${wanted.ticket}`, `order ${order.ticket}`],
+      scope: { symbol: "XAUUSD" },
+    });
+  });
+
   test("cancel only the kinds that were named", async () => {
     const { guard, paper, limits } = paperGuard();
     const wanted = paper.wait({});

@@ -14,6 +14,8 @@ export interface BulkActionRequest {
   /** Omitted or blank: every symbol. */
   symbol?: string;
   side?: Side;
+  /** Omitted: whatever else is asked for alone decides. */
+  tickets?: readonly number[];
   /** For cancel_pending; omitted: every kind. */
   order_types?: readonly PendingOrder["type"][];
   /** For clear_sl and clear_tp. */
@@ -34,7 +36,6 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const asked: Asked = { ...request, action: `bulk_${action}` };
   const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
   const symbol = await chosenSymbol(guard, request.symbol, [...positions, ...orders]);
-  const scope = `${side ? `${side} ` : ""}${symbol ?? "every symbol"}`;
   const ofKinds = kinds ? kinds.join(", ") : undefined;
 
   const found = inScope(request, symbol, positions, orders);
@@ -53,6 +54,8 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...found.positions.filter((each) => taken.includes(each)).map((each) => positionStep(guard, action, each, rules)),
     ...found.orders.filter((each) => taken.includes(each)).map((each) => orderStep(guard, action, each)),
   ];
+  const where = request.tickets ? [...new Set(taken.map((item) => item.symbol))].join(", ") : symbol;
+  const scope = `${side ? `${side} ` : ""}${where ?? "every symbol"}`;
   const { legs, previews, refused: skipped } = await previewSteps(guard, asked, symbol, steps);
   if (legs.length === 0) throw new Refusal(skipped);
 
@@ -66,7 +69,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const figures = {
     order: `${ACTION_WORDS[action]} ${what} on ${scope}`,
     bulk_action: action,
-    scope: { symbol: symbol ?? null, side: side ?? null, ...(kinds && { order_types: kinds }) },
+    scope: { symbol: where ?? null, side: side ?? null, ...(kinds && { order_types: kinds }) },
     positions: positionCount,
     orders: orderCount,
     ...(action === "clear_sl" && { new_sl: 0 }),
@@ -94,13 +97,13 @@ async function chosenSymbol(
 }
 
 function inScope(
-  { action, side, order_types, include = "all" }: BulkActionRequest,
+  { action, side, tickets, order_types, include = "all" }: BulkActionRequest,
   symbol: string | undefined,
   positions: readonly Position[],
   orders: readonly PendingOrder[],
 ) {
   const chosen = (entry: Position | PendingOrder, entrySide: Side) =>
-    (!symbol || entry.symbol === symbol) && (!side || entrySide === side);
+    (!symbol || entry.symbol === symbol) && (!side || entrySide === side) && (tickets?.includes(entry.ticket) ?? true);
   const ownOrders = orders.filter((order) => chosen(order, orderSide(order.type)));
   if (action === "cancel_pending") {
     return { positions: [], orders: ownOrders.filter((order) => order_types?.includes(order.type) ?? true) };

@@ -8,7 +8,7 @@ import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { EPS, nettingProblems } from "../checks.ts";
 import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { dayLossAtStop } from "../loss.ts";
+import { dayLossAtStops } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
@@ -51,16 +51,14 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     legs.map((leg) => ({
       label: `order ${leg.n}`,
       refused: (why) => because("grid_order_refused", { n: leg.n, why }),
-      preview: () => guard.previewOpen(legOrder(request, leg, symbol, comment)),
+      preview: () => guard.previewOpen(legOrder(request, leg, symbol, comment), true),
     })),
   );
 
   const basket = request.tp_mode === "basket" ? request.basket_profit : undefined;
   const margin = sum(made.previews, ({ broker_check }) => (typeof broker_check === "object" ? broker_check.margin : 0));
   // What is said of the stops is said once, for the whole grid.
-  const ofLegs = made.previews
-    .flatMap(({ why = [] }) => why)
-    .filter((reason) => !isFor([reason], "no_stop_loss") && !isFor([reason], "day_loss_at_stop"));
+  const ofLegs = made.previews.flatMap(({ why = [] }) => why).filter((reason) => !isFor([reason], "no_stop_loss"));
   const once = new Map(ofLegs.map((reason) => [toAi(reason), reason])).values();
   const end = made.previews.findLast((leg) => leg.expires_at_server_time)?.expires_at_server_time;
   const warnings = gridWarnings(request, totals.loss_if_all_sl);
@@ -70,7 +68,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   }
   const day = made.previews[0].assistant_result_today;
   if (day && totals.loss_if_all_sl !== null) {
-    warnings.push(...dayLossAtStop(limits, account.currency, day, -totals.loss_if_all_sl));
+    const loss = -totals.loss_if_all_sl;
+    warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries.positions, loss)));
   }
   const figures = {
     order: `GRID ${request.side} ${request.kind.toUpperCase()} ${legs.length} orders ${symbol}`,

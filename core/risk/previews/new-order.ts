@@ -17,7 +17,7 @@ import {
 } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { type DayResult, dailyLossProblems, dayLossAtStop, dayResult, ordersInDay, riskProblems } from "../loss.ts";
+import { type DayResult, dailyLossProblems, dayLossAtStops, dayResult, ordersInDay, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
@@ -48,7 +48,7 @@ export const DEFAULT_COMMENT = "zuvara-test";
  * Checks a new order against every limit. A quick order leaves the expert's validation to the send, where the expert
  * validates anyway.
  */
-export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = false) {
+export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = false, ofGrid = false) {
   const { broker, limits } = guard;
   const [at, opens] = [guard.now(), guard.sent.count];
   const { side, type, volume } = order;
@@ -94,8 +94,8 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {
     warnings.push(because("netting_untold", { symbol }));
   }
-  if (day && ofOrder.loss_if_sl !== null) {
-    warnings.push(...dayLossAtStop(limits, account.currency, day, -ofOrder.loss_if_sl));
+  if (day && ofOrder.loss_if_sl !== null && !ofGrid) {
+    warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries.positions, -ofOrder.loss_if_sl)));
   }
   const broker_check: BrokerCheck = quick ? "skipped" : await brokerCheck(guard, request, symbol);
   const figures = {

@@ -145,11 +145,16 @@ test("the day's loss counts a position by its own deals, also when it was closed
 });
 
 test.each([
-  ["an order", -25, ["with the loss at the stop the assistant would be 50 USD down today; the daily limit is 50 USD"]],
-  ["one that the day has room for", -24.9, []],
-])("%s is told whether its stop would end the day", async (_, profit, warnings) => {
+  ["an order", { profit: -25 }, true],
+  ["one that the day has room for", { profit: -24.9 }, false],
+  ["one beside a position that may still lose more", { profit: 5, volume: 0.1, sl: 1997.5 }, true],
+  ["one beside a position whose stop leaves room", { profit: 5, volume: 0.1, sl: 1997.6 }, false],
+])("%s is told whether the stops would end the day", async (_, held, isTold) => {
   const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
-  paper.hold({ profit });
+  paper.hold(held);
+  const warning =
+    "with this stop and those of the open positions hit, the assistant would be 50 USD down today; the daily limit is 50 USD";
+  const warnings = isTold ? [warning] : [];
   expect(await guard.previewOpen({ ...buy, sl: 1998 })).toMatchObject({ loss_if_sl: -25, warnings });
 });
 

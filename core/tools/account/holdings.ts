@@ -1,4 +1,3 @@
-import { refusedFor } from "../../../shared/refusals/refusals.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { marginPerLotBySymbol, type StressTestResult, stressTest } from "../../analysis/stress.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../bridge/records.ts";
@@ -20,27 +19,6 @@ export async function readHoldings(broker: Broker): Promise<Holdings> {
   ]);
   requireTold(account, positions);
   return { positions, orders, account };
-}
-
-/**
- * The facts of every symbol that is open, and of `extra`; one after another, so that an order can come between. An open
- * symbol may have no price, as after the terminal's start on a holiday: it is left out, and the others are told.
- */
-export async function infosFor(
-  broker: Broker,
-  positions: readonly Position[],
-  extra?: string,
-): Promise<Map<string, SymbolInfo>> {
-  const symbols = new Set(positions.map(({ symbol }) => symbol));
-  if (extra !== undefined) symbols.add(extra);
-  const infos = new Map<string, SymbolInfo>();
-  for (const symbol of symbols) {
-    const info = await broker.getSymbolInfo(symbol).catch((error) => {
-      if (symbol === extra || !refusedFor(error, "symbol_without_price")) throw error;
-    });
-    if (info) infos.set(symbol, info);
-  }
-  return infos;
 }
 
 /** The symbol is one of `infos`. */

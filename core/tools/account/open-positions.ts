@@ -3,11 +3,12 @@ import { toAi } from "../../../shared/refusals/refusals.ts";
 import { exposure } from "../../analysis/exposure.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
 import { requireTold } from "../../broker/line.ts";
+import { infosFor } from "../../broker/symbol-infos.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { infosFor, readHoldings } from "./holdings.ts";
+import { readHoldings } from "./holdings.ts";
 
 /** What the open positions add up to. */
 export const openPositionTools = [

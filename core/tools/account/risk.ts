@@ -5,11 +5,12 @@ import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { midPrice } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { isoFromUnix, isoOrNull, withIsoTimes } from "../../broker/server-time.ts";
+import { infosFor } from "../../broker/symbol-infos.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { buildEquity, recordedEquity } from "./build-equity.ts";
-import { infosFor, readHoldings, stressFor } from "./holdings.ts";
+import { readHoldings, stressFor } from "./holdings.ts";
 import { days } from "./load-performance.ts";
 
 /** How much risk an account carries, and has carried. */

@@ -4,7 +4,7 @@ import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/bundles/grid-legs.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { APPROVAL, BUNDLE_LIMIT_MS, expiresInMinutes, level, lots, price, side } from "./inputs.ts";
+import { APPROVAL, BUNDLE_LIMIT_MS, expiresInMinutes, level, lots, price, side, ticket } from "./inputs.ts";
 
 const BULK_ORDER_TYPES = [
   "BUY_LIMIT",
@@ -107,7 +107,7 @@ export const bundleTools = [
   defineTool({
     name: "preview_bulk_action",
     title: "Preview removing SL / TP or cancelling pending orders in bulk",
-    description: `Step 1 of one action on many positions and orders at once: clear_sl removes stop losses, clear_tp removes take profits, cancel_pending cancels pending orders (of chosen kinds with order_types). Narrow it with symbol and side. Only what the assistant may manage is touched; left_out counts the rest. What the risk limits refuse is listed in skipped, while the others still go. Without their stop losses, trades have no limit on their loss: tell the user so. For one grid use preview_grid_action.${APPROVAL}`,
+    description: `Step 1 of one action on many positions and orders at once: clear_sl removes stop losses, clear_tp removes take profits, cancel_pending cancels pending orders (of chosen kinds with order_types). Narrow it with symbol, side or tickets. Only what the assistant may manage is touched; left_out counts the rest. What the risk limits refuse is listed in skipped, while the others still go. Without their stop losses, trades have no limit on their loss: tell the user so. For one grid use preview_grid_action.${APPROVAL}`,
     does: "previews",
     accounts: "one",
     opensRisk: false,
@@ -116,12 +116,9 @@ export const bundleTools = [
     input: {
       action: z.enum(["clear_sl", "clear_tp", "cancel_pending"]),
       symbol: symbolText.optional().describe("Only this symbol; omit for every symbol"),
-      side: side.optional().describe("Only this side; omit for both"),
-      order_types: z
-        .array(z.enum(BULK_ORDER_TYPES))
-        .min(1)
-        .optional()
-        .describe("cancel_pending: only these kinds; omit for every pending order"),
+      side: side.optional().describe("Only this side"),
+      tickets: z.array(ticket).optional(),
+      order_types: z.array(z.enum(BULK_ORDER_TYPES)).min(1).optional().describe("cancel_pending: only these kinds"),
       include: z
         .enum(["positions", "orders", "all"])
         .default("all")

@@ -302,6 +302,9 @@ export const marketTrading = {
   "Harga Buy Stop harus di atas harga ask sekarang.": "A Buy Stop price must be above the current ask price.",
   "Harga Sell Stop harus di bawah harga bid sekarang.": "A Sell Stop price must be below the current bid price.",
   "Isi harga limit.": "Enter the limit price.",
+  "Harga {price} terlalu dekat dengan harga sekarang untuk order pending, jadi ini order di harga pasar.":
+    "{price} is too close to the current price for a pending order, so this is an order at the market price.",
+  "Lotnya dihitung ulang untuk risiko {usd}.": "Its lot was worked out anew for a risk of {usd}.",
   "Untuk Buy Stop Limit, harga limit harus sama dengan atau di bawah trigger.":
     "For a Buy Stop Limit, the limit price must be at or below the trigger.",
   "Untuk Sell Stop Limit, harga limit harus sama dengan atau di atas trigger.":
@@ -596,6 +599,9 @@ export const marketTrading = {
   "Harga turun ke bawah": "Price falls below",
   "Margin level di bawah": "Margin level below",
   "Floating di bawah": "Floating below",
+  "{condition} {level} sudah terjadi: sekarang {is}. Alert ini akan langsung terpicu.":
+    "{condition} {level} is true already: it is {is} now. This alert would go off at once.",
+  "Rugi ditulis dengan minus, misalnya -200.": "Write a loss with a minus, such as -200.",
   "Equity di bawah": "Equity below",
   Alert: "Alerts",
   "Alert dari chart": "Alerts from the chart",

@@ -2,14 +2,12 @@ import { type FormEvent, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { useApp } from "../../base/app-context.ts";
-import { callTool } from "../../base/data/call-tool.ts";
 import { useTool } from "../../base/data/use-tool.ts";
-import { unreadableFigure } from "../../base/typed-price.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
-import { typedFigure } from "../typed-figure.ts";
 import { EA_ALERT_KINDS } from "./kinds.ts";
+import { setEaAlert } from "./set.ts";
 
 interface EaAlertFormProps {
   /** The value of an `AccountSelect`. */
@@ -34,22 +32,14 @@ export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
   const money = (target?.key === active?.key && currency) || t("mata uang akun");
   const unitText = { price: t("harga"), percent: "%", money }[unit];
 
-  async function setAlert() {
-    const account = target?.key;
-    const priced = unit === "price" ? { symbol } : undefined;
-    const info = priced && (await callTool("get_symbol_info", { ...priced, account }));
-    if (info && !info.ok) return info;
-    const value = typedFigure(text, info?.data.digits ?? 2);
-    if (Number.isNaN(value)) return failed(unreadableFigure());
-    return callTool("set_alert", { kind, value, account, ...priced });
-  }
-
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
     if (!text.trim()) return onError(t("Isi nilai alert dengan angka."));
     setBusy(true);
     setIsSet(false);
-    const answer = await setAlert().catch(failed);
+    const answer = await setEaAlert({ kind, text, account: target?.key, ...(unit === "price" && { symbol }) }).catch(
+      failed,
+    );
     setBusy(false);
     onError(answer.ok ? undefined : answer.error);
     setIsSet(answer.ok);

@@ -1,7 +1,7 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import type { ToolArgs } from "../../base/data/tools.ts";
 
-type EaAlertKind = NonNullable<ToolArgs<"set_alert">["kind"]>;
+export type EaAlertKind = NonNullable<ToolArgs<"set_alert">["kind"]>;
 
 /** What the expert can watch by itself. Only a price needs a symbol. */
 export const EA_ALERT_KINDS: readonly { kind: EaAlertKind; label: Phrase; unit: "price" | "percent" | "money" }[] = [

@@ -32,7 +32,6 @@ function chartWith(input: DrawingInput) {
     symbol: "XAUUSD",
     awaited: false,
     digits: 2,
-    point: 0.01,
     plan: parseTimeframe("H1")!,
     bid: 2310,
     lastClose: 2310,
@@ -101,15 +100,24 @@ test("a locked level above the bid offers a sell limit, and can't be deleted", (
 });
 
 test.each([
-  [{ ok: true, data: { lots: 0.03 } }, 0.03],
-  [{ ok: false, error: "no answer" }, 0],
-])("a planned position takes its own lot to the order form, or none (%#)", async (sized, volume) => {
-  callTool.mockResolvedValue(sized);
-  const points = [2310, 2300, 2330].map((p) => ({ t: 0, p }));
-  const { scope, entry } = chartWith({ kind: "long", points });
-  entry("Pakai di form order").run();
-  await vi.waitFor(() => expect(scope.draftOrder).toHaveBeenCalled());
-  expect(scope.draftOrder).toHaveBeenCalledWith(expect.objectContaining({ side: "BUY", sl: 2300, tp: 2330, volume }));
-  const asked = { symbol: "XAUUSD", side: "BUY", risk_usd: 10, sl_price: 2300, entry_price: 2310 };
-  expect(callTool).toHaveBeenCalledWith("calc_lot_size", asked);
-});
+  [2312, { ok: true, data: { lots: 0.03 } }, { type: "limit", price: 2310, volume: 0.03 }],
+  [2312, { ok: false, error: "no answer" }, { type: "limit", price: 2310, volume: 0 }],
+  [
+    2309.9,
+    { ok: true, data: { lots: 0.02 } },
+    { type: "market", price: undefined, volume: 0.02, insteadOf: { price: 2310, risk: 10 } },
+  ],
+])(
+  "a planned position at 2310, with a bid of %d, takes the lot of its own entry to the order form, or none (%#)",
+  async (bid, sized, order) => {
+    const info = { ok: true, data: { bid, ask: bid + 0.2, point: 0.01, stops_level: 0 } };
+    callTool.mockImplementation(async (tool) => (tool === "get_symbol_info" ? info : sized));
+    const points = [2310, 2300, 2330].map((p) => ({ t: 0, p }));
+    const { scope, entry } = chartWith({ kind: "long", points });
+    entry("Pakai di form order").run();
+    await vi.waitFor(() => expect(scope.draftOrder).toHaveBeenCalled());
+    expect(scope.draftOrder).toHaveBeenCalledWith({ symbol: "XAUUSD", side: "BUY", sl: 2300, tp: 2330, ...order });
+    const asked = { symbol: "XAUUSD", side: "BUY", risk_usd: 10, sl_price: 2300, entry_price: order.price };
+    expect(callTool).toHaveBeenLastCalledWith("calc_lot_size", asked);
+  },
+);

@@ -3,7 +3,6 @@ import { t } from "../../../shared/i18n/t.ts";
 import { STANDARD_TIMEFRAMES } from "../../base/chart/timeframes.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
-import { quoteStore } from "../../candles/quote-store.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { isLocked } from "../../drawings/prefs.ts";
 import type { DrawingPatch } from "../../drawings/record.ts";
@@ -30,8 +29,8 @@ function levelEntries({ symbol, bid, draftOrder }: DrawingScope, price: number):
   ];
 }
 
-function positionEntries({ symbol, point, bid, draftOrder }: DrawingScope, planned: PlannedPosition): MenuItem[] {
-  const run = () => void draftPlanned(draftOrder, symbol, planned, { quote: quoteStore.get(symbol), point });
+function positionEntries({ symbol, bid, draftOrder }: DrawingScope, planned: PlannedPosition): MenuItem[] {
+  const run = () => void draftPlanned(draftOrder, symbol, planned);
   return [{ icon: "order", label: t("Pakai di form order"), when: bid !== undefined, run }];
 }
 

@@ -9,7 +9,6 @@ export interface MenuScope {
   /** The chart still shows the candles and the drawings of the symbol before. */
   awaited: boolean;
   digits: number;
-  point: number | undefined;
   plan: TimeframeInfo;
   /** None without a live price of the symbol that the candles show. */
   bid: number | undefined;

@@ -36,7 +36,6 @@ function useScope(): () => MenuScope {
       awaited,
       digits,
       plan,
-      point: facts?.point,
       bid,
       lastClose: liveCandles.at(-1)?.close,
       baseName,

@@ -3,7 +3,8 @@ import { callTool } from "../../base/data/call-tool.ts";
 import type { OrderDraft } from "../../base/order-draft.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import { stored } from "../../base/state/stored.ts";
-import { type Market, type PlannedPosition, positionDrawingToOrder } from "./position-draft.ts";
+import { sayBad } from "../messages.ts";
+import { type PlannedPosition, positionDrawingToOrder } from "./position-draft.ts";
 
 /** What the stop of a planned position may cost, in USD. */
 export const keptRisk = stored("zuv.posRisk", z.number().positive(), 10);
@@ -24,11 +25,16 @@ export async function draftPlanned(
   draftOrder: (draft: OrderDraft) => void,
   symbol: string,
   plan: PlannedPosition,
-  market: Market,
   risk = keptRisk.get(),
 ): Promise<void> {
   const account = currentAccountKey();
-  const sized = await callTool("calc_lot_size", lotQuestion(symbol, plan, risk));
+  const info = await callTool("get_symbol_info", { symbol });
+  if (!info.ok) return sayBad(info.error);
+  const order = positionDrawingToOrder(plan, info.data);
+  const question = lotQuestion(symbol, plan, risk);
+  const sized = await callTool("calc_lot_size", { ...question, entry_price: order.price });
   if (currentAccountKey() !== account) return;
-  draftOrder({ symbol, ...positionDrawingToOrder(plan, market), volume: sized.ok ? sized.data.lots : 0 });
+  const volume = sized.ok ? sized.data.lots : 0;
+  const insteadOf = order.type === "market" ? { price: plan.entry, risk: volume && risk } : undefined;
+  draftOrder({ symbol, ...order, volume, insteadOf });
 }

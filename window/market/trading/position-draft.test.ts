@@ -2,14 +2,19 @@ import { expect, test } from "vitest";
 import { positionDrawingToOrder } from "./position-draft.ts";
 
 test.each([
-  ["BUY", 1999.98, 3, "market"],
-  ["BUY", 1999.91, 3, "limit"],
-  ["BUY", 2000.15, 3, "stop"],
-  ["BUY", 2000.15, 6, "market"],
-  ["SELL", 2000.12, 3, "limit"],
-  ["SELL", 1999.88, 3, "stop"],
-] as const)("a %s at %d with a spread of %i is a %s order", (side, entry, spread, type) => {
-  const quote = { symbol: "XAUUSD", bid: 2000, ask: 2000.03, spread };
-  const draft = positionDrawingToOrder({ side, entry, stop: 1, target: 2 }, { quote, point: 0.01 });
-  expect(draft).toEqual({ side, type, price: type === "market" ? undefined : entry, sl: 1, tp: 2 });
+  ["BUY", 1999.99, 0, "limit"],
+  ["BUY", 2000, 0, "market"],
+  ["BUY", 2000.03, 0, "market"],
+  ["BUY", 2000.04, 0, "stop"],
+  ["SELL", 2000.04, 0, "limit"],
+  ["SELL", 2000.03, 0, "market"],
+  ["SELL", 1999.99, 0, "stop"],
+  ["BUY", 1999.93, 10, "limit"],
+  ["BUY", 1999.94, 10, "market"],
+  ["SELL", 1999.9, 10, "stop"],
+  ["SELL", 1999.91, 10, "market"],
+] as const)("a %s at %d, with %i points between price and orders, is a %s order", (side, entry, stops_level, type) => {
+  const price = { bid: 2000, ask: 2000.03, point: 0.01, stops_level };
+  const order = positionDrawingToOrder({ side, entry, stop: 1, target: 2 }, price);
+  expect(order).toEqual({ side, type, price: type === "market" ? undefined : entry, sl: 1, tp: 2 });
 });

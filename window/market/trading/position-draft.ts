@@ -1,7 +1,5 @@
-import type { Side } from "../../../core/bridge/records.ts";
+import type { Side, SymbolInfo } from "../../../core/bridge/records.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import type { OrderDraft } from "../../base/order-draft.ts";
-import type { LiveQuote } from "../../candles/quote-store.ts";
 
 /** What a long or short drawing plans. */
 export interface PlannedPosition {
@@ -17,19 +15,17 @@ export function plannedPosition({ kind, points }: ChartDrawing): PlannedPosition
   return { side: kind === "long" ? "BUY" : "SELL", entry, stop, target };
 }
 
-export interface Market {
-  quote: LiveQuote | null;
-  point: number | undefined;
-}
+type Price = Pick<SymbolInfo, "bid" | "ask" | "point" | "stops_level">;
 
-/** An entry this near the price makes a market order. */
-const NEAR_POINTS = 10;
-
-/** The order that would open the planned position. */
-export function positionDrawingToOrder(plan: PlannedPosition, { quote, point = 0.01 }: Market): OrderDraft {
+/**
+ * The order that would open the planned position: at the market only where the broker takes none that waits, since the
+ * entry is another one there, and so is what the stop costs.
+ */
+export function positionDrawingToOrder(plan: PlannedPosition, { bid, ask, point, stops_level }: Price) {
   const { side, entry, stop: sl, target: tp } = plan;
-  const price = (side === "BUY" ? quote?.ask : quote?.bid) ?? entry;
-  const pointsAway = Math.round(Math.abs(entry - price) / point);
-  if (pointsAway <= Math.max(NEAR_POINTS, 2 * (quote?.spread ?? 0))) return { side, type: "market", sl, tp };
-  return { side, type: entry < price === (side === "BUY") ? "limit" : "stop", price: entry, sl, tp };
+  const buys = side === "BUY";
+  const away = Math.abs(entry - (buys ? ask : bid));
+  const canWait = (entry < bid || entry > ask) && away > (stops_level - 0.5) * point;
+  if (!canWait) return { side, type: "market", sl, tp } as const;
+  return { side, type: entry < bid === buys ? "limit" : "stop", price: entry, sl, tp } as const;
 }

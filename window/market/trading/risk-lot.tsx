@@ -8,7 +8,6 @@ import { lotText } from "../../base/format.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { NumberInput } from "../../base/widgets/number-input.tsx";
-import { quoteStore } from "../../candles/quote-store.ts";
 import { useMarket } from "../context.tsx";
 import { draftPlanned, keptRisk, lotQuestion } from "./planned-order.ts";
 import { type PlannedPosition, plannedPosition } from "./position-draft.ts";
@@ -49,13 +48,12 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
     if (next > 0) keptRisk.set(next);
   };
   // Asked anew: what stands beside the field may still be on its way.
-  const toOrder = () =>
-    draftPlanned(draftOrder, symbol, plan, { quote: quoteStore.get(symbol), point: facts?.point }, risk);
+  const toOrder = () => draftPlanned(draftOrder, symbol, plan, risk);
   return (
     <div className="risk-lot" {...AI_DENY}>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is inside */}
       <label>
-        {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} empty />
+        {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} decimals={2} empty />
       </label>
       <output title={result?.note}>{!result ? "…" : result.lots > 0 ? `${lotText(result.lots)} lot` : "lot –"}</output>
       <Button small disabled={!facts} onClick={() => void toOrder()}>

@@ -76,6 +76,18 @@ function KindChoice({
   );
 }
 
+/** Why an order that was planned at another price stands here at the market's. */
+function InsteadOf({ price, risk, digits }: NonNullable<TypedOrder["insteadOf"]> & { digits: number }) {
+  return (
+    <p className="warn" role="status">
+      {t("Harga {price} terlalu dekat dengan harga sekarang untuk order pending, jadi ini order di harga pasar.", {
+        price: formatNumber(price, digits),
+      })}{" "}
+      {risk > 0 && t("Lotnya dihitung ulang untuk risiko {usd}.", { usd: formatWithUnit(risk, "USD") })}
+    </p>
+  );
+}
+
 export const unsentOrder = new Unsent<TypedOrder>("order");
 
 /** It never sends: the finished order goes to the slip. */
@@ -145,6 +157,7 @@ export function SingleOrderForm(props: SingleOrderProps) {
       onSubmit={previewSingleOrder}
     >
       <KindChoice kind={order.kind} quote={quote} onChange={(kind) => change({ kind, touched: false })} />
+      {type === "market" && order.insteadOf && <InsteadOf {...order.insteadOf} digits={digits} />}
       <div className="order-fields">
         <Field
           label="Lot"

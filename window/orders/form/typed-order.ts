@@ -16,6 +16,7 @@ export interface TypedOrder extends Record<OrderField, string> {
   touched: boolean;
   /** Where it was refused for want of a stop loss: sending it leads back there. */
   refusedAt?: string;
+  insteadOf?: OrderDraft["insteadOf"];
 }
 
 /** For a symbol whose digits aren't known, and for what isn't a price. */
@@ -55,7 +56,7 @@ const isOrderForm = (hash: string | undefined) => hash !== undefined && routeFro
 
 /** An entry begins another order: nothing of the one before belongs to it, and least of all its lot. */
 export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
-  const { side, type, price, sl, tp, volume, refusedAt } = draft;
+  const { side, type, price, sl, tp, volume, refusedAt, insteadOf } = draft;
   const begun = withSymbol(order, draft.symbol ?? order.symbol);
   if (draft.grid) return begun;
   if (!side && !type) return { ...begun, ...(sl && { sl: figureField(sl) }), ...(tp && { tp: figureField(tp) }) };
@@ -67,6 +68,7 @@ export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
     price: figureField(price),
     sl: figureField(sl),
     tp: figureField(tp),
+    insteadOf,
   };
 }
 

@@ -14,9 +14,10 @@ import type { Panel } from "./use-panel.ts";
 
 export const NO_FILTERS = { f: "all", of: "all", buy: false, sell: false, own: false } as const;
 
-/** The sides, only one's own, and the menu that works on the symbols and the side that are chosen. */
+/** The sides, only one's own, and the menu that works on what is shown. */
 export function SideControls({ panel }: { panel: Panel }) {
-  const { view, setView, account, positions, orders, can, scope, scopeName, digits, onChanged, table } = panel;
+  const { view, setView, account, shown, shownOrders, can, scopeName, digits, onChanged, table } = panel;
+  const entries = table ? [...shown, ...shownOrders] : view.kind === "pos" ? shown : shownOrders;
   return (
     <>
       {(["buy", "sell"] as const).map((side) => (
@@ -39,9 +40,8 @@ export function SideControls({ panel }: { panel: Panel }) {
         <Icon name="unlock" size={15} />
       </IconButton>
       <BulkManageMenu
-        {...{ account, positions, orders, can, scopeName, digits, onChanged }}
-        canOrder={can}
-        symbol={scope}
+        {...{ account, entries, can, scopeName, digits, onChanged }}
+        orders={shownOrders}
         side={sideOf(view)}
         compact={table}
       />

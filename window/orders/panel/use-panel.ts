@@ -21,8 +21,12 @@ export function usePanel(props: PositionsPanelProps) {
   const instant = useInstantClose();
   const kept = table ? toolboxView : positionsView;
   const chosen = kept.use();
-  // The table has no switches for `kind` and `of`: it shows positions and all orders.
-  const view = useMemo(() => (table ? ({ ...chosen, kind: "pos", of: "all" } as const) : chosen), [table, chosen]);
+  // The table has no switches for `kind` and `of`: it shows positions and all orders. Beside the positions no switch
+  // tells which orders are left out, so none are.
+  const view = useMemo(() => {
+    const kind = table ? "pos" : chosen.kind;
+    return { ...chosen, kind, of: kind === "pos" ? "all" : chosen.of };
+  }, [table, chosen]);
   const scope = scopeOf(view, chartSymbol);
   const positions = useMemo(() => inScope(all, scope), [all, scope]);
   const orders = useMemo(() => inScope(allOrders, scope), [allOrders, scope]);

@@ -1,0 +1,24 @@
+import { refusedFor } from "../../shared/refusals/refusals.ts";
+import type { Position, SymbolInfo } from "../bridge/records.ts";
+import type { Broker } from "./broker.ts";
+
+/**
+ * The facts of every symbol that is open, and of `extra`; one after another, so that an order can come between. An open
+ * symbol may have no price, as after the terminal's start on a holiday: it is left out, and the others are told.
+ */
+export async function infosFor(
+  broker: Broker,
+  positions: readonly Position[],
+  extra?: string,
+): Promise<Map<string, SymbolInfo>> {
+  const symbols = new Set(positions.map(({ symbol }) => symbol));
+  if (extra !== undefined) symbols.add(extra);
+  const infos = new Map<string, SymbolInfo>();
+  for (const symbol of symbols) {
+    const info = await broker.getSymbolInfo(symbol).catch((error) => {
+      if (symbol === extra || !refusedFor(error, "symbol_without_price")) throw error;
+    });
+    if (info) infos.set(symbol, info);
+  }
+  return infos;
+}

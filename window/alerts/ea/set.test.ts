@@ -1,0 +1,32 @@
+import { expect, test, vi } from "vitest";
+import { setEaAlert } from "./set.ts";
+
+const callTool = vi.hoisted(() => vi.fn());
+vi.mock("../../base/data/call-tool.ts", () => ({ callTool }));
+
+test.each([
+  ["floating_below", "200", "Floating di bawah 200,00 sudah terjadi: sekarang −35,20"],
+  ["floating_below", "-20", "sudah terjadi"],
+  ["floating_below", "-200", undefined],
+  ["equity_below", "1000", "sudah terjadi"],
+  ["equity_below", "900", undefined],
+  // No position is open.
+  ["margin_level_below", "150", undefined],
+  ["price_above", "4000", "sudah terjadi"],
+  ["price_below", "4000", undefined],
+] as const)("%s %s is set unless it would go off at once", async (kind, text, refused) => {
+  const answers = {
+    get_symbol_info: { bid: 4010, digits: 2 },
+    get_account_summary: { floating_profit: -35.2, equity: 964.8, margin_level_pct: null },
+  };
+  callTool.mockImplementation(async (tool: keyof typeof answers) => ({ ok: true, data: answers[tool] }));
+  const symbol = kind.startsWith("price") ? "XAUUSD" : undefined;
+  const answer = await setEaAlert({ kind, text, symbol, account: "a" });
+  if (refused) {
+    expect(answer).toEqual({ ok: false, error: expect.stringContaining(refused) });
+    expect(callTool).not.toHaveBeenCalledWith("set_alert", expect.anything());
+  } else {
+    expect(callTool).toHaveBeenLastCalledWith("set_alert", { kind, value: Number(text), account: "a", symbol });
+  }
+  callTool.mockClear();
+});

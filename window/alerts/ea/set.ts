@@ -1,0 +1,51 @@
+import { isAlreadyTrue } from "../../../shared/alert-kinds.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { failed } from "../../../shared/result.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { formatNumber } from "../../base/format.ts";
+import { unreadableFigure } from "../../base/typed-price.ts";
+import { typedFigure } from "../typed-figure.ts";
+import { type EaAlertKind, eaKindLabel } from "./kinds.ts";
+
+interface EaAlertWanted {
+  kind: EaAlertKind;
+  /** The threshold as it was typed. */
+  text: string;
+  /** Of a price. */
+  symbol?: string;
+  account: string | undefined;
+}
+
+/** The expert's alerts fire once: one that is true already would be gone before it could warn of anything. */
+export async function setEaAlert({ kind, text, symbol, account }: EaAlertWanted) {
+  const now = await (symbol ? priceNow(symbol, account) : accountNow(kind, account));
+  if (!now.ok) return now;
+  const { current, digits } = now;
+  const value = typedFigure(text, digits);
+  if (Number.isNaN(value)) return failed(unreadableFigure());
+  if (!isAlreadyTrue(kind, current, value)) return callTool("set_alert", { kind, value, account, symbol });
+
+  const [level, is] = [formatNumber(value, digits), formatNumber(current, digits)];
+  const condition = eaKindLabel(kind);
+  const why = t("{condition} {level} sudah terjadi: sekarang {is}. Alert ini akan langsung terpicu.", {
+    condition,
+    level,
+    is,
+  });
+  const isLoss = kind === "floating_below" && value > 0;
+  return failed(isLoss ? `${why} ${t("Rugi ditulis dengan minus, misalnya -200.")}` : why);
+}
+
+async function priceNow(symbol: string, account: string | undefined) {
+  const info = await callTool("get_symbol_info", { symbol, account });
+  return info.ok ? ({ ok: true, current: info.data.bid, digits: info.data.digits } as const) : info;
+}
+
+async function accountNow(kind: EaAlertKind, account: string | undefined) {
+  const summary = await callTool("get_account_summary", { account });
+  if (!summary.ok) return summary;
+  const { floating_profit, equity, margin_level_pct } = summary.data;
+  const current =
+    kind === "floating_below" ? floating_profit : kind === "equity_below" ? equity : (margin_level_pct ?? 0);
+  return { ok: true, current, digits: 2 } as const;
+}
