@@ -47,8 +47,8 @@ export function endCutShort(rt: Runtime): void {
 async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow[], now: number): Promise<void> {
   const failed = (row: ConditionalRow) => (error: unknown) => rt.log(`conditional ${row.id}: ${errorText(error)}`);
   const sends: Promise<void>[] = [];
-  looking.add(account);
   const cutOff = isCutOff(rt, rows, now);
+  looking.add(account);
   try {
     await followExpert(rt, account.key, rows, now);
     lookedAt(

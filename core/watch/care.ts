@@ -24,7 +24,7 @@ const keyOf = ({ watch_id, ticket }: WatchTicket) => `${watch_id}:${ticket}`;
 
 /** Between two cancels of an order that the broker refuses to let go; each pause is twice the one before. */
 const FIRST_PAUSE_MS = 30_000;
-const LONGEST_PAUSE_MS = 10 * 60_000;
+const LONGEST_PAUSE_MS = 16 * FIRST_PAUSE_MS;
 const MARKET_CLOSED = 10_018;
 
 /** An order that is void and still at the broker. It stays void, though the price may have come back since. */
@@ -34,7 +34,7 @@ interface Void {
   again?: {
     at: number;
     pause: number;
-    /** The last bid of a market that was closed: with another one it is open again. */
+    /** The last bid of a market that has been closed for long: with another one it opens. */
     closedAt?: number;
   };
 }
@@ -185,10 +185,12 @@ async function isDue({ broker, now }: Job, { symbol }: PendingOrder, { again }: 
 /** The order may still fill, so its user hears of it at once, and only once. */
 async function noteRefused(job: Job, finding: WatchFinding, order: PendingOrder, stale: Void, error: unknown) {
   const { ticket, symbol } = order;
-  const isFirst = !stale.again;
-  const pause = Math.min((stale.again?.pause ?? FIRST_PAUSE_MS / 2) * 2, LONGEST_PAUSE_MS);
-  const closed = isRefusedFor(error, [MARKET_CLOSED]) ? await job.broker.getSymbolInfo(symbol) : undefined;
-  stale.again = { at: job.now() + pause, pause, closedAt: closed?.bid };
+  const { again } = stale;
+  const opens = again && job.now() < again.at;
+  const pause = again && !opens ? Math.min(again.pause * 2, LONGEST_PAUSE_MS) : FIRST_PAUSE_MS;
+  const isClosed = pause === LONGEST_PAUSE_MS && isRefusedFor(error, [MARKET_CLOSED]);
+  const closedAt = isClosed ? (await job.broker.getSymbolInfo(symbol)).bid : undefined;
+  stale.again = { at: job.now() + pause, pause, closedAt };
   const text = ct(
     "Order {ticket} sudah gugur, tetapi belum bisa dibatalkan dan masih bisa terisi; aplikasi terus mencobanya. {why} {refusal}",
     { ticket, why: stale.why, refusal: userWords(error) },
@@ -196,7 +198,7 @@ async function noteRefused(job: Job, finding: WatchFinding, order: PendingOrder,
   // After a restart the card may tell it already.
   if (finding.status_note === text) return;
   job.watches.findings.noteFinding(finding.id, text);
-  if (isFirst) job.tell("not_cancelled", { watch_id: finding.watch_id, finding: finding.id }, text);
+  if (!again) job.tell("not_cancelled", { watch_id: finding.watch_id, finding: finding.id }, text);
   else job.changed();
 }
 

@@ -90,12 +90,12 @@ export function evaluateAlerts(
     if (stored.state !== "active") return stored;
     if (hasExpired(stored, now)) return { ...stored, state: "expired" };
     if (!isWatched(stored)) return stored;
-    const bid = bids.get(stored.symbol);
-    const hasMoved = stored.firedBid !== undefined && bid !== undefined && bid !== stored.firedBid;
-    const alert = hasMoved ? { ...stored, firedBid: undefined } : stored;
+    const [bid, met] = [bids.get(stored.symbol), metBy?.(stored)];
+    const hasMoved = met !== undefined || (bid !== undefined && bid !== stored.firedBid);
+    const alert = stored.firedBid !== undefined && hasMoved ? { ...stored, firedBid: undefined } : stored;
     const present = read(alert, alert);
     if (!present) return alert;
-    const reading = { ...present, now: metBy?.(alert) ?? present.now };
+    const reading = { ...present, now: met ?? present.now };
     const { stamp, over = stamp } = reading;
     if (stamp !== undefined) {
       if (alert.lastStamp === undefined && isHappening(alert.op)) return { ...alert, lastStamp: over };
