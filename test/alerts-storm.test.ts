@@ -158,7 +158,7 @@ test("a thousand alerts of every kind fire exactly when a second reading of the 
   priceAlerts.set(alerts);
 
   const setOn = new Map<string, number | undefined>();
-  const firings = alerts.map((): { at: number; bar?: number }[] => []);
+  const firings = alerts.map((): { at: number; bar?: number; bid: number; moved?: boolean }[] => []);
   let watcher = new AlertWatcher(undefined);
   let last: Record<string, Look> | undefined;
   for (let pass = 0; pass < PASSES; pass++) {
@@ -169,7 +169,10 @@ test("a thousand alerts of every kind fire exactly when a second reading of the 
     const expected = alerts.map((alert, i) => {
       const { id, symbol, tf, and = [], expires } = alert;
       const before = firings[i].at(-1);
-      const done = before && (alert.trigger === "once" || now - before.at < 60_000);
+      const { bid } = seen[symbol];
+      if (before && bid !== before.bid) before.moved = true;
+      const stands = before && before.bar === undefined && !before.moved;
+      const done = before && (alert.trigger === "once" || stands || now - before.at < 60_000);
       if (alert.state === "active" && !done && now < (expires ?? Infinity)) {
         const [main, ...extras] = [alert, ...and].map((one) => judge(one, tf, seen[symbol], last?.[symbol].bid, lines));
         const sameBar = main.bar !== undefined && main.bar === before?.bar;
@@ -177,7 +180,7 @@ test("a thousand alerts of every kind fire exactly when a second reading of the 
         if (pass === 0 && /^(cross|enter|exit|event)/.test(alert.op)) setOn.set(id, main.bar);
         const over = main.bar !== undefined && main.bar === setOn.get(id);
         if (main.holds && !sameBar && !over && extras.every(({ holds }) => holds))
-          firings[i].push({ at: now, bar: main.bar });
+          firings[i].push({ at: now, bar: main.bar, bid });
       }
       return `${id} ${kindOf(alert)} ${tf}: ${firings[i].length}`;
     });

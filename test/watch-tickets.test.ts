@@ -205,6 +205,28 @@ test("an order whose setup is void in simulation stays, its user hears of it onc
   await tickUntil(() => terminal.account.orders.size === 0);
 });
 
+test("a void order that the closed market keeps is told once, tried on rarely, and cancelled once it opens", async () => {
+  const core = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
+  const { terminal, kinds, watches, id, desk, clock, tickUntil, acted, gold, on } = core;
+  const refuse = "order rejected by the broker: retcode 10018 Market closed";
+  const mend = terminal.fault("trade", { refuse, match: isReal });
+  const tries = () => terminal.commands("trade").filter(({ params }) => isReal(params)).length - 1;
+  terminal.setPrice("XAUUSD", 1997);
+  await tickUntil(() => kinds().includes("not_cancelled"));
+  for (let i = 0; i < 40; i++) {
+    clock.ahead += 15_000;
+    await desk.tick();
+  }
+  expect([kinds().filter((kind) => kind === "not_cancelled").length, tries()]).toEqual([1, 5]);
+  expect(watches.findings.get(id)?.status_note).toMatch(/belum bisa dibatalkan.*pasar sedang tutup/);
+  const { status_note } = await acted(gold, { do: "cancel_order", ...on });
+  expect(status_note).toMatch(/tidak dijalankan: Order ditolak broker/);
+  mend();
+  terminal.setPrice("XAUUSD", 2001);
+  await tickUntil(() => terminal.account.orders.size === 0);
+  expect(kinds().at(-1)).toBe("cancelled");
+});
+
 test("one empty list closes no ticket, and one that the broker shows again is open again", async () => {
   const { terminal, desk, booked, tickUntil, clock, rt } = await entered();
   const mend = terminal.fault("positions", { answer: [] });

@@ -1,3 +1,4 @@
+import { isFor } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
@@ -10,6 +11,9 @@ const LONG_UNWATCHED_MS = 15 * 60_000;
 /** So much of the way from its level to its stop may a market order then open beyond the level. */
 const MOST_OF_RISK = 0.25;
 
+/** After MT5 has found its broker again, prices are the old ones until their next ticks. */
+const FIRST_TICKS_MS = 10_000;
+
 /** After so long without a look of this program, another may have sent an order: see `mayBeSentElsewhere`. */
 const ELSEWHERE_MS = 60_000;
 
@@ -18,6 +22,8 @@ interface Looks {
   before: number;
   /** The last look at each waiting order's condition, by this program or the expert. */
   rows: Map<number, number>;
+  /** When the terminal was last seen without its broker. */
+  cutOff: number;
 }
 
 const looks = new WeakMap<TradingAccount, Looks>();
@@ -25,14 +31,24 @@ const looks = new WeakMap<TradingAccount, Looks>();
 function looksAt({ account, book }: Runtime): Looks {
   const known = looks.get(account());
   if (known) return known;
-  const first = { before: Date.parse(book.get(account().key)?.last?.at ?? "") || 0, rows: new Map() };
+  const first = { before: Date.parse(book.get(account().key)?.last?.at ?? "") || 0, rows: new Map(), cutOff: 0 };
   looks.set(account(), first);
   return first;
 }
 
-/** Notes that somebody has looked whether these orders' conditions hold. */
+/** Whether the terminal has lost its broker: it then shows old prices and can't send. */
+export function isCutOff(rt: Runtime, rows: readonly ConditionalRow[], now: number): boolean {
+  const isUp = rt.bridge.brokerUp(rt.account().key);
+  // An older expert doesn't tell by itself, but names it as what blocks the orders.
+  const cutOff = isUp === null ? rows.some(({ data }) => isFor(data.blocked, "broker_absent")) : !isUp;
+  if (cutOff) looksAt(rt).cutOff = now;
+  return cutOff;
+}
+
+/** Notes that somebody has looked whether these orders' conditions hold. A look at old prices is none. */
 export function lookedAt(rt: Runtime, rows: readonly ConditionalRow[], now: number): void {
-  const { rows: last } = looksAt(rt);
+  const { rows: last, cutOff } = looksAt(rt);
+  if (now - cutOff < FIRST_TICKS_MS) return;
   for (const { id } of rows) last.set(id, now);
 }
 

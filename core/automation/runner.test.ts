@@ -112,6 +112,33 @@ describe("orders that this program watches", () => {
     expect(notes).toHaveLength(1);
   });
 
+  test.each([
+    ["1.23", 2030, PASSED],
+    ["1.27", 2030, PASSED],
+    ["1.27", 2012, { status: "sent" }],
+  ])("whose level was passed while MT5 (expert %s) had no broker, at %s now", async (ea, price, outcome) => {
+    await start(ea);
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 2000, comment: "" } as const;
+    const id = add({ type: "price_above", level: 2010 }, { order });
+    const began = Date.now();
+    const passAt = (second: number) => pass(began + 1000 * second);
+    await passAt(0);
+    terminal.brokerUp(false);
+    await vi.waitUntil(() => core.rt.bridge.brokerUp(ACCOUNT) !== true);
+    for (let second = 1; second <= 70; second++) await passAt(second);
+    terminal.brokerUp(true);
+    await vi.waitUntil(() => core.rt.bridge.brokerUp(ACCOUNT) !== false);
+    // The terminal has its broker again, and shows the old price until the next tick.
+    await passAt(71);
+    await passAt(72);
+    expect(row(id)?.status).toBe("pending");
+    terminal.setPrice("XAUUSD", price);
+    await passAt(73);
+    await passAt(74);
+    expect(row(id)).toMatchObject(outcome);
+    expect(terminal.sent).toBe(outcome.status === "sent" ? 1 : 0);
+  });
+
   test("are not sent for a close beyond their level that nobody saw, once the price is back", async () => {
     await start("1.23");
     const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 2));

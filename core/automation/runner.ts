@@ -10,7 +10,7 @@ import { noteBlocked } from "./blocked.ts";
 import { eaCondSilent, endedUnoffered, endedUnseen, endPassed, fitsLimits, syncEaConds } from "./ea-conditions.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
-import { lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
+import { isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
@@ -47,6 +47,7 @@ export function endCutShort(rt: Runtime): void {
 async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow[], now: number): Promise<void> {
   const failed = (row: ConditionalRow) => (error: unknown) => rt.log(`conditional ${row.id}: ${errorText(error)}`);
   const sends: Promise<void>[] = [];
+  const cutOff = isCutOff(rt, rows, now);
   looking.add(account);
   try {
     await followExpert(rt, account.key, rows, now);
@@ -58,8 +59,7 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   } catch (error) {
     rt.log(`conditional orders in the EA (${account.key}): ${errorText(error)}`);
   }
-  // Without its broker the terminal shows old prices and can't send.
-  const ownWatch = rt.bridge.brokerUp(account.key) === false ? [] : rows.filter(({ data }) => !data.runner);
+  const ownWatch = cutOff ? [] : rows.filter(({ data }) => !data.runner);
   for (const row of ownWatch) {
     const price = await claimMet(rt, row, now).catch(failed(row));
     // Don't wait for the order: behind a grid it may take minutes, and the other conditions must be checked meanwhile.

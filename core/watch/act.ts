@@ -1,4 +1,4 @@
-import { userWords } from "../../shared/refusals/refusals.ts";
+import { isOfLimits, reasonsOf, userWords } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
 import { persistence } from "../broker/line.ts";
@@ -37,6 +37,12 @@ export function ownTicket({ watches }: Books, { watch_id, round_id, action }: Wa
   return own ?? ct("Tiket ini bukan milik pantauan ini atau sudah tertutup.");
 }
 
+/** What the terminal or the broker refuses is no limit of the user's. */
+function refusalText(error: unknown): string {
+  const why = userWords(error);
+  return isOfLimits(reasonsOf(error)) ? ct("ditolak penjaga risiko: {why}", { why }) : why;
+}
+
 /** Carries out one action, once. */
 export async function act(job: Job, row: WatchAction): Promise<void> {
   let whyNot = unreadable;
@@ -46,7 +52,7 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
     if (typeof own === "string") return own;
     const step = stepFor(job, own, row.action, await readHeld(job.broker));
     if (typeof step === "string") return step;
-    whyNot = (error) => ct("ditolak penjaga risiko: {why}", { why: userWords(error) });
+    whyNot = refusalText;
     const answer = await asWatch(job, row.watch_id, step.preview).catch((error) => {
       if (fateOf(error) === "refused") throw error;
     });

@@ -1,9 +1,12 @@
 import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
+import { userWords } from "../../shared/refusals/refusals.ts";
 import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import type { PendingOrder } from "../bridge/records.ts";
+import { lineBroke } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { daysSince } from "../desks/find-order.ts";
+import { isRefusedFor } from "../risk/off-tick.ts";
 import { ct } from "../text/ct.ts";
 import { type Books, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
 import { orderText, placedText, voidEnding } from "./order.ts";
@@ -19,12 +22,28 @@ const UNSEEN_MS = 30_000;
 
 const keyOf = ({ watch_id, ticket }: WatchTicket) => `${watch_id}:${ticket}`;
 
+/** Between two cancels of an order that the broker refuses to let go; each pause is twice the one before. */
+const FIRST_PAUSE_MS = 30_000;
+const LONGEST_PAUSE_MS = 16 * FIRST_PAUSE_MS;
+const MARKET_CLOSED = 10_018;
+
+/** An order that is void and still at the broker. It stays void, though the price may have come back since. */
+interface Void {
+  why: string;
+  /** Set once its cancel was refused. */
+  again?: {
+    at: number;
+    pause: number;
+    /** The last bid of a market that has been closed for long: with another one it opens. */
+    closedAt?: number;
+  };
+}
+
 /** What earlier looks at the tickets have left for the next. */
 export class Looks {
   /** The tickets that the last look didn't find: a ticket is closed only when two looks in a row miss it. */
   readonly missing = new Set<string>();
-  /** Why orders are void that the simulation has left at the broker; the price may have come back since. */
-  readonly void = new Map<string, string>();
+  readonly void = new Map<string, Void>();
   /** When the price was last held against each finding's void level. */
   readonly priced = new Map<number, number>();
 }
@@ -127,12 +146,12 @@ async function cancelStale(job: Job, own: WatchTicket, order: PendingOrder, look
   const finding = watches.findings.get(own.finding_id);
   if (!finding) return;
   const left = looks.void.get(keyOf(own));
-  const why = left ?? (await whyStale(job, finding, order, looks));
+  const why = left?.why ?? (await whyStale(job, finding, order, looks));
   if (!why) return;
   if (guard.mode !== "LIVE") {
     // What is overdue the broker removes by itself.
     if (left || isOverdue(job, finding)) return;
-    looks.void.set(keyOf(own), why);
+    looks.void.set(keyOf(own), { why });
     const text = ct(
       "Order {ticket} semestinya dibatalkan: {why} Simulasi tidak menyentuhnya: batalkan di MT5, atau aktifkan LIVE.",
       { ticket, why },
@@ -141,12 +160,46 @@ async function cancelStale(job: Job, own: WatchTicket, order: PendingOrder, look
     job.tell("not_cancelled", { watch_id, finding: finding.id }, text);
     return;
   }
-  const { executed } = await guard.confirm((await guard.previewCancel(ticket)).confirm_token);
-  if (!executed) return;
+  const stale = left ?? { why };
+  looks.void.set(keyOf(own), stale);
+  if (!(await isDue(job, order, stale))) return;
+  try {
+    const { executed } = await guard.confirm((await guard.previewCancel(ticket)).confirm_token);
+    if (!executed) return;
+  } catch (error) {
+    if (await lineBroke(job.broker, error)) throw error;
+    return noteRefused(job, finding, order, stale, error);
+  }
+  looks.void.delete(keyOf(own));
   const text = ct("Order {ticket} dibatalkan aplikasi: {why}", { ticket, why });
   watches.tickets.closeTicket(own, job.now());
   watches.findings.noteFinding(finding.id, text);
   job.tell("cancelled", { watch_id, finding: finding.id }, text);
+}
+
+async function isDue({ broker, now }: Job, { symbol }: PendingOrder, { again }: Void): Promise<boolean> {
+  if (!again || now() >= again.at) return true;
+  return again.closedAt !== undefined && (await broker.getSymbolInfo(symbol)).bid !== again.closedAt;
+}
+
+/** The order may still fill, so its user hears of it at once, and only once. */
+async function noteRefused(job: Job, finding: WatchFinding, order: PendingOrder, stale: Void, error: unknown) {
+  const { ticket, symbol } = order;
+  const { again } = stale;
+  const opens = again && job.now() < again.at;
+  const pause = again && !opens ? Math.min(again.pause * 2, LONGEST_PAUSE_MS) : FIRST_PAUSE_MS;
+  const isClosed = pause === LONGEST_PAUSE_MS && isRefusedFor(error, [MARKET_CLOSED]);
+  const closedAt = isClosed ? (await job.broker.getSymbolInfo(symbol)).bid : undefined;
+  stale.again = { at: job.now() + pause, pause, closedAt };
+  const text = ct(
+    "Order {ticket} sudah gugur, tetapi belum bisa dibatalkan dan masih bisa terisi; aplikasi terus mencobanya. {why} {refusal}",
+    { ticket, why: stale.why, refusal: userWords(error) },
+  );
+  // After a restart the card may tell it already.
+  if (finding.status_note === text) return;
+  job.watches.findings.noteFinding(finding.id, text);
+  if (!again) job.tell("not_cancelled", { watch_id: finding.watch_id, finding: finding.id }, text);
+  else job.changed();
 }
 
 async function settle({ watches, broker, now, changed }: Job, closed: WatchTicket[]): Promise<void> {

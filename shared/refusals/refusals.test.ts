@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { WORDINGS } from "./refusals.ts";
+import { toAi, toUser, WORDINGS } from "./refusals.ts";
 
 const ENGLISH = /\b(the|is|are|was|were|not|of|and|with|must|can't|cannot|has|have|this|by|from)\b/i;
 
@@ -26,4 +26,12 @@ test("no family takes another's code, and none is left out", () => {
     (name) => readFileSync(`${import.meta.dirname}/${name}`, "utf8").match(/^ {2}\w+(?=: wording\b)/gm) ?? [],
   );
   expect(codes.map((code) => code.trim()).sort()).toEqual(Object.keys(WORDINGS).sort());
+});
+
+test("a stored reason without the facts that its words need by now is still said", () => {
+  for (const code of Object.keys(WORDINGS)) {
+    for (const facts of [{}, { why: "a text" }, undefined as never]) {
+      expect([toAi({ code, facts }), toUser({ code, facts })]).toEqual([expect.any(String), expect.any(String)]);
+    }
+  }
 });

@@ -61,17 +61,21 @@ export const WORDINGS: Readonly<Record<string, Wording<never>>> = REASONS;
 const wordsOf = ({ code }: Reason): Wording<object> | undefined =>
   Object.hasOwn(WORDINGS, code) ? (WORDINGS[code] as Wording<object>) : undefined;
 
-/** The reason in an AI's words. */
-export function toAi(reason: Reason): string {
+/** A stored reason may be of another version, and lack facts that its words need by now: then its code stands for it. */
+function said(reason: Reason, textOf: typeof aiText, say: (inner: Reason) => string): string {
   const words = wordsOf(reason);
-  return words ? aiText(words, reason.facts, toAi) : reason.code;
+  try {
+    return (words && textOf(words, reason.facts, say)) ?? reason.code;
+  } catch {
+    return reason.code;
+  }
 }
 
+/** The reason in an AI's words. */
+export const toAi = (reason: Reason): string => said(reason, aiText, toAi);
+
 /** The reason in the words and the language of the user. */
-export function toUser(reason: Reason): string {
-  const words = wordsOf(reason);
-  return words ? userText(words, reason.facts, toUser) : reason.code;
-}
+export const toUser = (reason: Reason): string => said(reason, userText, toUser);
 
 /** A refusal, with every reason that was found. Its message is what an AI reads, and what the logs keep. */
 export class Refusal extends OrderError {

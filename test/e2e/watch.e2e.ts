@@ -183,6 +183,11 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
   await round({ steps: reporting({ findings: [GOLD_LIMIT] }) });
   const found = page.getByRole("article", { name: "XAUUSD BUY" });
   await page.getByRole("row", { name: /Peluang ditemukan.*Gold is rising/ }).waitFor();
+  terminal.setPrice("XAUUSD", 1990);
+  await press("Kirim order", found);
+  await sheet.getByText("Tidak bisa diproses").waitFor();
+  await press("Tutup", sheet);
+  terminal.setPrice("XAUUSD", 2000);
   await press("Kirim order", found);
   await sheet.getByText("Rugi jika kena SL").waitFor();
   expect(opens()).toBe(0);

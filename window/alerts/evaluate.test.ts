@@ -110,3 +110,20 @@ test.each<[string, Partial<PriceAlert>, Partial<PriceAlert> | undefined]>([
   const { next } = evaluateAlerts([alertWith(fields)], bid(1.2), () => 1, 60_000, reading, isMine);
   expect(next).toEqual(after ? [expect.objectContaining(after)] : null);
 });
+
+test("an alert that fires every time waits for the price to move, also when it comes back to where it was", () => {
+  let alert = alertWith({ op: "gt", price: 1.1, trigger: "every" });
+  const counts = [1.2, 1.2, 1.2, 1.3, 1.3, 1.2].map((bid, minute) => {
+    const at = minute * 60_000;
+    const { next } = evaluateAlerts(
+      [alert],
+      new Map([["EURUSD", bid]]),
+      () => bid,
+      at,
+      () => null,
+    );
+    alert = next?.[0] ?? alert;
+    return alert.count;
+  });
+  expect(counts).toEqual([1, 1, 1, 2, 2, 3]);
+});

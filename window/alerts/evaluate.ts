@@ -61,8 +61,8 @@ type Bids = ReadonlyMap<string, number>;
 /**
  * One pass over the list; `next` is null when no alert changed. `readingOf` is asked for the conditions that
  * need candles; `metBy` has how far the bid went since the pass before, where it met the alert's level and left it again.
- * What always holds: an alert fires at most once on a bar, and at most once a minute by itself; and never
- * for what happened on a bar that had closed before it was set.
+ * What always holds: an alert fires at most once on a bar, and at most once a minute by itself; never twice on a price
+ * that hasn't moved since; and never for what happened on a bar that had closed before it was set.
  */
 export function evaluateAlerts(
   alerts: readonly PriceAlert[],
@@ -86,24 +86,30 @@ export function evaluateAlerts(
   }
 
   const fired: Firing[] = [];
-  const next = alerts.map((alert): PriceAlert => {
-    if (alert.state !== "active") return alert;
-    if (hasExpired(alert, now)) return { ...alert, state: "expired" };
-    if (!isWatched(alert)) return alert;
+  const next = alerts.map((stored): PriceAlert => {
+    if (stored.state !== "active") return stored;
+    if (hasExpired(stored, now)) return { ...stored, state: "expired" };
+    if (!isWatched(stored)) return stored;
+    const [bid, met] = [bids.get(stored.symbol), metBy?.(stored)];
+    const hasMoved = met !== undefined || (bid !== undefined && bid !== stored.firedBid);
+    const alert = stored.firedBid !== undefined && hasMoved ? { ...stored, firedBid: undefined } : stored;
     const present = read(alert, alert);
     if (!present) return alert;
-    const reading = { ...present, now: metBy?.(alert) ?? present.now };
+    const reading = { ...present, now: met ?? present.now };
     const { stamp, over = stamp } = reading;
     if (stamp !== undefined) {
       if (alert.lastStamp === undefined && isHappening(alert.op)) return { ...alert, lastStamp: over };
       if (alert.lastStamp === stamp || alert.lastStamp === over) return alert;
     }
+    // A price that stands still is no news: the market may be closed, or MT5 without its broker.
+    if (alert.firedBid !== undefined) return alert;
     const every = alert.trigger === "every";
     if (every && alert.lastFired !== undefined && isFresh(alert.lastFired, now, EVERY_HOLD_MS)) return alert;
     if (!holds(alert, alert, reading) || alert.and?.some((extra) => !holds(alert, extra))) return alert;
 
     const after: PriceAlert = { ...alert, state: every ? "active" : "fired", count: alert.count + 1, lastFired: now };
     if (reading.stamp !== undefined) after.lastStamp = reading.stamp;
+    else if (every) after.firedBid = bid;
     fired.push({ alert: after, price: reading.now, level: reading.level });
     return after;
   });

@@ -77,6 +77,8 @@ export const priceAlert = alertCondition.extend({
   created: z.number().catch(0),
   count: z.int().catch(0),
   lastFired: z.number().optional().catch(undefined),
+  /** The bid on which one that fires every time has fired last, until the bid has moved. */
+  firedBid: z.number().optional().catch(undefined),
   /**
    * When the bar of its last firing opened, in the broker's seconds. Before that, where it waits for something to happen
    * on a bar: the newest one that had closed when it was set.

@@ -135,66 +135,69 @@ export function AppRoot() {
   return (
     <AppContext value={app}>
       <AccountSummaryContext value={summary}>
-        <SlipProvider>
-          <ServerOffsetFeeder />
-          <AlertMonitor />
-          <AlertToasts />
-          <TakeBack />
-          <NewLanguage />
-          <PinGate />
-          <div className={chatOpen ? "shell shell-chat" : "shell"}>
-            <button
-              type="button"
-              className="skip-link"
-              onClick={() => document.getElementById("content")?.focus()}
-              {...AI_ALLOW}
-            >
-              {t("Langsung ke isi layar")}
-            </button>
-            <MainRail route={route} />
-            <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>
-              <TopBar compact={route === "ringkasan"} all={allAccounts} />
-              <WorkBars>
-                <AiOverlay />
-                <RoutinePlayerBar />
-                <RecorderBar />
-              </WorkBars>
-              <CloseReceipts />
-              {/* The market screen has them under its toolbar, where they don't move Sell and Buy under the hand. */}
-              {route !== "pasar" && (
-                <>
-                  <AccountChoiceNote />
-                  <UnsureOrdersNote />
-                </>
-              )}
-              <div className="shell-row">
-                <main
-                  id="content"
-                  data-screen={route}
-                  tabIndex={-1}
-                  className={screen.fills ? "screen screen-fill" : "screen"}
-                  {...screen.ai}
-                >
-                  <StorageBanner />
-                  <RefusedTerminalBanner />
-                  <UpdateBanner />
-                  <ErrorBoundary key={route} scope="screen">
-                    <View key={screen.aboveAccounts ? route : (active?.key ?? "-")} load={screen.load} />
-                  </ErrorBoundary>
-                </main>
-                {!screen.ownRightRail && <RightRail route={route} />}
+        {/* Beside all that can fail: alerts are watched and told whatever the screens do. */}
+        <AlertMonitor />
+        <AlertToasts />
+        <ErrorBoundary scope="app">
+          <SlipProvider>
+            <ServerOffsetFeeder />
+            <TakeBack />
+            <NewLanguage />
+            <PinGate />
+            <div className={chatOpen ? "shell shell-chat" : "shell"}>
+              <button
+                type="button"
+                className="skip-link"
+                onClick={() => document.getElementById("content")?.focus()}
+                {...AI_ALLOW}
+              >
+                {t("Langsung ke isi layar")}
+              </button>
+              <MainRail route={route} />
+              <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>
+                <TopBar compact={route === "ringkasan"} all={allAccounts} />
+                <WorkBars>
+                  <AiOverlay />
+                  <RoutinePlayerBar />
+                  <RecorderBar />
+                </WorkBars>
+                <CloseReceipts />
+                {/* The market screen has them under its toolbar, where they don't move Sell and Buy under the hand. */}
+                {route !== "pasar" && (
+                  <>
+                    <AccountChoiceNote />
+                    <UnsureOrdersNote />
+                  </>
+                )}
+                <div className="shell-row">
+                  <main
+                    id="content"
+                    data-screen={route}
+                    tabIndex={-1}
+                    className={screen.fills ? "screen screen-fill" : "screen"}
+                    {...screen.ai}
+                  >
+                    <StorageBanner />
+                    <RefusedTerminalBanner />
+                    <UpdateBanner />
+                    <ErrorBoundary key={route} scope="screen">
+                      <View key={screen.aboveAccounts ? route : (active?.key ?? "-")} load={screen.load} />
+                    </ErrorBoundary>
+                  </main>
+                  {!screen.ownRightRail && <RightRail route={route} />}
+                </div>
               </div>
+              {chatOpen && (
+                <ErrorBoundary scope="screen">
+                  <View load={loadChat} />
+                </ErrorBoundary>
+              )}
             </div>
-            {chatOpen && (
-              <ErrorBoundary scope="screen">
-                <View load={loadChat} />
-              </ErrorBoundary>
-            )}
-          </div>
-          {/* After the screens: a press in one of their dialogs may have asked it, and it stands over that. */}
-          <AccountQuestion />
-          {firstRun && <FirstRunDialog onClose={endFirstRun} />}
-        </SlipProvider>
+            {/* After the screens: a press in one of their dialogs may have asked it, and it stands over that. */}
+            <AccountQuestion />
+            {firstRun && <FirstRunDialog onClose={endFirstRun} />}
+          </SlipProvider>
+        </ErrorBoundary>
       </AccountSummaryContext>
     </AppContext>
   );

@@ -8,6 +8,7 @@ import {
   conditionalReceipt,
   conditionalStatus,
   conditionalTrouble,
+  conditionalWhen,
   type Plan,
   planDetails,
   planText,
@@ -37,6 +38,17 @@ test.each<[string, Conditional["fate"], string]>([
   ["cancelled", undefined, "Dibatalkan"],
 ])("a conditional order that is %s with the fate %s reads %s", (status, fate, text) => {
   expect(conditionalStatus({ status, fate }).text).toBe(text);
+});
+
+test("a conditional order that was given up tells when, though it never left", () => {
+  const expires_at = "2026-03-04T05:00:00Z";
+  const when = (status: string, ended_at?: string) =>
+    conditionalWhen({ status, expires_at, triggered_at: undefined, ended_at });
+  expect([when("failed", "2026-03-02T05:00:00Z"), when("expired"), when("cancelled")]).toEqual([
+    expect.stringMatching(/^tercatat .*2/),
+    expect.stringMatching(/^berlaku sampai .*4/),
+    "–",
+  ]);
 });
 
 test.each([

@@ -54,13 +54,14 @@ export const conditionalBlock = ({ status, why }: Pick<Conditional, "status" | "
   status === "pending" && why ? t("Diblokir: {reason}", { reason: problemLine({ why }) }) : "";
 
 /** Says "noted", not "triggered": what the expert sent while this program was closed is only noted later. */
-export function conditionalWhen({
-  status,
-  expires_at,
-  triggered_at,
-}: Pick<Conditional, "status" | "expires_at" | "triggered_at">): string {
-  if (status === "pending") return t("berlaku sampai {time}", { time: automationTimeText(expires_at) });
-  return triggered_at ? t("tercatat {time}", { time: automationTimeText(triggered_at) }) : "–";
+export function conditionalWhen(
+  order: Pick<Conditional, "status" | "expires_at" | "triggered_at" | "ended_at">,
+): string {
+  const { status, expires_at, triggered_at, ended_at } = order;
+  const noted = triggered_at ?? ended_at;
+  if (noted && status !== "pending") return t("tercatat {time}", { time: automationTimeText(noted) });
+  const waited = status === "pending" || status === "expired";
+  return waited ? t("berlaku sampai {time}", { time: automationTimeText(expires_at) }) : "–";
 }
 
 const replySchema = z.object({

@@ -15,7 +15,8 @@ export interface WayOn {
 function limitOf(why: readonly Reason[]): string | undefined {
   for (const { facts } of why) {
     if ("limit" in facts && typeof facts.limit === "string") return facts.limit;
-    const inner = "why" in facts && limitOf(facts.why as readonly Reason[]);
+    // Some reasons hold others, and some a text.
+    const inner = "why" in facts && Array.isArray(facts.why) && limitOf(facts.why);
     if (inner) return inner;
   }
   return undefined;

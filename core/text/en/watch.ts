@@ -105,6 +105,8 @@ export const watch = {
   "Order {ticket} dibatalkan aplikasi: {why}": "Order {ticket} was cancelled by the app: {why}",
   "Order {ticket} semestinya dibatalkan: {why} Simulasi tidak menyentuhnya: batalkan di MT5, atau aktifkan LIVE.":
     "Order {ticket} should be cancelled: {why} The simulation doesn't touch it: cancel it in MT5, or enable LIVE.",
+  "Order {ticket} sudah gugur, tetapi belum bisa dibatalkan dan masih bisa terisi; aplikasi terus mencobanya. {why} {refusal}":
+    "Order {ticket} is void, but could not be cancelled yet and may still fill; the app keeps trying. {why} {refusal}",
   "Order terkirim tepat sebelum aplikasi ditutup (tiket {ticket}).":
     "The order went out just before the app was closed (ticket {ticket}).",
   "Aplikasi ditutup saat peluang ini diproses. Order untuk peluang ini tidak ada di MT5.":

@@ -14,7 +14,7 @@ import { nextRunOf } from "./tasks.ts";
 const MAX_LISTED = 50;
 
 function shownOrder({ id, status, data, due_at, created_by, created_at }: ConditionalRow) {
-  const { symbol, condition, order, note, error, why, fate, result, triggered_at, blocked = [] } = data;
+  const { symbol, condition, order, note, error, why, fate, result, triggered_at, ended_at, blocked = [] } = data;
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
   return {
     ...what,
@@ -22,6 +22,7 @@ function shownOrder({ id, status, data, due_at, created_by, created_at }: Condit
     created_by,
     created_at,
     triggered_at,
+    ended_at,
     note,
     error,
     ...(why && { why }),

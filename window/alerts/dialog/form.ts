@@ -118,7 +118,7 @@ function readForm(form: AlertForm, choices: AlertChoices, { telegramReady, now }
     byAi: actorNow() && (true as const),
     state: "active" as const,
     account: choices.account,
-    lastStamp: undefined,
+    ...{ firedBid: undefined, lastStamp: undefined },
   };
 }
 

@@ -105,7 +105,11 @@ async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<P
   const { low, high } = channelEdges(alert);
   const { value = isChannelOp(op) ? high : alert.price, value2 = low, bars = alert.bars } = patch;
   // Forget the last firing's bar: the new level may be reached on it too, and on D1 would wait for tomorrow.
-  return { ...checkLevels(op, { value, value2, bars }, alert.source, alert.digits), lastStamp: undefined };
+  return {
+    ...checkLevels(op, { value, value2, bars }, alert.source, alert.digits),
+    firedBid: undefined,
+    lastStamp: undefined,
+  };
 }
 
 async function update(request: WindowRequest) {
@@ -149,8 +153,8 @@ async function restore(request: WindowRequest) {
     const found = present.find(({ id }) => id === alert.id);
     // If the alert has fired since the list was made, it keeps that.
     if (!found || found.count <= alert.count) return alert;
-    const { state, count, lastFired, lastStamp } = found;
-    return { ...alert, state, count, lastFired, lastStamp };
+    const { state, count, lastFired, firedBid, lastStamp } = found;
+    return { ...alert, state, count, lastFired, firedBid, lastStamp };
   });
   const list = alertList.parse(withFirings);
   if (JSON.stringify(list) === JSON.stringify(present)) return { changed: 0 };
