@@ -28,7 +28,7 @@ interface NumberInputProps
 function typedNumber(text: string, rules: NumberRules): number | undefined {
   const { min = -Infinity, max = Infinity, int, empty, decimals } = rules;
   if (text.trim() === "") return empty ? 0 : undefined;
-  const value = figureWhileTyped(text, decimals);
+  const value = figureWhileTyped(text, int ? 0 : decimals);
   if (Number.isNaN(value) || (int && !Number.isInteger(value))) return Number.NaN;
   return value >= min && value <= max ? value : undefined;
 }
