@@ -50,6 +50,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   const side = orderSide(type);
   const moved = { entry: price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
   const asNew = await movedOrderProblems(guard, order, price);
+  if (sl === 0) asNew.warnings.push(because("no_stop_loss"));
   const problems = [
     ...(price === undefined ? [] : newPriceProblems(type, price, info)),
     ...levelProblems(info, { price }),
