@@ -73,7 +73,7 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
     else if (passes) kept.set(lotText);
   }, [kept, lotText, passes]);
 
-  /** Changes a typed lot that isn't allowed to the nearest one that is, and answers what it did. One that can't be read has none. */
+  /** Changes a typed lot that isn't allowed to the nearest one that is, and answers what it did. */
   function fixLot(): string | undefined {
     if (!rules || lotText === "" || Number.isNaN(lot)) return undefined;
     const { text, said } = mendedLot(lot, rules);
