@@ -66,7 +66,7 @@ export async function orderRiskProblems(
  * tighter one of their own.
  */
 export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: number | undefined) {
-  const warnings: Reason[] = [];
+  const warnings = sl === 0 ? [because("grid_without_stops")] : [];
   if (!sl) return { warnings };
   const members = [...grid.positions, ...grid.orders];
   const [[currency, info], held] = await Promise.all([marketOf(guard, grid.symbol), guard.broker.getPositions()]);

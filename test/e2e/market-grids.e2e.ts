@@ -94,6 +94,14 @@ test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent
   await page.keyboard.press("Enter");
   await card.getByText("2,349.00 to 2,345.00, 1.00 apart").waitFor();
 
+  // What can't be read stays, and no grid is made of the lot from before.
+  const lot = card.getByLabel("Lot per order");
+  await lot.fill("0/1");
+  await lot.press("Tab");
+  await card.getByRole("alert").getByText("This number cannot be read.").waitFor();
+  expect([await lot.inputValue(), await card.locator(".grid-card-review").isDisabled()]).toEqual(["0/1", true]);
+  await lot.fill("0.01");
+
   const count = card.getByLabel("Number of orders");
   await count.fill("21");
   await card.getByRole("alert").getByText("The assistant has").waitFor();

@@ -44,6 +44,11 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   // Three clicks are three orders; a stray key is none, and one that is held down on the button is one.
   await set(page, { dryRun: false });
   await page.locator(".mode-badge[data-live]").waitFor();
+  const lot = page.getByLabel("Lot for quick orders");
+  await lot.fill("0/1");
+  await button("Sell, Beast").click();
+  await page.getByRole("alert").getByText("This number cannot be read.").waitFor();
+  await lot.fill("0.01");
   await button("Sell, Beast").click({ clickCount: 3 });
   await page.keyboard.press("Enter");
   await button("Sell, Beast").focus();

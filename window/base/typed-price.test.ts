@@ -42,6 +42,9 @@ test.each<[string, number | undefined, number]>([
   ["2.618", undefined, 2.618],
   ["-5", undefined, -5],
   ["4,750.", 2, Number.NaN],
+  ["2.880", 0, 2880],
+  ["0/1", 2, Number.NaN],
+  ["1e3", 2, Number.NaN],
 ])("%j with %s decimals counts as %s while it is typed", (text, decimals, figure) =>
   expect(figureWhileTyped(text, decimals)).toBe(figure),
 );

@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { withDecimalSign } from "./format.ts";
+import { typedNumber } from "./numbers.ts";
 
 /** A price as a field shows it: with the reader's decimal sign, and nothing between the thousands. */
 export function priceText(price: number, digits: number): string {
@@ -36,6 +37,7 @@ export function typedPrice(text: string, digits: number): number | undefined {
  * has fewer than three decimals these are thousands, as the window writes them.
  */
 export function figureWhileTyped(text: string, decimals = 3): number {
-  if (decimals < 3 && /^[1-9]\d{0,2}([.,]\d{3})+$/.test(text)) return Number(text.replace(/[.,]/g, ""));
-  return typedPrice(text, 3) ?? Number(text.replace(",", "."));
+  const typed = text.trim();
+  if (decimals < 3 && /^[1-9]\d{0,2}([.,]\d{3})+$/.test(typed)) return Number(typed.replace(/[.,]/g, ""));
+  return typedPrice(typed, 3) ?? typedNumber(typed) ?? Number.NaN;
 }

@@ -26,7 +26,7 @@ function NumberField(props: { label: string; hint?: ReactNode; unit?: string } &
     <Field label={label} hint={hint}>
       {(control) => (
         <span className="grid-form-unit">
-          <NumberInput {...control} {...input} />
+          <NumberInput strict {...control} {...input} />
           {unit}
         </span>
       )}

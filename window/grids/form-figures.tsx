@@ -58,7 +58,7 @@ export function GridSums({ plan, view, digits, currency, entriesLeft }: GridSums
       {entriesLeft !== undefined && (
         <>
           <dt>{t("Sisa slot entry setelah ini")}</dt>
-          <dd>{Math.max(0, entriesLeft - plan.orders)}</dd>
+          <dd>{formatNumber(Math.max(0, entriesLeft - plan.orders), 0)}</dd>
         </>
       )}
     </dl>

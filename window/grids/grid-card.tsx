@@ -41,8 +41,8 @@ export function GridCard(props: GridCardProps) {
   // While a count is typed, the range is held: each digit of "100" is a count too, whose rounded step would shift it.
   const [held, setHeld] = useState<[number, number]>();
   const respace = (orders: number) => {
-    if (!first || !last) return;
-    const range = held ?? [first.price, last.price];
+    const range = held ?? (first && last && [first.price, last.price]);
+    if (!range) return change({ orders });
     setHeld(range);
     onPlan({ ...gridPlanFromRange({ ...plan, orders }, ...range, digits, quote?.tick_size), atMarket: plan.atMarket });
   };
@@ -71,6 +71,7 @@ export function GridCard(props: GridCardProps) {
           {(control) => (
             <NumberInput
               {...control}
+              strict
               int
               min={GRID_MIN_ORDERS}
               max={GRID_MAX_ORDERS}
@@ -83,6 +84,7 @@ export function GridCard(props: GridCardProps) {
           {(control) => (
             <NumberInput
               {...control}
+              strict
               min={leastLot(quote)}
               decimals={2}
               value={plan.volume}
@@ -110,7 +112,7 @@ export function GridCard(props: GridCardProps) {
         </p>
       )}
       <Button kind="main" className="grid-card-review" disabled={!view || Boolean(problem)} onClick={onReview}>
-        {t("Tinjau {n} order", { n: plan.orders })}
+        {t("Tinjau {n} order", { n: formatNumber(plan.orders, 0) })}
       </Button>
 
       <button type="button" className="link" onClick={onMore}>

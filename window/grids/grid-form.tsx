@@ -2,6 +2,7 @@ import { type FormEvent, useState } from "react";
 import type { GridRequest } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
+import { formatNumber } from "../base/format.ts";
 import type { GridFormState } from "../base/order-draft.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -82,7 +83,7 @@ export function GridForm(props: GridFormProps) {
           </div>
         )}
         <Button kind="main" type="submit" disabled={!connected || overLimits.length > 0}>
-          {t("Preview grid {n} order", { n: plan.orders })}
+          {t("Preview grid {n} order", { n: formatNumber(plan.orders, 0) })}
         </Button>
         <p className="field-note">
           {live

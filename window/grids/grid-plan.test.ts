@@ -51,6 +51,13 @@ test.each([
   },
 );
 
+test("a figure that can't be read holds the grid back, where its mode is on", () => {
+  const problems = [{ volume: Number.NaN }, { expiry: Number.NaN }, { lotAdd: Number.NaN }].map(
+    (fields) => viewOf(fields).problems.length,
+  );
+  expect(problems).toEqual([1, 1, 0]);
+});
+
 test("the request holds only what its modes use", () => {
   const fields = { atMarket: true, lotMode: "multiply", slMode: "none", sl: 1, tpMode: "basket", expiry: 30 } as const;
   expect(viewOf(fields).input).toStrictEqual({

@@ -11,6 +11,7 @@ import { fixed } from "../../core/risk/volume.ts";
 import { onTick } from "../../shared/on-tick.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import type { GridFormState } from "../base/order-draft.ts";
+import { unreadableFigure } from "../base/typed-price.ts";
 
 export type GridQuote = Pick<
   SymbolInfo,
@@ -142,7 +143,7 @@ function gridRequest(plan: GridFormState, symbol: string, quote: GridQuote): Gri
     ...(tpMode === "price" && { tp: plan.tp ?? automatic.tp }),
     ...(tpMode === "distance" && { tp: plan.tpDist }),
     ...(tpMode === "basket" && { basket_profit: plan.basket }),
-    ...(plan.expiry > 0 && { expires_in_minutes: Math.round(plan.expiry) }),
+    ...(plan.expiry !== 0 && { expires_in_minutes: Math.round(plan.expiry) }),
   };
 }
 
@@ -165,5 +166,6 @@ export function gridPlanView(plan: GridFormState, symbol: string, quote: GridQuo
   const { volume, average, loss_if_all_sl, profit_if_all_tp } = gridTotals(legs, plan.side, perLot);
   const valued = perLot > 0 && legs.length > 0;
   const [loss, profit] = valued ? [loss_if_all_sl, profit_if_all_tp] : [null, null];
-  return { legs, problems: problems.map(toUser), volume, average, loss, profit, input };
+  const isRead = !Object.values(input).some(Number.isNaN);
+  return { legs, problems: isRead ? problems.map(toUser) : [unreadableFigure()], volume, average, loss, profit, input };
 }

@@ -23,6 +23,7 @@ export function GridStopField({ stop, plan, quote, change }: PlanProps & { stop:
     const name = t("Target total untung");
     return (
       <NumberInput
+        strict
         aria-label={name}
         min={0.01}
         decimals={2}
@@ -37,6 +38,7 @@ export function GridStopField({ stop, plan, quote, change }: PlanProps & { stop:
   const field = mode === "price" ? stop : (`${stop}Dist` as const);
   return (
     <NumberInput
+      strict
       aria-label={name}
       min={priceUnit(digits)}
       decimals={digits}

@@ -59,7 +59,7 @@ export function NoteForm({ account }: { account: string | undefined }) {
           {(control) => <input {...control} {...typed("symbol")} placeholder={t("Opsional")} />}
         </Field>
         <Field label="Ticket">
-          {(control) => <input {...control} {...typed("ticket")} type="number" min={1} placeholder={t("Opsional")} />}
+          {(control) => <input {...control} {...typed("ticket")} inputMode="numeric" placeholder={t("Opsional")} />}
         </Field>
         <Field label="Tag">{(control) => <input {...control} {...typed("tags")} placeholder="breakout, fomc" />}</Field>
       </div>

@@ -21,7 +21,7 @@ function Inputs({ study, step, onChange }: IndicatorFieldsProps & { study: Study
       className="routine-input"
       onBlur={({ currentTarget }) => {
         // A number may be out of bounds on its way to the one that is meant; not once the field is left.
-        const field = currentTarget.querySelector("input");
+        const field = currentTarget.querySelector<HTMLInputElement>('input:not([aria-invalid="true"])');
         const clean = field && cleanInputs(study, { [key]: field.value.replace(",", ".") })[key];
         if (clean !== null && clean !== inputs[key]) set(key, clean);
       }}

@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useId, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_ACCOUNTS } from "../../shared/settings.ts";
 import { useApp } from "../base/app-context.ts";
+import { typedNumber } from "../base/numbers.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { AccountCard } from "./account-card.tsx";
@@ -39,10 +40,11 @@ function MaxAccounts() {
   const saved = view?.maxAccounts;
   const [text, setText] = useState("");
   useEffect(() => setText(saved === undefined ? "" : String(saved)), [saved]);
+  const maxAccounts = typedNumber(text) ?? 0;
+  const valid = Number.isInteger(maxAccounts) && maxAccounts >= 1 && maxAccounts <= MAX_ACCOUNTS;
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    const maxAccounts = Math.round(Number(text));
-    if (maxAccounts >= 1 && maxAccounts <= MAX_ACCOUNTS) void save({ maxAccounts });
+    if (valid) void save({ maxAccounts });
   };
   const now = status ? t("; sekarang {n}", { n: status.maxAccounts }) : "";
   return (
@@ -53,16 +55,15 @@ function MaxAccounts() {
             <input
               {...control}
               aria-describedby={hint}
-              type="number"
-              min={1}
-              max={MAX_ACCOUNTS}
-              step={1}
+              aria-invalid={saved !== undefined && !valid}
+              inputMode="numeric"
+              autoComplete="off"
               value={text}
               onChange={(event) => setText(event.target.value)}
             />
           )}
         </Field>
-        <Button type="submit" disabled={saved === undefined || Number(text) === saved}>
+        <Button type="submit" disabled={saved === undefined || !valid || maxAccounts === saved}>
           {t("Simpan")}
         </Button>
       </form>

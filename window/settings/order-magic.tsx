@@ -66,10 +66,8 @@ function FixedNumber({ saved, onSave }: { saved: number; onSave(value: number): 
         {(control) => (
           <input
             {...control}
-            type="number"
-            min={1}
-            max={MOST}
-            step={1}
+            inputMode="numeric"
+            autoComplete="off"
             value={text}
             onChange={(event) => setText(event.target.value)}
           />

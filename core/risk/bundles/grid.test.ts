@@ -286,6 +286,8 @@ describe("actions on a grid", () => {
     const { result } = await guard.confirm(preview.confirm_token);
     expect(result.steps?.map(({ changed }) => changed?.sl?.from)).toEqual([1985, 1980, 1965]);
     expect(await guard.previewGridAction(5, "modify", 1971)).not.toHaveProperty("warnings");
+    const unlimited = [expect.stringContaining("the loss of this grid is not limited")];
+    expect(await guard.previewGridAction(5, "modify", 0)).toMatchObject({ new_sl: 0, warnings: unlimited });
   });
 
   test("moved one by one, its stops and prices lose no more than one trade may", async () => {

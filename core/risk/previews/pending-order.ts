@@ -52,6 +52,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   const limit_price = limitPriceOf(guard, order);
   const moved = { entry: price ?? limit_price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
   const asNew = await movedOrderProblems(guard, order, price);
+  if (sl === 0) asNew.warnings.push(because("no_stop_loss"));
   const problems = [
     ...(price === undefined ? [] : newPriceProblems(type, price, info)),
     ...levelProblems(info, { price }),

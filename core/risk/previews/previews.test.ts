@@ -320,7 +320,11 @@ test("a stop can't be removed or widened past the risk limit, but follows a gain
     "loss at the new stop would be 20 USD; the limit is 10 USD per order",
   );
   limits.max_risk_per_trade_usd = null;
-  expect(await guard.previewModify(ticket, 0)).toMatchObject({ warnings: [expect.stringContaining("no stop loss")] });
+  const unlimited = { warnings: [expect.stringContaining("no stop loss")] };
+  expect(await guard.previewModify(ticket, 0)).toMatchObject(unlimited);
+  expect(await guard.previewModifyOrder(paper.wait({ price_open: 1990, sl: 1980 }).ticket, { sl: 0 })).toMatchObject(
+    unlimited,
+  );
   limits.max_risk_per_trade_usd = 10;
   expect(await guard.previewModify(ticket, 1950)).toMatchObject({
     sl: { from: 1899, to: 1950 },

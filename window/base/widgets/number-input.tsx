@@ -20,43 +20,73 @@ interface NumberInputProps
   onValue(value: number): void;
   /** What the arrow keys add and take away. */
   step?: number;
+  /** What can't be read stays, and is passed on as NaN, so that nothing is made of the number from before. */
+  strict?: boolean;
 }
 
+/** None for what may still become a number within the bounds. */
 function typedNumber(text: string, rules: NumberRules): number | undefined {
   const { min = -Infinity, max = Infinity, int, empty, decimals } = rules;
-  if (text === "") return empty ? 0 : undefined;
-  const value = figureWhileTyped(text, decimals);
-  return Number.isFinite(value) && value >= min && value <= max && (!int || Number.isInteger(value))
-    ? value
-    : undefined;
+  if (text.trim() === "") return empty ? 0 : undefined;
+  const value = figureWhileTyped(text, int ? 0 : decimals);
+  if (Number.isNaN(value) || (int && !Number.isInteger(value))) return Number.NaN;
+  return value >= min && value <= max ? value : undefined;
 }
 
 const shownNumber = (value: number, decimals = 0) =>
   withDecimalSign(value.toFixed(Math.min(8, Math.max(decimals, decimalsOf(value)))));
 
-/** Passes on what is typed as soon as it is a number within the bounds; anything else is marked, and gone on leaving. */
-export function NumberInput({ value, onValue, min, max, int, empty, decimals, step, ...field }: NumberInputProps) {
-  const [typed, setTyped] = useState<string>();
+/**
+ * Passes on what is typed as soon as it is a number within the bounds. Anything else is marked, and on leaving the number
+ * from before is back: the 15 on the way to 150 was never meant.
+ */
+export function NumberInput({
+  value,
+  onValue,
+  min,
+  max,
+  int,
+  empty,
+  decimals,
+  step,
+  strict,
+  ...field
+}: NumberInputProps) {
+  const [text, setText] = useState("");
+  const [typing, setTyping] = useState(false);
+  const [before, setBefore] = useState<number>();
   const rules = { min, max, int, empty, decimals };
+  const isNumber = Number.isFinite(typedNumber(text, rules));
+  const isWrong = typing ? text.trim() !== "" && !isNumber : Number.isNaN(value);
+  const endTyping = () => {
+    setTyping(false);
+    setBefore(undefined);
+  };
+  const leave = () => {
+    endTyping();
+    if (before !== undefined && !isNumber && !Number.isNaN(value)) onValue(before);
+  };
   return (
     <input
       {...field}
       inputMode={int ? "numeric" : "decimal"}
       autoComplete="off"
-      aria-invalid={(Boolean(typed) && typedNumber(typed ?? "", rules) === undefined) || field["aria-invalid"]}
-      value={typed ?? (empty && value === 0 ? "" : shownNumber(value, decimals))}
+      aria-invalid={isWrong || field["aria-invalid"]}
+      value={typing || Number.isNaN(value) ? text : empty && value === 0 ? "" : shownNumber(value, decimals)}
       onChange={({ target }) => {
-        const text = target.value.replace(/[^\d.,-]/g, "");
-        setTyped(text);
-        const next = typedNumber(text, rules);
-        if (next !== undefined) onValue(next);
+        setTyping(true);
+        setText(target.value);
+        const next = typedNumber(target.value, rules);
+        if (next === undefined || (Number.isNaN(next) && !strict)) return;
+        setBefore(before ?? value);
+        onValue(next);
       }}
-      onBlur={() => setTyped(undefined)}
+      onBlur={leave}
       onKeyDown={(event) => {
         if (step && (event.key === "ArrowUp" || event.key === "ArrowDown")) {
           event.preventDefault();
           const next = typedNumber((value + (event.key === "ArrowUp" ? step : -step)).toFixed(8), rules);
-          setTyped(undefined);
+          endTyping();
           if (next !== undefined) onValue(next);
         }
         if (event.key !== "Enter") return;

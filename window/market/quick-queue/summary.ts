@@ -1,6 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { sideName } from "../../base/type-name.ts";
-import { type BeastJob, beastJobText, isGood, latestProblem } from "./job.ts";
+import { type BeastJob, beastJobText, isGood, latestProblem, orderName } from "./job.ts";
 import { type QueueRules, type QueueState, type Tally, tally } from "./queue.ts";
 
 const COUNTED = {
@@ -32,7 +31,7 @@ function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }
   const good = jobs.findLast(isGood);
   if (!good) return counts.waiting + counts.flying > 0 ? t("Menunggu jawaban MT5") : "";
   return joined([
-    `${sideName(good.side)} #${good.id}: ${beastJobText(good, limit, ageSec)}`,
+    `${orderName(good)} #${good.id}: ${beastJobText(good, limit, ageSec)}`,
     counts.bad > 0 && t("{n} gagal sebelumnya", { n: counts.bad }),
   ]);
 }

@@ -1,13 +1,13 @@
-import { type ComponentProps, useId, useState } from "react";
+import { type ComponentProps, useId } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
 import { defaultCandleColour } from "../../base/chart-colors.ts";
 import { AI_DENY, type AiMark, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
+import { NumberInput } from "../../base/widgets/number-input.tsx";
 import type { ChartSettingsForm } from "./draft.ts";
 import type { SettingsField } from "./sections.ts";
 
 const UNSET_COLOR = "#808080";
-const LOT_LENGTH = 8;
 
 /** The settings that are about more than the chart's look. */
 const GUARDED: Partial<Record<SettingsField["k"], AiMark>> = {
@@ -79,20 +79,9 @@ function Choice({ field: { k, options }, form, patch, control }: ControlProps<"s
 }
 
 function Amount({ field: { k, min, max, step, unit }, form, patch, control }: ControlProps<"num">) {
-  // On the way to 12 stands 1, which is out of range: the field shows what is typed until it is left.
-  const [typed, setTyped] = useState<string>();
   return (
     <>
-      <input
-        {...{ ...control, min, max, step }}
-        type="number"
-        value={typed ?? form[k]}
-        onChange={({ target: { value, valueAsNumber } }) => {
-          setTyped(value);
-          if (Number.isFinite(valueAsNumber)) patch({ [k]: Math.min(max, Math.max(min, valueAsNumber)) });
-        }}
-        onBlur={() => setTyped(undefined)}
-      />
+      <NumberInput {...{ ...control, min, max, step }} int value={form[k]} onValue={(value) => patch({ [k]: value })} />
       <span className="chart-setting-unit">{tText(unit)}</span>
     </>
   );
@@ -107,7 +96,7 @@ function Decimal({ field: { k, placeholder }, form, patch, control }: ControlPro
       autoComplete="off"
       placeholder={t(placeholder)}
       value={form[k]}
-      onChange={({ target }) => patch({ [k]: target.value.replace(/[^\d.,]/g, "").slice(0, LOT_LENGTH) })}
+      onChange={({ target }) => patch({ [k]: target.value })}
     />
   );
 }

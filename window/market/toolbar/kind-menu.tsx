@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import {
   CHART_KINDS,
@@ -6,9 +5,10 @@ import {
   isPriceChartKind,
   type PriceChartKindId,
 } from "../../base/chart/kinds/chart-kinds.ts";
-import { formatNumber } from "../../base/format.ts";
+import { decimalsOf, formatNumber } from "../../base/format.ts";
 import { IconButton } from "../../base/widgets/button.tsx";
 import { Menu } from "../../base/widgets/menu.tsx";
+import { NumberInput } from "../../base/widgets/number-input.tsx";
 import { useMarket } from "../context.tsx";
 import { useAutomaticBox } from "../plot/use-kind-props.ts";
 import { chartKindOf, kindOptionsOf, MOST_BREAK_LINES, MOST_REVERSAL } from "../symbol-prefs.ts";
@@ -24,21 +24,19 @@ interface OptionProps {
   onChange(value: number | null): void;
 }
 
-/** Keeps what is being typed, so that "0." and "0.0" can be passed on the way to a size. */
 function Option({ label, value, onChange, ...bounds }: OptionProps) {
-  const [text, setText] = useState(String(value ?? ""));
   return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the field is inside
     <label>
       {label}
-      <input
-        type="number"
-        min={bounds.step}
+      <NumberInput
         {...bounds}
-        value={text}
-        onChange={({ target }) => {
-          setText(target.value);
-          if (target.validity.valid) onChange(target.value === "" ? null : target.valueAsNumber);
-        }}
+        min={bounds.step}
+        int={bounds.step === 1}
+        decimals={decimalsOf(bounds.step)}
+        empty
+        value={value ?? 0}
+        onValue={(next) => onChange(next || null)}
       />
     </label>
   );

@@ -1,7 +1,9 @@
 import { fixed, floorToStep, stepDecimals } from "../../../core/risk/volume.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { decimalsOf, formatNumber, lotText } from "../../base/format.ts";
+import { typedPrice, unreadableFigure } from "../../base/typed-price.ts";
 import type { SymbolFacts } from "../../candles/quote-feed.ts";
+import { ANY_DIGITS } from "../../orders/form/typed-order.ts";
 
 export type VolumeRules = Pick<SymbolFacts, "volume_min" | "volume_max" | "volume_step">;
 
@@ -9,8 +11,8 @@ const EPS = 1e-9;
 const STEP_TOLERANCE = 1e-6;
 const USUAL_STEP = 0.01;
 
-/** With a decimal comma or point. */
-export const typedNumber = (text: string): number => Number(text.replace(",", "."));
+/** As the order form reads a lot; NaN for what can't be read. */
+export const typedLot = (text: string): number => typedPrice(text, ANY_DIGITS) ?? Number.NaN;
 
 /** What an empty field stands for. */
 export const leastLotText = (rules: VolumeRules | undefined): string =>
@@ -23,6 +25,7 @@ interface LotProblem {
 }
 
 export function lotProblem(lot: number, rules: VolumeRules | undefined, cap?: number): LotProblem | undefined {
+  if (Number.isNaN(lot)) return { text: unreadableFigure() };
   if (!(lot > 0 && Number.isFinite(lot))) return { text: t("Isi lot dengan angka di atas 0.") };
   if (!rules) return undefined;
   const { volume_min: least, volume_max: most, volume_step: step } = rules;
@@ -38,10 +41,9 @@ export function lotProblem(lot: number, rules: VolumeRules | undefined, cap?: nu
 const shortest = (value: number) => formatNumber(value, decimalsOf(value));
 
 /** The nearest lot at or below the typed one that the symbol allows; `said` tells of it when it is another number. */
-export function mendedLot(text: string, rules: VolumeRules): { text: string; said?: string } {
+export function mendedLot(typed: number, rules: VolumeRules): { text: string; said?: string } {
   const { volume_min: least, volume_max: most } = rules;
   const step = rules.volume_step > 0 ? rules.volume_step : USUAL_STEP;
-  const typed = typedNumber(text);
   const mended = fixed(Math.min(most, Math.max(least, floorToStep(typed, step))), stepDecimals(step));
   if (Math.abs(typed - mended) <= EPS) return { text: String(mended) };
   const why =

@@ -5,7 +5,7 @@ import { useAccountKey } from "../../base/state/account-key.ts";
 import { store } from "../../base/state/store.ts";
 import { storedBy } from "../../base/state/stored.ts";
 import { toLimit } from "../../slip/to-limit.ts";
-import { leastLotText, lotProblem, mendedLot, typedNumber, type VolumeRules } from "./lot-rules.ts";
+import { leastLotText, lotProblem, mendedLot, typedLot, type VolumeRules } from "./lot-rules.ts";
 
 /** Kept for each account: the same lot is 100 times as much on an account in dollars as on a cent account. */
 const keptLot = storedBy(
@@ -59,7 +59,7 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
   const keptText = kept.use();
   const lotText = typed.usePart((now) => (now?.kept === kept ? now.text : undefined)) ?? keptText;
   const lotShown = lotText || leastLotText(rules);
-  const lot = typedNumber(lotShown);
+  const lot = typedLot(lotShown);
   const problem = lotProblem(lot, rules, limits?.server_limits.max_lot_per_order);
   const showText = (text: string) => typed.set({ kept, text });
   const setLotText = (text: string) => {
@@ -75,8 +75,8 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
 
   /** Changes a typed lot that isn't allowed to the nearest one that is, and answers what it did. */
   function fixLot(): string | undefined {
-    if (!rules || lotText === "") return undefined;
-    const { text, said } = mendedLot(lotText, rules);
+    if (!rules || lotText === "" || Number.isNaN(lot)) return undefined;
+    const { text, said } = mendedLot(lot, rules);
     showText(text);
     return said;
   }

@@ -119,7 +119,7 @@ function LotField() {
         onFocus={({ target }) => target.select()}
         onChange={({ target }) => {
           setTyping(true);
-          setLotText(target.value.replace(/[^\d.,]/g, ""));
+          setLotText(target.value);
         }}
         onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
         onBlur={leave}

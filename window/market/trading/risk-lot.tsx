@@ -53,7 +53,7 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
     <div className="risk-lot" {...AI_DENY}>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is inside */}
       <label>
-        {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} decimals={2} empty />
+        {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} decimals={2} empty strict />
       </label>
       <output title={result?.note}>{!result ? "…" : result.lots > 0 ? `${lotText(result.lots)} lot` : "lot –"}</output>
       <Button small disabled={!facts} onClick={() => void toOrder()}>

@@ -31,8 +31,8 @@ function ParallelRounds({ saved }: { saved: number }) {
   const { save, error } = useSave();
   const [text, setText] = useState(String(saved));
   const [outcome, setOutcome] = useState<Outcome>();
-  const watchParallel = Number(text);
-  const valid = watchParallel >= 1 && watchParallel <= 50;
+  const watchParallel = typedNumber(text) ?? 0;
+  const valid = Number.isInteger(watchParallel) && watchParallel >= 1 && watchParallel <= 50;
   const n = valid ? watchParallel : saved;
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -49,7 +49,7 @@ function ParallelRounds({ saved }: { saved: number }) {
               inputMode="numeric"
               value={text}
               onChange={(event) => {
-                setText(event.target.value.replace(/\D/g, ""));
+                setText(event.target.value);
                 setOutcome(undefined);
               }}
             />
@@ -132,7 +132,7 @@ function WatchSizeSection({ view }: { view: SettingsView }) {
               inputMode="decimal"
               value={text}
               onChange={(event) => {
-                setText(event.target.value.replace(/[^\d.,]/g, ""));
+                setText(event.target.value);
                 setOutcome(undefined);
               }}
             />

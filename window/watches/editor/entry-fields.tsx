@@ -3,7 +3,7 @@ import { WATCH_ENTRIES, type WatchConfig, type WatchSizing } from "../../../shar
 import { Field } from "../../base/widgets/field.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Toggle } from "../../base/widgets/toggle.tsx";
-import { digitsOf, type FormProps, sizeFields } from "./form.ts";
+import { type FormProps, sizeFields } from "./form.ts";
 import { Group } from "./group.tsx";
 import { SizeField, type SizeFieldProps } from "./size-field.tsx";
 
@@ -49,7 +49,7 @@ export function EntryFields(props: SizeFieldProps) {
               inputMode="numeric"
               placeholder={t("Tanpa batas")}
               value={form.dailyLimit}
-              onChange={(event) => change({ dailyLimit: digitsOf(event.target.value) })}
+              onChange={(event) => change({ dailyLimit: event.target.value })}
             />
           )}
         </Field>

@@ -45,6 +45,8 @@ test.each<[Partial<WatchForm>, string | undefined]>([
   [{ sizeMode: "lot", size: "1.000" }, "Isi lot"],
   [{ entry: "team", size: "" }, undefined],
   [{ dailyLimit: "0" }, "Batas entry"],
+  [{ dailyLimit: "3/5" }, "Batas entry"],
+  [{ dailyLimit: "3,0", every: "15.0" }, undefined],
 ])("%j: %s", (fields, problem) => {
   expect(formProblem(filled(fields), ["Euro pagi"])).toEqual(problem && expect.stringContaining(problem));
 });

@@ -78,7 +78,11 @@ export function firstForm(watch: Pick<WatchBoardWatch, "name" | "config"> | unde
   };
 }
 
-export const digitsOf = (text: string): string => text.replace(/\D/g, "");
+/** NaN for an empty field, too. */
+function wholeNumber(text: string): number {
+  const value = typedNumber(text) ?? Number.NaN;
+  return Number.isInteger(value) ? value : Number.NaN;
+}
 
 export function withSymbol(symbols: string[], typed: string): string[] {
   const symbol = typed.trim();
@@ -92,7 +96,7 @@ function scheduleOf({ hours, week, days, from, to }: WatchForm): WatchSchedule {
 }
 
 /** The interval that rounds are counted with, also while none is typed. */
-export const countedEvery = (form: WatchForm): number => Math.max(MIN_EVERY_MIN, Number(form.every));
+export const countedEvery = (form: WatchForm): number => Math.max(MIN_EVERY_MIN, wholeNumber(form.every) || 0);
 
 export const weeklyRounds = (form: WatchForm): number => roundsPerWeek(scheduleOf(form), countedEvery(form));
 
@@ -118,7 +122,7 @@ export function formProblem(form: WatchForm, takenNames: readonly string[]): str
   if (!form.name.trim()) return t("Beri pantauan ini nama.");
   if (takenNames.map(folded).includes(folded(form.name))) return t("Nama itu sudah dipakai. Pilih nama lain.");
   if (withSymbol(form.symbols, symbol).length === 0) return t("Isi paling sedikit satu simbol.");
-  if (Number(form.every) < MIN_EVERY_MIN) return t("Jarak antar putaran paling cepat 5 menit.");
+  if (!(wholeNumber(form.every) >= MIN_EVERY_MIN)) return t("Jarak antar putaran paling cepat 5 menit.");
   if (form.brief.trim().length < 5) return t("Tulis apa yang dicari, dengan kata-kata Anda sendiri.");
   if (form.hours === "weekly" && form.addingTo !== undefined) {
     const day = weekdayShort(form.addingTo);
@@ -131,7 +135,7 @@ export function formProblem(form: WatchForm, takenNames: readonly string[]): str
   if (!team && form.sizeMode === "lot" && !(size >= 0.01 && size <= 100)) {
     return t("Isi lot per entry, paling kecil 0,01.");
   }
-  if (form.dailyLimit && Number(form.dailyLimit) < 1) {
+  if (form.dailyLimit.trim() && !(wholeNumber(form.dailyLimit) >= 1)) {
     return team
       ? t("Batas peluang sehari diisi angka, atau dikosongkan untuk tanpa batas.")
       : t("Batas entry sehari diisi angka, atau dikosongkan untuk tanpa batas.");
@@ -149,10 +153,10 @@ export function configOf(form: WatchForm, model: string): WatchConfig {
   return {
     ...{ timeframe, entry, manage, skip_closed, skip_quiet, model },
     symbols: withSymbol(form.symbols, form.typedSymbol),
-    every_min: Number(form.every),
+    every_min: wholeNumber(form.every),
     schedule: scheduleOf(form),
     brief: form.brief.trim(),
-    max_entries_day: form.dailyLimit ? Number(form.dailyLimit) : null,
+    max_entries_day: form.dailyLimit.trim() ? wholeNumber(form.dailyLimit) : null,
     exits: entry !== "team" && form.manualExits ? "manual" : "ai",
     sizing: sizingOf(form),
   };

@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { Field } from "../../base/widgets/field.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
-import { digitsOf, type FormProps } from "./form.ts";
+import type { FormProps } from "./form.ts";
 import { Group } from "./group.tsx";
 import { modelChoice, type useModelList } from "./models.ts";
 
@@ -23,9 +23,8 @@ export function EveryField({ form, change }: FormProps) {
           className="watch-number"
           aria-label={t("Menit lain")}
           inputMode="numeric"
-          maxLength={4}
           value={form.every}
-          onChange={(event) => change({ every: digitsOf(event.target.value) })}
+          onChange={(event) => change({ every: event.target.value })}
         />
       </div>
     </Group>

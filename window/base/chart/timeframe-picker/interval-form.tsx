@@ -42,7 +42,7 @@ export function IntervalForm({ onAdded }: { onAdded(id: string): void }) {
               autoComplete="off"
               placeholder="45"
               value={count}
-              onChange={(event) => setCount(event.target.value.replace(/\D/g, "").slice(0, 5))}
+              onChange={(event) => setCount(event.target.value)}
             />
             <select
               aria-label={t("Satuan")}
