@@ -28,6 +28,7 @@ import type { Journal } from "./store/journal.ts";
 import type { PlanStore } from "./store/plans.ts";
 import type { RoutineStore } from "./store/routines.ts";
 import type { ScriptStore } from "./store/scripts.ts";
+import type { WaitingOrders } from "./store/waiting-orders.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
 import type { TeamDesk } from "./team/desk.ts";
 import type { TeamStore } from "./team/store.ts";
@@ -131,6 +132,7 @@ export interface Runtime {
   readonly routines: RoutineStore;
   readonly scripts: ScriptStore;
   readonly equityLog: EquityLog;
+  readonly waitingOrders: WaitingOrders;
   readonly team: TeamStore;
   readonly teamDesk: TeamDesk;
   readonly watches: WatchStore;
