@@ -36,5 +36,14 @@ test("an order that its broker drops as its price comes is told, one that fills,
 
   core.rt.waitingOrders.told([lock]);
   expect(core.rt.waitingOrders.untold()).toEqual([]);
+
+  // The same while nobody is there to see it.
+  const unseen = place(4735);
+  await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length, { timeout: 5000 }).toBe(2);
+  await terminal.offline();
+  terminal.setPrice("XAUUSD", 4736);
+  terminal.setPrice("XAUUSD", 4725);
+  await terminal.online();
+  await expect.poll(() => core.rt.waitingOrders.untold(), { timeout: 12_000 }).toMatchObject([{ ticket: unseen }]);
   await core.stop();
 }, 40_000);

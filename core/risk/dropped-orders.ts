@@ -1,3 +1,4 @@
+import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { fills } from "../analysis/stress.ts";
@@ -20,8 +21,12 @@ const MOST_MINUTES = 10_000;
 /** An order that was seen so long ago may have been cancelled before the price came. */
 const WATCHED_S = 30;
 
+/** After a look that failed otherwise than for the line: the next one may well fail, too. */
+const REST_MS = 60_000;
+
 interface Looks {
   busy: boolean;
+  restsUntil: number;
   /** The broker's time when each order was last listed. */
   seen: Map<number, number>;
   /** When each order was first missed: by the steady clock, and by the broker's. */
@@ -31,7 +36,7 @@ interface Looks {
 const looks = new WeakMap<TradingAccount, Looks>();
 
 function looksAt(account: TradingAccount): Looks {
-  const known = looks.get(account) ?? { busy: false, seen: new Map(), missed: new Map() };
+  const known = looks.get(account) ?? { busy: false, restsUntil: 0, seen: new Map(), missed: new Map() };
   looks.set(account, known);
   return known;
 }
@@ -43,15 +48,18 @@ function looksAt(account: TradingAccount): Looks {
 export async function lookForDropped(rt: Runtime, account: TradingAccount): Promise<void> {
   const look = looksAt(account);
   const { key } = account;
-  const now = rt.bridge.brokerTime(key);
-  if (look.busy || now === null || rt.bridge.brokerUp(key) === false) return;
+  const clock = rt.bridge.brokerClock(key);
+  if (look.busy || !clock || rt.bridge.brokerUp(key) === false || steadyNow() < look.restsUntil) return;
+  // The last heartbeat may be from before the terminal was away.
+  const now = Math.floor(clock.time + (Date.now() - clock.readAt) / 1000);
   look.busy = true;
   try {
     const gone = await missing(rt, account, look, now);
     if (gone.length > 0) await settle(rt, account, look, gone, now);
   } catch (error) {
-    // The next look comes by itself.
-    if (!isOfLine(error)) throw error;
+    if (isOfLine(error)) return;
+    look.restsUntil = steadyNow() + REST_MS;
+    throw error;
   } finally {
     look.busy = false;
   }
@@ -119,7 +127,15 @@ async function settle(
     return wasReached(account, order, { from: Math.max(since, last - 60), to: missed.get(ticket)?.time ?? now, now });
   };
   const dropped: WaitingOrder[] = [];
-  for (const order of gone) if (await isDropped(order)) dropped.push(order);
+  for (const order of gone) {
+    const isKnown = isDropped(order).catch((error) => {
+      if (isOfLine(error)) throw error;
+      // Its symbol may be gone as well.
+      rt.log(`what became of order ${order.ticket} can't be told (${key}):`, errorText(error));
+      return false;
+    });
+    if (await isKnown) dropped.push(order);
+  }
   if (!(await hasItsBroker(broker))) return;
 
   for (const order of gone) {
