@@ -95,6 +95,7 @@ export interface RuntimeHooks {
   watchHandOver?: TeamHandOver;
   watchDeskMs?: number;
   automationMs?: number;
+  waitingOrdersMs?: number;
 }
 
 /** A server that takes tools, or what stands in front of one and may keep some away. */

@@ -26,7 +26,7 @@ const REPEATED: readonly Repeated[] = [
   },
   {
     name: "waiting orders",
-    everyMs: () => 2000,
+    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
     run: (rt) => Promise.all(rt.online().map((account) => lookForDropped(rt, account))),
   },
   {

@@ -5,7 +5,7 @@ import "../../test/owners-call.ts";
 const GOLD = { symbol: "XAUUSD", volume: 0.07, own: true } as const;
 
 test("an order that its broker drops as its price comes is told, one that fills, expires or is cancelled isn't", async () => {
-  const core = await startCore();
+  const core = await startCore({ hooks: { waitingOrdersMs: 1000 } });
   const terminal = await core.terminal({ balance: 1000, leverage: 100 });
   terminal.setPrice("XAUUSD", 4700);
   terminal.open({ ...GOLD, side: "SELL" });

@@ -166,7 +166,8 @@ async function wasReached(
       await broker.getTickBars(symbol, "S", 1, now - from + 10).catch(() => [])
     : await broker.getCandles(symbol, "M1", Math.min(MOST_MINUTES, Math.ceil((now - from) / 60) + 1));
   const length = isRecent ? 1 : 60;
-  const within = bars.filter(({ time }) => time >= from && time <= to + CLOCK_S && !(end > 0 && time + length > end));
+  // The bar in which the order was placed may have been there before it.
+  const within = bars.filter(({ time }) => time > from && time <= to + CLOCK_S && !(end > 0 && time + length > end));
   const bids = bars.length > 0 ? within.flatMap(({ low, high }) => [low, high]) : [bid];
   // The ask fills a buy order, and the spread may have been wider for a moment.
   const lift = type.startsWith("BUY") ? 2 * (ask - bid) : 0;
