@@ -37,6 +37,7 @@ import { Journal } from "./store/journal.ts";
 import { PlanStore } from "./store/plans.ts";
 import { RoutineStore } from "./store/routines.ts";
 import { ScriptStore } from "./store/scripts.ts";
+import { WaitingOrders } from "./store/waiting-orders.ts";
 import { WatchlistStore } from "./store/watchlists.ts";
 import { TeamDesk } from "./team/desk.ts";
 import { TeamStore } from "./team/store.ts";
@@ -72,6 +73,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     context: new ContextStore(cfg.storeDb, accountScope, hooks.onContextChanged),
     automations: new AutomationStore(cfg.storeDb),
     equityLog: new EquityLog(cfg.storeDb, accountScope),
+    waitingOrders: new WaitingOrders(cfg.storeDb),
     team: new TeamStore(cfg.storeDb, accountScope, { changed: hooks.onTeamChanged, log }),
     watches: new WatchStore(cfg.storeDb, log),
     book: new AccountBook(cfg.storeDb),

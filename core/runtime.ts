@@ -28,6 +28,7 @@ import type { Journal } from "./store/journal.ts";
 import type { PlanStore } from "./store/plans.ts";
 import type { RoutineStore } from "./store/routines.ts";
 import type { ScriptStore } from "./store/scripts.ts";
+import type { WaitingOrders } from "./store/waiting-orders.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
 import type { TeamDesk } from "./team/desk.ts";
 import type { TeamStore } from "./team/store.ts";
@@ -94,6 +95,7 @@ export interface RuntimeHooks {
   watchHandOver?: TeamHandOver;
   watchDeskMs?: number;
   automationMs?: number;
+  waitingOrdersMs?: number;
 }
 
 /** A server that takes tools, or what stands in front of one and may keep some away. */
@@ -131,6 +133,7 @@ export interface Runtime {
   readonly routines: RoutineStore;
   readonly scripts: ScriptStore;
   readonly equityLog: EquityLog;
+  readonly waitingOrders: WaitingOrders;
   readonly team: TeamStore;
   readonly teamDesk: TeamDesk;
   readonly watches: WatchStore;

@@ -2,6 +2,7 @@ import { errorText } from "../shared/error-text.ts";
 import { recordEquity } from "./accounts/recording.ts";
 import { runAutomations } from "./automation/runner.ts";
 import { asProgram } from "./call/call.ts";
+import { lookForDropped } from "./risk/dropped-orders.ts";
 import type { Runtime } from "./runtime.ts";
 import { WATCH_DESK_MS } from "./watch/desk.ts";
 
@@ -22,6 +23,11 @@ const REPEATED: readonly Repeated[] = [
     name: "automations",
     everyMs: (rt) => rt.hooks.automationMs ?? 1000,
     run: (rt) => runAutomations(rt, Date.now()),
+  },
+  {
+    name: "waiting orders",
+    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
+    run: (rt) => Promise.all(rt.online().map((account) => lookForDropped(rt, account))),
   },
   {
     name: "watch desk",

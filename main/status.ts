@@ -83,6 +83,7 @@ export class StatusDesk {
       accounts: rt ? this.accounts(rt) : [],
       activeAccount: rt?.active ?? null,
       chosenAccount: rt?.chosen ?? null,
+      droppedOrders: rt?.waitingOrders.untold() ?? [],
       maxAccounts: maxAccounts() ?? FIRST_SETTINGS.maxAccounts,
       dataDir,
       reportsDir: rt?.cfg.reportsDir ?? "",

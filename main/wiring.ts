@@ -50,8 +50,8 @@ export const SERVICES: Omit<Starters, keyof typeof CORE_SERVICES> = {
   chat: startChat,
 };
 
-/** A hook of the core that nobody serves doesn't compile. Only tests set the pace of the automations. */
-function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationMs"> {
+/** A hook of the core that nobody serves doesn't compile. Only tests set the pace of the core's timers. */
+function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationMs" | "waitingOrdersMs"> {
   const { push, status } = shell;
   const settings = () => settingsOf(shell);
   return {

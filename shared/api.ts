@@ -105,6 +105,8 @@ export interface WindowApi {
 
   alertsUnseen(): Promise<UnseenAlert[]>;
   alertsSeen(): Promise<void>;
+  /** The user has taken note of these orders, which a broker has dropped. */
+  droppedSeen(tickets: number[]): Promise<void>;
   onAlertsUnseen: Push<[UnseenAlert[]]>;
   onAlertRequest: Push<[number, Record<string, unknown>]>;
   onChartRequest: Push<[number, Record<string, unknown>]>;
@@ -263,6 +265,7 @@ export const API_TABLE = {
   telegramSend: ["request", "telegramSend"],
   alertsUnseen: ["request", "alertsUnseen"],
   alertsSeen: ["request", "alertsSeen"],
+  droppedSeen: ["request", "droppedSeen"],
   onAlertsUnseen: ["push", "alertsUnseen"],
   onAlertRequest: ["push", "alertsRequest"],
   onChartRequest: ["push", "chartRequest"],

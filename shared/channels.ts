@@ -46,6 +46,7 @@ export const CH = {
   telegramSend: "telegram:send",
   alertsUnseen: "alerts:unseen",
   alertsSeen: "alerts:seen",
+  droppedSeen: "orders:dropped-seen",
   alertsRequest: "alerts:request",
   alertsReply: "alerts:reply",
   hearsRequests: "window:hears-requests",

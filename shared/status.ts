@@ -89,6 +89,17 @@ export interface AiPause {
   at: string;
 }
 
+/** A waiting order that a broker has dropped when its price came. */
+export interface DroppedOrder {
+  /** The account's key. */
+  account: string;
+  ticket: number;
+  symbol: string;
+  type: string;
+  volume: number;
+  price: number;
+}
+
 export interface AppStatus {
   app: { version: string; packaged: boolean };
   bridge: BridgeStatus;
@@ -100,6 +111,8 @@ export interface AppStatus {
   activeAccount: string | null;
   /** The account that the user chose. When another one's terminal came back first, that one is active meanwhile. */
   chosenAccount: string | null;
+  /** Until the user has taken note of them. */
+  droppedOrders: DroppedOrder[];
   maxAccounts: number;
   dataDir: string;
   reportsDir: string;

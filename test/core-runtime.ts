@@ -16,7 +16,7 @@ import { TEAM_DEFAULT } from "../shared/settings.ts";
 import { type SimulatedTerminal, startTerminal, type TerminalOptions } from "../sim/terminal/terminal.ts";
 import { freshFolder } from "./fresh-folder.ts";
 
-/** Tests run the automations themselves. */
+/** Tests run the automations themselves, and no look at waiting orders comes between the commands that they count. */
 const BY_HAND = 1e9;
 
 export interface CoreOptions {
@@ -75,7 +75,7 @@ export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}
       usdIdrRate: 0,
       ...cfg,
     },
-    { ...NO_PROGRAM, automationMs: BY_HAND, ...hooks },
+    { ...NO_PROGRAM, automationMs: BY_HAND, waitingOrdersMs: BY_HAND, ...hooks },
   );
   await apart(() => rt.start());
 

@@ -69,7 +69,8 @@ export function defaultMoves(price: number, netLots: number): number[] {
   return [...new Set(moves)].filter((move) => move !== 0).sort((a, b) => a - b);
 }
 
-function fills({ type, price_open }: PendingOrder, price: number): boolean {
+/** Whether the price opens this order. */
+export function fills({ type, price_open }: Pick<PendingOrder, "type" | "price_open">, price: number): boolean {
   if (type === "BUY_LIMIT" || type === "SELL_STOP" || type === "SELL_STOP_LIMIT") return price <= price_open;
   return (type === "SELL_LIMIT" || type === "BUY_STOP" || type === "BUY_STOP_LIMIT") && price >= price_open;
 }

@@ -13,6 +13,7 @@ import { limitPriceOf } from "./limit-price.ts";
 import { lossInUsd, movedStopProblems, riskProblems } from "./loss.ts";
 import { comesNearer } from "./moved-order.ts";
 import { owns } from "./ownership.ts";
+import { movedStopWarnings } from "./stop-out.ts";
 import { fixed } from "./volume.ts";
 
 // The limit on the risk of one order, for a change of its price or stop. Asked at the preview and again at the
@@ -81,6 +82,8 @@ export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: nu
   const before = members.every((member) => member.sl > 0) ? resultAt((member) => member.sl) : undefined;
   const facts = { n: loosened, total: members.length, before, result_at_sl, currency };
   if (loosened > 0) warnings.push(because("grid_stops_loosened", facts));
+  const tickets = members.map(({ ticket }) => ticket);
+  warnings.push(...(await movedStopWarnings(guard, info, tickets, { sl }, result_at_sl)));
   return { result_at_sl, warnings };
 }
 

@@ -34,6 +34,7 @@ export class PaperAccount {
     hedging: true,
     balance: 10_000,
     equity: 10_000,
+    margin: 0,
     free_margin: 10_000,
     margin_level: 0,
     server_time: Date.UTC(2026, 0, 6, 14, 5, 9) / 1000,

@@ -407,6 +407,13 @@ export class AuditLog {
     ).get(account, ticket);
   }
 
+  /** Whether a cancel of this order went out lately. */
+  hasCancelled(account: string, ticket: number): boolean {
+    const query = `SELECT 1 FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE action = 'cancel' AND outcome IN ('executed', 'unknown') AND json_extract(request, '$.ticket') = ?`;
+    return sql(this.#db, query).get(account, ticket) !== undefined;
+  }
+
   /** The tickets of all new orders that the account's broker has taken. This reads the whole log. */
   tickets(account: string): number[] {
     return sql<{ ticket: number }>(

@@ -44,6 +44,10 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   ipc.handle(CH.quoteWatch, (symbol) => quotes.watch(isText(symbol, MAX_SYMBOL) && symbol ? symbol : null));
   ipc.handle(CH.alertsUnseen, () => unseen.alerts);
   ipc.handle(CH.alertsSeen, () => unseen.clear());
+  ipc.handle(CH.droppedSeen, (tickets) => {
+    if (Array.isArray(tickets)) shell.services.runtime?.waitingOrders.told(tickets.filter(Number.isSafeInteger));
+    status.push();
+  });
   ipc.on(CH.hearsRequests, () => asking.heard());
   ipc.on(CH.loadAnew, () => shell.window.reload());
   ipc.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));

@@ -129,7 +129,7 @@ export class Notifier {
     // What refused a close stands before whoever pressed it.
     if (event.event === "warning") {
       this.#show({
-        title: t("Periksa posisi {symbol}, akun {label}", { symbol: String(event.symbol ?? ""), label: account.label }),
+        title: t("Periksa {symbol}, akun {label}", { symbol: String(event.symbol ?? ""), label: account.label }),
         body: troubleText(event.why),
         route: "ringkasan",
       });

@@ -173,6 +173,11 @@ export const CONFIRMING_REASONS = {
     id: "Terisi di harga yang lebih buruk: rugi di stop sekarang {loss} USD, di atas batas risiko per order ({most} USD). Dekatkan SL atau tutup sebagian.",
     en: "Filled at a worse price: the loss at the stop is now {loss} USD, above your limit on risk per order ({most} USD). Move the SL closer, or close a part.",
   }),
+  order_dropped: wording<{ ticket: number; type: string; volume: number; price: number }>({
+    ai: "WARNING: the waiting order {ticket} ({type} {volume} lots at {price}) is gone and opened NOTHING, though the price has reached it. Unless somebody cancelled it in MT5, the broker refused it, mostly for too little free margin. Tell the user at once: what it was to open or to hedge isn't there",
+    id: "Order {type} {volume} lot di {price} (#{ticket}) hilang dan TIDAK membuka posisi, padahal harganya tercapai. Bila bukan dibatalkan di MT5, broker menolaknya, biasanya karena margin bebas kurang.",
+    en: "The order {type} {volume} lots at {price} (#{ticket}) is gone and opened NOTHING, though its price was reached. Unless it was cancelled in MT5, the broker refused it, mostly because too little margin was free.",
+  }),
   filled_in_part: wording<{ filled: number; volume: number }>({
     ai: "only {filled} of {volume} lots were filled",
     id: "Baru terisi {filled} dari {volume} lot.",

@@ -151,9 +151,14 @@ export const LIMIT_REASONS = {
     en: "No stop loss: the loss on this position is not limited.",
   }),
   stop_beyond_equity: wording<{ loss: number; equity: number; currency: string }>({
-    ai: "the loss at the stop ({loss} {currency}) is more than the whole equity ({equity} {currency}): the broker would close the position before. Check the volume",
-    id: "Rugi di stop ({loss} {currency}) melebihi seluruh ekuitas ({equity} {currency}): broker akan menutup posisi lebih dulu. Periksa lotnya.",
-    en: "The loss at the stop ({loss} {currency}) is more than the whole equity ({equity} {currency}): the broker would close the position before. Check the lot.",
+    ai: "the broker's stop-out comes before this stop: the loss there is {loss} {currency}, more than the equity of {equity} {currency} bears beside the margin in use. Check the volume and the stop",
+    id: "Stop-out broker datang lebih dulu: rugi di stop ini {loss} {currency}, lebih dari yang bisa ditanggung ekuitas {equity} {currency}. Periksa lot dan SL-nya.",
+    en: "The broker's stop-out comes before this stop: the loss there is {loss} {currency}, more than an equity of {equity} {currency} can bear. Check the lot and the SL.",
+  }),
+  order_margin_short: wording<{ margin: number; free: number; currency: string }>({
+    ai: "once the price gets there this order takes {margin} {currency} of margin, and only {free} would be free: the broker would drop it, and it would open nothing",
+    id: "Saat harganya tercapai, order ini butuh margin {margin} {currency}, padahal yang bebas saat itu hanya {free}: broker bisa membatalkannya tanpa membuka posisi.",
+    en: "When its price comes, this order takes {margin} {currency} of margin, and only {free} will be free by then: the broker may drop it without opening anything.",
   }),
 
   // The day's loss

@@ -24,6 +24,7 @@ import { TakeBack } from "../base/widgets/take-back.tsx";
 import { WorkBars } from "../base/widgets/work-bars.tsx";
 import { CloseReceipts } from "../closing/close-receipts.tsx";
 import { FirstRunDialog } from "../connection/first-run.tsx";
+import { DroppedOrdersNote } from "../market/trading/dropped-note.tsx";
 import { UnsureOrdersNote } from "../market/trading/unsure-note.tsx";
 import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
@@ -167,6 +168,7 @@ export function AppRoot() {
                   <>
                     <AccountChoiceNote />
                     <UnsureOrdersNote />
+                    <DroppedOrdersNote />
                   </>
                 )}
                 <div className="shell-row">

@@ -27,11 +27,11 @@ interface GridGroupsProps {
 export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, onNew }: GridGroupsProps) {
   const openSlip = useSlip();
   const account = useApp().active?.key;
-  const targets = useTool("list_grids", undefined, 10_000, grids.length > 0);
+  const listedGrids = useTool("list_grids", undefined, 10_000, grids.length > 0);
   const [edited, setEdited] = useState<number>();
   const onDone = () => {
     onChanged();
-    targets.refresh();
+    listedGrids.refresh();
   };
 
   if (grids.length === 0) {
@@ -57,12 +57,14 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
       {grids.map((grid) => {
         const { grid_id, symbol } = grid;
         const digits = digitsOf(symbol);
+        const listed = listedGrids.data?.find((one) => one.grid_id === grid_id);
         return (
           <RunningGridCard
             key={grid_id}
             {...{ grid, digits, currency, can }}
             symbolName={nameOf(symbol)}
-            target={targets.data?.find((listed) => listed.grid_id === grid_id)?.basket_profit ?? undefined}
+            target={listed?.basket_profit ?? undefined}
+            dropped={listed?.dropped ?? 0}
             editing={edited === grid_id}
             onEditing={(on) => setEdited(on ? grid_id : undefined)}
             onAction={(title, action, stops) =>

@@ -15,6 +15,8 @@ interface RunningGridCardProps {
   currency: string;
   /** The profit at which the expert closes it. */
   target: number | undefined;
+  /** How many of its orders the broker has dropped. */
+  dropped: number;
   can: boolean;
   /** Its form for stop loss and take profit is open. */
   editing: boolean;
@@ -23,7 +25,7 @@ interface RunningGridCardProps {
 }
 
 export function RunningGridCard(props: RunningGridCardProps) {
-  const { grid, symbolName, digits, currency, target, can } = props;
+  const { grid, symbolName, digits, currency, target, dropped, can } = props;
   const { filled, waiting } = grid;
   const [detailed, setDetailed] = useState(false);
   return (
@@ -36,8 +38,9 @@ export function RunningGridCard(props: RunningGridCardProps) {
       <dl className="grid-figures">
         <dt>{t("Terisi")}</dt>
         <dd>
-          {t("{n} dari {total}", { n: filled, total: filled + waiting })}
+          {t("{n} dari {total}", { n: filled, total: filled + waiting + dropped })}
           {filled > 0 && ` (${lotText(grid.volume_filled)} lot)`}
+          {dropped > 0 && t(", {n} hilang", { n: dropped })}
         </dd>
         {grid.average_open !== null && (
           <>

@@ -21,6 +21,7 @@ import { StudiesProvider } from "./studies/context.tsx";
 import { StudyDialogs } from "./studies/dialogs.tsx";
 import { TerminalPlace, TerminalSwitch } from "./terminal.tsx";
 import { Toolbar } from "./toolbar/toolbar.tsx";
+import { DroppedOrdersNote } from "./trading/dropped-note.tsx";
 import { TradingHost } from "./trading/trading-host.tsx";
 import { UnsureOrdersNote } from "./trading/unsure-note.tsx";
 import "./screen.css";
@@ -43,6 +44,7 @@ function WhileConnected({ children }: { children: ReactNode }) {
         <div className="screen">
           <AccountChoiceNote />
           <UnsureOrdersNote />
+          <DroppedOrdersNote />
           <EaMissingState what={t("Data pasar")} />
         </div>
         <TerminalPlace side="bottom" />
@@ -74,6 +76,7 @@ export function MarketScreen({ RightRail, RoutineMenu }: MarketScreenProps) {
               <Toolbar RoutineMenu={RoutineMenu} />
               <AccountChoiceNote />
               <UnsureOrdersNote />
+              <DroppedOrdersNote />
               <NotesRow />
               <ChartArea RightRail={RightRail} />
             </div>

@@ -10,9 +10,13 @@ import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { dayLossAtStops } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
+import { freeAt, type Holding, holdingsOn, stopOutWarnings } from "../stop-out.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
+
+/** What is told once, for the whole grid. */
+const SAID_OF_WHOLE = ["no_stop_loss", "stop_beyond_equity", "order_margin_short"] as const;
 
 /** Previews a grid as one trade: the whole of it must fit the limits, and every order of it as well. */
 export async function previewGrid(guard: TradeGuard, request: GridRequest) {
@@ -44,6 +48,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
 
   const grid_id = await freeGridId(guard, account.server_time);
   const comment = gridComment(grid_id);
+  const holdings = await holdingsOn(broker, symbol);
   const made = await previewWhole(
     guard,
     asked,
@@ -57,15 +62,25 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
 
   const basket = request.tp_mode === "basket" ? request.basket_profit : undefined;
   const margin = sum(made.previews, ({ broker_check }) => (typeof broker_check === "object" ? broker_check.margin : 0));
-  // What is said of the stops is said once, for the whole grid.
-  const ofLegs = made.previews.flatMap(({ why = [] }) => why).filter((reason) => !isFor([reason], "no_stop_loss"));
+  const ofLegs = made.previews.flatMap(({ why = [] }) => why).filter((reason) => !isFor([reason], ...SAID_OF_WHOLE));
   const once = new Map(ofLegs.map((reason) => [toAi(reason), reason])).values();
   const end = made.previews.findLast((leg) => leg.expires_at_server_time)?.expires_at_server_time;
   const warnings = gridWarnings(request, totals.loss_if_all_sl);
-  if (margin > account.free_margin) {
-    const [needed, free] = [fixed(margin, 2), fixed(account.free_margin, 2)];
-    warnings.push(because("grid_margin_short", { margin: needed, free, currency: account.currency }));
+  const ofGrid = legs.map(
+    ({ type, price: from, volume, sl, tp }): Holding => ({
+      ...{ side: request.side, volume, from, sl, tp },
+      ...(type === "limit" && { waits: `${request.side}_LIMIT` }),
+    }),
+  );
+  const standing = { account, info, holdings: [...holdings, ...ofGrid], marginPerLot: margin / totals.volume };
+  // What the first orders lose on the way to the last one is free no more.
+  const free = fixed(Math.min(account.free_margin, margin + freeAt(standing, legs.at(-1)!.price)), 2);
+  if (margin > free) {
+    const facts = { margin: fixed(margin, 2), free: Math.max(0, free), currency: account.currency };
+    warnings.push(because("grid_margin_short", facts));
   }
+  const stops = new Set(legs.flatMap(({ sl }) => sl ?? []));
+  warnings.push(...stopOutWarnings(standing, [...stops], money(totals.loss_if_all_sl)));
   const day = made.previews[0].assistant_result_today;
   if (day && totals.loss_if_all_sl !== null) {
     const loss = -totals.loss_if_all_sl;

@@ -2,7 +2,7 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
-import type { AccountInfo, OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import type { OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
@@ -21,6 +21,7 @@ import { type DayResult, dailyLossProblems, dayLossAtStops, dayResult, ordersInD
 import { magicOfNewOrder } from "../magic.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
+import { freeAt, type Holding, holdingsOn, type Standing, stopOutWarnings } from "../stop-out.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { volumeProblems } from "../volume-problems.ts";
@@ -90,14 +91,22 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   if (quick) await refuseUnmarked(guard, request, symbol);
   const ofOrder = orderFigures(order, entry, info);
   const most = limits.max_assistant_entries;
-  const warnings = stopWarnings(ofOrder.loss_if_sl, account);
+  const [broker_check, holdings]: [BrokerCheck, Holding[]] = quick
+    ? ["skipped", []]
+    : await Promise.all([brokerCheck(guard, request, symbol), holdingsOn(broker, symbol)]);
+  const margin = typeof broker_check === "object" ? broker_check.margin : 0;
+  const before = { account, info, holdings, marginPerLot: margin / volume };
+  const after = { ...before, holdings: [...holdings, { side, volume, from: entry, sl: order.sl }] };
+  const warnings = [
+    ...(type === "market" ? [] : marginWarnings(before, margin, entry)),
+    ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
+  ];
   if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {
     warnings.push(because("netting_untold", { symbol }));
   }
   if (day && ofOrder.loss_if_sl !== null && !ofGrid) {
     warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries.positions, -ofOrder.loss_if_sl)));
   }
-  const broker_check: BrokerCheck = quick ? "skipped" : await brokerCheck(guard, request, symbol);
   const figures = {
     order: `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`,
     ...(type === "stop_limit" && { trigger_price: order.price }),
@@ -120,10 +129,10 @@ function mayJoin(symbol: string, open: readonly Position[]): boolean {
   return symbols.has(symbol) && symbols.size === open.length;
 }
 
-function stopWarnings(lossAtStop: number | null, { equity, currency }: AccountInfo): Reason[] {
-  if (lossAtStop === null) return [because("no_stop_loss")];
-  const loss = -lossAtStop;
-  return equity > 0 && loss > equity ? [because("stop_beyond_equity", { loss, equity, currency })] : [];
+/** The broker drops a waiting order if no margin is free for it when its price comes. */
+function marginWarnings(before: Standing, margin: number, price: number): Reason[] {
+  const free = Math.max(0, freeAt(before, price));
+  return margin > free ? [because("order_margin_short", { margin, free, currency: before.account.currency })] : [];
 }
 
 /** Without a daily limit the day's result is only shown, and a deal that can't be read stops nothing. */

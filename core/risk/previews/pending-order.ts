@@ -10,6 +10,7 @@ import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
 import { movedOrderProblems } from "../moved-order.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
+import { movedStopWarnings } from "../stop-out.ts";
 import { brokerCheck, exitCheck, levelChange, type OrderChange, resultAt } from "./prepared.ts";
 
 /** A limit order waits behind the price, a stop order in front of it. */
@@ -73,9 +74,15 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     ...(tp !== undefined && { tp }),
     ...foreignFlag(guard, order),
   };
-  const broker_check = await brokerCheck(guard, request, symbol);
   const at = (level: number) =>
     limit_price === null ? null : resultAt(level, moved.entry, directionOf(side), moneyPerPrice(info, volume));
+  const isStopMoved = moved.sl > 0 && (sl ?? price) !== undefined && !ofGrid;
+  const to = { sl: moved.sl, from: moved.entry };
+  const [broker_check, early] = await Promise.all([
+    brokerCheck(guard, request, symbol),
+    isStopMoved ? movedStopWarnings(guard, info, [ticket], to, at(moved.sl)) : [],
+  ]);
+  const warnings = [...asNew.warnings, ...early];
   const figures = {
     order: `MODIFY ${type.replaceAll("_", " ")} ${volume} ${symbol} (order ${ticket})`,
     price: levelChange(order.price_open, price),
@@ -86,7 +93,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     ask: info.ask,
     result_at_sl: at(moved.sl),
     result_at_tp: at(moved.tp),
-    ...(asNew.warnings.length > 0 && remarks("warnings", asNew.warnings)),
+    ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
   const seen = { price: order.price_open, sl: order.sl, tp: order.tp };

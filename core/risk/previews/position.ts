@@ -11,6 +11,7 @@ import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, manageablePositions, openPosition, ownPosition, owns } from "../ownership.ts";
+import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
 import { brokerCheck, exitCheck, type Levels, levelChange, resultAt } from "./prepared.ts";
@@ -132,12 +133,15 @@ export async function prepareModify(
 
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
-  const broker_check = await brokerCheck(guard, request, symbol);
-  const back = sl === undefined ? undefined : await movedBackTo(guard, position, priceNow, sl, rules);
-  const unprotected = sl === 0 ? [because("no_stop_loss")] : [];
-  const warnings = back ? [because("auto_stop_moves_back", { to: fixed(back, info.digits) })] : unprotected;
   const perPrice = moneyPerPrice(info, volume);
   const at = (level: number) => resultAt(level, position.price_open, directionOf(type), perPrice, position.swap);
+  const [broker_check, early] = await Promise.all([
+    brokerCheck(guard, request, symbol),
+    sl && !ofGrid ? movedStopWarnings(guard, info, [ticket], { sl }, at(sl)) : [],
+  ]);
+  const back = sl === undefined ? undefined : await movedBackTo(guard, position, priceNow, sl, rules);
+  const ofStop = sl === 0 ? [because("no_stop_loss")] : early;
+  const warnings = back ? [because("auto_stop_moves_back", { to: fixed(back, info.digits) })] : ofStop;
   const figures = {
     order: `MODIFY ${type} ${volume} ${symbol} (ticket ${ticket})`,
     sl: levelChange(position.sl, sl),

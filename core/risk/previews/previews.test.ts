@@ -95,7 +95,9 @@ test("a lot whose stop costs more than there is on the account is warned of", as
   paper.account.equity = 10_000;
   expect((await guard.previewOpen(order)).warnings).toEqual([]);
   paper.account.equity = 9999;
-  expect((await guard.previewOpen(order)).warnings).toEqual([expect.stringContaining("more than the whole equity")]);
+  expect((await guard.previewOpen(order)).warnings).toEqual([
+    expect.stringContaining("stop-out comes before this stop"),
+  ]);
 });
 
 test("a pending order keeps its price, its lifetime and its stop on the broker's clock", async () => {

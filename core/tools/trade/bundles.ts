@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { refusedFor, unfit } from "../../../shared/refusals/refusals.ts";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
-import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/bundles/grid-legs.ts";
+import { GRID_MAX_ORDERS, GRID_MIN_ORDERS, gridIdOf } from "../../risk/bundles/grid-legs.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { APPROVAL, BUNDLE_LIMIT_MS, expiresInMinutes, level, lots, price, side, ticket } from "./inputs.ts";
@@ -70,15 +70,17 @@ export const bundleTools = [
     name: "list_grids",
     title: "Grids on the account",
     description:
-      'The grids on the account (orders with the comment "ZUV grid <id>"), newest first: filled positions, waiting orders, floating result, average open price and the profit target that the EA watches. Read only.',
+      'The grids on the account (orders with the comment "ZUV grid <id>"), newest first: filled positions, waiting orders, those that the broker dropped as their price came, floating result, average open price and the profit target that the EA watches. Read only.',
     does: "reads",
     accounts: "one",
     unasked: "never",
     async run(_, rt) {
       const { key: account, guard } = rt.account();
+      const dropped = rt.waitingOrders.dropped(account).map(({ comment }) => gridIdOf(comment));
       return (await guard.listGrids()).map((grid) => ({
         account,
         ...grid,
+        dropped: dropped.filter((id) => id === grid.grid_id).length,
         positions: withIsoTimes(grid.positions),
         orders: withIsoTimes(grid.orders),
         started: isoFromUnix(grid.started),

@@ -114,7 +114,7 @@ export const main = {
   "Grid mencapai target total, akun {label}": "Grid reached its total target, account {label}",
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
-  "Periksa posisi {symbol}, akun {label}": "Check the {symbol} position, account {label}",
+  "Periksa {symbol}, akun {label}": "Check {symbol}, account {label}",
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result of the whole grid {profit} {currency}.",
   "{symbol} {reason}, akun {label}": "{symbol} {reason}, account {label}",

@@ -13,6 +13,11 @@ export const marketTrading = {
   "Mode simulasi: divalidasi, tidak dikirim": "Simulation mode: validated, not sent",
   "Belum pasti: {why}": "Not certain: {why}",
   "{name} {lot} lot {symbol} MUNGKIN SUDAH terkirim.": "{name} {lot} lot {symbol} may have been sent.",
+  ", {n} hilang": ", {n} gone",
+  "{type} {lot} lot {symbol} di {price} hilang dan TIDAK membuka posisi.":
+    "{type} {lot} lots {symbol} at {price} is gone and opened NOTHING.",
+  "Harganya tercapai. Bila bukan dibatalkan di MT5, broker menolaknya, biasanya karena margin bebas kurang.":
+    "Its price was reached. Unless it was cancelled in MT5, the broker refused it, mostly because too little margin was free.",
   "Sudah saya periksa": "I have checked",
   "Gagal: {why}": "Failed: {why}",
   "Tidak diantrekan: antrean penuh ({n})": "Not queued: the queue is full ({n})",

@@ -9,7 +9,7 @@ import { language, push, scene, type ToolAnswers } from "../fake-api.ts";
 /*
  * Scenes: "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
  * answer · "nobroker" it lost its broker · "stopped" the bridge itself · "dry" only checks orders · "full" every account
- * slot is taken · "first" first start · "usc" an account in cents, "eur" in euros · "margin" a margin call is near · "update" · "alerts" · "ai" one works, "aiwaits", "aifailed"
+ * slot is taken · "first" first start · "usc" an account in cents, "eur" in euros · "margin" a margin call is near · "update" · "alerts" · "dropped" an order · "ai" one works, "aiwaits", "aifailed"
  */
 const [CURRENCY, USD_PER_UNIT] = scene("usc") ? ["USC", 0.01] : scene("eur") ? ["EUR", 1.084] : ["USD", 1];
 const MARGIN = scene("margin") ? 7600 : 839.7;
@@ -124,6 +124,9 @@ export const status: AppStatus = {
   aiPause: null,
   accounts,
   activeAccount: first?.key ?? null,
+  droppedOrders: scene("dropped")
+    ? [{ account: first?.key ?? "", ticket: 7, symbol: "XAUUSD", type: "BUY_STOP", volume: 0.07, price: 4730 }]
+    : [],
   chosenAccount: scene("standin") ? (accounts[1]?.key ?? null) : (first?.key ?? null),
   maxAccounts: 10,
   dataDir: "/home/rani/.config/Zuvara/data",
@@ -197,6 +200,7 @@ export const api = {
         ]
       : [],
   alertsSeen: async () => push("onAlertsUnseen", []),
+  droppedSeen: async () => push("onStatus", { ...status, droppedOrders: [] }),
   updateGet: async () =>
     scene("update")
       ? { state: "available", current: "0.1.0", latest: "0.2.0", date: "2024-06-01", checkedAt: at, notes: "" }

@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { startCore } from "../../test/core-runtime.ts";
+import "../../test/owners-call.ts";
+
+const GOLD = { symbol: "XAUUSD", volume: 0.07, own: true } as const;
+
+test("an order that its broker drops as its price comes is told, one that fills, expires or is cancelled isn't", async () => {
+  const core = await startCore({ hooks: { waitingOrdersMs: 1000 } });
+  const terminal = await core.terminal({ balance: 1000, leverage: 100 });
+  terminal.setPrice("XAUUSD", 4700);
+  terminal.open({ ...GOLD, side: "SELL" });
+  const place = (price: number, more = {}) => terminal.place({ ...GOLD, type: "BUY_STOP", price, ...more }).ticket;
+  const soon = terminal.market.clock.server() + 4;
+  const lock = place(4730, { comment: "ZUV grid 7" });
+  const small = place(4725, { volume: 0.01 });
+  const [byHand, byUs, farther] = [place(4800), place(4720), place(4900)];
+  const expired = place(4710, { expiration: soon });
+  const others = place(4731, { own: false });
+  await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length, { timeout: 5000 }).toBe(6);
+
+  const { confirm_token } = await core.call("preview_cancel_order", { ticket: byUs });
+  await core.call("confirm_trade", { confirm_token });
+  terminal.account.orders.delete(byHand);
+  await expect.poll(() => terminal.account.orders.has(expired), { timeout: 8000 }).toBe(false);
+  terminal.deposit(-300);
+  terminal.setPrice("XAUUSD", 4731);
+  expect([...terminal.account.orders.keys()]).toEqual([farther]);
+  expect([...terminal.account.positions.keys()]).toContain(small);
+  expect([...terminal.account.positions.keys()]).not.toContain(others);
+
+  const order = { ticket: lock, type: "BUY STOP", volume: 0.07, price: 4730 };
+  const events = () => core.rt.events.recent({ account: core.rt.active, kind: "warning" }).map(({ data }) => data);
+  await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length, { timeout: 12_000 }).toBe(1);
+  expect(events()).toMatchObject([{ symbol: "XAUUSD", why: [{ code: "order_dropped", facts: order }] }]);
+  expect(core.rt.waitingOrders.untold()).toMatchObject([{ ticket: lock, type: "BUY_STOP" }]);
+
+  core.rt.waitingOrders.told([lock]);
+  expect(core.rt.waitingOrders.untold()).toEqual([]);
+
+  // The same while nobody is there to see it.
+  const unseen = place(4735);
+  await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length, { timeout: 5000 }).toBe(2);
+  await terminal.offline();
+  terminal.setPrice("XAUUSD", 4736);
+  terminal.setPrice("XAUUSD", 4725);
+  await terminal.online();
+  await expect.poll(() => core.rt.waitingOrders.untold(), { timeout: 12_000 }).toMatchObject([{ ticket: unseen }]);
+  await core.stop();
+}, 40_000);

@@ -1,0 +1,175 @@
+import { errorText } from "../../shared/error-text.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
+import { fills } from "../analysis/stress.ts";
+import type { PendingOrder } from "../bridge/records.ts";
+import { hasItsBroker, isOfLine } from "../broker/line.ts";
+import type { Runtime } from "../runtime.ts";
+import { steadyNow } from "../steady-clock.ts";
+import type { WaitingOrder } from "../store/waiting-orders.ts";
+import { gridIdOf } from "./bundles/grid-legs.ts";
+import { owns } from "./ownership.ts";
+
+const DAY_S = 86_400;
+/** The deal of an order that fills may be listed later, and a terminal that has just started lists too little. */
+const GONE_MS = 3000;
+/** What happened within this time is read in bars of a second, anything older in minutes. */
+const RECENT_S = 600;
+/** A heartbeat tells the broker's time each second, and may be late. */
+const CLOCK_S = 2;
+const MOST_MINUTES = 10_000;
+/** An order that was seen so long ago may have been cancelled before the price came. */
+const WATCHED_S = 30;
+
+/** After a look that failed otherwise than for the line: the next one may well fail, too. */
+const REST_MS = 60_000;
+
+interface Looks {
+  busy: boolean;
+  restsUntil: number;
+  /** The broker's time when each order was last listed. */
+  seen: Map<number, number>;
+  /** When each order was first missed: by the steady clock, and by the broker's. */
+  missed: Map<number, { at: number; time: number }>;
+}
+
+const looks = new WeakMap<TradingAccount, Looks>();
+
+function looksAt(account: TradingAccount): Looks {
+  const known = looks.get(account) ?? { busy: false, restsUntil: 0, seen: new Map(), missed: new Map() };
+  looks.set(account, known);
+  return known;
+}
+
+/**
+ * Tells the user of each order of this program that is gone and has opened nothing although the price has reached it: that
+ * is how a broker drops one for which there is no money. Neither the expert nor its terminal says a word about it.
+ */
+export async function lookForDropped(rt: Runtime, account: TradingAccount): Promise<void> {
+  const look = looksAt(account);
+  const { key } = account;
+  const clock = rt.bridge.brokerClock(key);
+  if (look.busy || !clock || rt.bridge.brokerUp(key) === false || steadyNow() < look.restsUntil) return;
+  // The last heartbeat may be from before the terminal was away.
+  const now = Math.floor(clock.time + (Date.now() - clock.readAt) / 1000);
+  look.busy = true;
+  try {
+    const gone = await missing(rt, account, look, now);
+    if (gone.length > 0) await settle(rt, account, look, gone, now);
+  } catch (error) {
+    if (isOfLine(error)) return;
+    look.restsUntil = steadyNow() + REST_MS;
+    throw error;
+  } finally {
+    look.busy = false;
+  }
+}
+
+/** Notes what waits now; answers what waited before and has been gone for long enough. */
+async function missing(
+  rt: Runtime,
+  { key, broker, guard }: TradingAccount,
+  { seen, missed }: Looks,
+  now: number,
+): Promise<WaitingOrder[]> {
+  const listed = new Map((await broker.getPendingOrders()).map((order) => [order.ticket, order]));
+  const noted = rt.waitingOrders.waiting(key);
+  for (const order of listed.values()) {
+    if (!owns(guard, order)) continue;
+    seen.set(order.ticket, now);
+    missed.delete(order.ticket);
+    const before = noted.find(({ ticket }) => ticket === order.ticket);
+    if (!isSame(order, before)) rt.waitingOrders.keep(key, noteOf(order, now));
+  }
+  const at = steadyNow();
+  return noted.filter(({ ticket }) => {
+    if (listed.has(ticket)) return false;
+    const since = missed.get(ticket) ?? { at, time: now };
+    missed.set(ticket, since);
+    return at - since.at >= GONE_MS;
+  });
+}
+
+const isSame = (order: PendingOrder, before: WaitingOrder | undefined): boolean =>
+  before !== undefined &&
+  (["type", "volume", "price_open", "time_expiration"] as const).every((field) => order[field] === before[field]);
+
+function noteOf(order: PendingOrder, since: number): WaitingOrder {
+  const { ticket, symbol, type, volume, price_open, time_expiration, comment } = order;
+  return { ticket, symbol, type, volume, price_open, time_expiration, comment, since };
+}
+
+async function settle(
+  rt: Runtime,
+  account: TradingAccount,
+  { seen, missed }: Looks,
+  gone: readonly WaitingOrder[],
+  now: number,
+): Promise<void> {
+  const { key, broker, guard } = account;
+  const positions = await broker.getPositions();
+  const deals = await broker.getHistory(Math.ceil((now - Math.min(...gone.map(({ since }) => since))) / DAY_S) + 1);
+  // There an order's deal may belong to an older position. This program sends none to such an account.
+  const isNetting = await broker.isNetting();
+  const waiting = await broker.getPendingOrders();
+  const gridsLeft = new Set([...positions, ...waiting].map(({ comment }) => gridIdOf(comment)));
+  const isDropped = async (order: WaitingOrder) => {
+    const { ticket, comment, since } = order;
+    const isFilled =
+      positions.some((position) => position.ticket === ticket) ||
+      deals.some((deal) => deal.position_id === ticket || deal.order === ticket);
+    if (isNetting || isFilled || rt.audit.hasCancelled(key, ticket)) return false;
+    const last = seen.get(ticket) ?? 0;
+    const grid = gridIdOf(comment);
+    // The expert cancels what waits of a grid that has reached its target.
+    if (grid !== undefined && !gridsLeft.has(grid) && now - last > WATCHED_S) return false;
+    // A minute earlier than it was last seen: it waited there all the time, and a bar may begin before.
+    return wasReached(account, order, { from: Math.max(since, last - 60), to: missed.get(ticket)?.time ?? now, now });
+  };
+  const dropped: WaitingOrder[] = [];
+  for (const order of gone) {
+    const isKnown = isDropped(order).catch((error) => {
+      if (isOfLine(error)) throw error;
+      // Its symbol may be gone as well.
+      rt.log(`what became of order ${order.ticket} can't be told (${key}):`, errorText(error));
+      return false;
+    });
+    if (await isKnown) dropped.push(order);
+  }
+  if (!(await hasItsBroker(broker))) return;
+
+  for (const order of gone) {
+    const { ticket, symbol, type, volume, price_open: price } = order;
+    missed.delete(ticket);
+    seen.delete(ticket);
+    if (!dropped.includes(order)) {
+      rt.waitingOrders.forget(key, ticket);
+      continue;
+    }
+    rt.waitingOrders.keep(key, order, "dropped");
+    const facts = { ticket, type: type.replaceAll("_", " "), volume, price };
+    guard.opts.onTrouble?.({ event: "warning", symbol, why: [because("order_dropped", facts)] });
+  }
+}
+
+/** Whether the price came to the order within this time, and before it expired. */
+async function wasReached(
+  { broker }: TradingAccount,
+  order: WaitingOrder,
+  { from, to, now }: Record<"from" | "to" | "now", number>,
+): Promise<boolean> {
+  const { symbol, type, time_expiration: end } = order;
+  const { bid, ask } = await broker.getSymbolInfo(symbol);
+  const isRecent = now - from < RECENT_S;
+  const bars = isRecent
+    ? // An older expert has none of these, and the price of now must do.
+      await broker.getTickBars(symbol, "S", 1, now - from + 10).catch(() => [])
+    : await broker.getCandles(symbol, "M1", Math.min(MOST_MINUTES, Math.ceil((now - from) / 60) + 1));
+  const length = isRecent ? 1 : 60;
+  // The bar in which the order was placed may have been there before it.
+  const within = bars.filter(({ time }) => time > from && time <= to + CLOCK_S && !(end > 0 && time + length > end));
+  const bids = bars.length > 0 ? within.flatMap(({ low, high }) => [low, high]) : [bid];
+  // The ask fills a buy order, and the spread may have been wider for a moment.
+  const lift = type.startsWith("BUY") ? 2 * (ask - bid) : 0;
+  return bids.some((price) => fills(order, price) || fills(order, price + lift));
+}

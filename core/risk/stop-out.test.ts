@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import type { Position } from "../bridge/records.ts";
+import { paperGuard } from "./paper-account.ts";
+import "../../test/owners-call.ts";
+
+const LOT = { symbol: "XAUUSD", side: "BUY", volume: 0.1 } as const;
+const GRID = { ...LOT, kind: "limit", orders: 5, step: 2, volume: 0.05, sl_mode: "price" } as const;
+
+/** Gold stands at 2000 / 2000.5, and 0.1 lot moves 10 USD for each whole price: 700 USD are left above the stop-out. */
+function nearStopOut(...open: Partial<Position>[]) {
+  const { guard, paper } = paperGuard();
+  Object.assign(paper.account, { equity: 1000, margin: 600, free_margin: 400, stop_out_level: 50 });
+  const [first] = open.map((one) => paper.hold({ volume: 0.1, ...one }));
+  return { guard, ticket: first?.ticket };
+}
+
+type Preview = (near: ReturnType<typeof nearStopOut>, sl: number) => Promise<{ why?: readonly { code: string }[] }>;
+const order: Preview = ({ guard }, sl) => guard.previewOpen({ ...LOT, type: "market", sl });
+const grid: Preview = ({ guard }, sl) => guard.previewGrid({ ...GRID, sl });
+const move: Preview = ({ guard, ticket }, sl) => guard.previewModify(ticket, sl);
+const hedge = { type: "SELL" } as const;
+
+test.each<[string, Preview, Partial<Position>[], number, number]>([
+  ["a new order", order, [], 1932, 1930],
+  ["a new order beside one of its side", order, [{}], 1967, 1964],
+  ["a grid, none of whose orders would do it alone", grid, [], 1970, 1965],
+  ["a stop that moves, of a position in loss", move, [{ price_open: 2050 }], 1931, 1929],
+  ["a stop that moves, of a position that is hedged in part", move, [{}, { ...hedge, volume: 0.05 }], 1862, 1858],
+])("%s is warned of a stop that comes after the stop-out", async (_, preview, open, fine, late) => {
+  const codes = async (sl: number) => (await preview(nearStopOut(...open), sl)).why?.map(({ code }) => code) ?? [];
+  expect(await codes(fine)).toEqual([]);
+  expect(await codes(late)).toEqual(["stop_beyond_equity"]);
+});
+
+test("a waiting order is warned of margin that won't be free when its price comes", async () => {
+  const { guard } = nearStopOut(hedge);
+  const lock = (price: number) => guard.previewOpen({ ...LOT, type: "stop", price, sl: price - 1 });
+  expect(await lock(2039)).not.toHaveProperty("why");
+  expect((await lock(2040)).why).toMatchObject([{ code: "order_margin_short", facts: { margin: 5, free: 0 } }]);
+});

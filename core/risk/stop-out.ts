@@ -1,0 +1,118 @@
+import { errorText } from "../../shared/error-text.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { moneyPerPrice } from "../analysis/money-per-price.ts";
+import { directionOf } from "../analysis/positions.ts";
+import { fills } from "../analysis/stress.ts";
+import type { AccountInfo, PendingType, Side, SymbolInfo } from "../bridge/records.ts";
+import type { AccountReads } from "../broker/broker.ts";
+import { EPS } from "./checks.ts";
+import type { TradeGuard } from "./guard.ts";
+import { fixed } from "./volume.ts";
+
+/** A position of one symbol, or an order for one. */
+export interface Holding {
+  ticket?: number;
+  side: Side;
+  volume: number;
+  /** Its result is counted from here: the price of now, or that of an order. */
+  from: number;
+  sl?: number;
+  tp?: number;
+  /** An open position: its margin is in the account's figures. */
+  isOpen?: true;
+  /** An order that fills only if the price comes to it. */
+  waits?: PendingType;
+}
+
+/** An account with what it holds of one symbol. */
+export interface Standing {
+  account: AccountInfo;
+  info: SymbolInfo;
+  holdings: readonly Holding[];
+  /** What an order takes for each lot once it fills; 0 while it isn't known. */
+  marginPerLot: number;
+}
+
+/** What is open on the symbol and what waits there. */
+export async function holdingsOn(
+  broker: Pick<AccountReads, "getPositions" | "getPendingOrders">,
+  symbol: string,
+): Promise<Holding[]> {
+  const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
+  const ofSymbol = (one: { symbol: string }) => one.symbol === symbol;
+  return [
+    ...positions.filter(ofSymbol).map(
+      ({ ticket, type: side, volume, price_current: from, sl, tp }): Holding => ({
+        ...{ ticket, side, volume, from, sl, tp },
+        isOpen: true,
+      }),
+    ),
+    ...orders.filter(ofSymbol).map(
+      ({ ticket, type: waits, volume, price_open: from, sl, tp }): Holding => ({
+        ...{ ticket, volume, from, sl, tp, waits },
+        side: waits.startsWith("SELL") ? "SELL" : "BUY",
+      }),
+    ),
+  ];
+}
+
+/** The price at which it ends on the way: its own stop or target may come first. */
+function endOf({ side, from, sl = 0, tp = 0 }: Holding, price: number): number {
+  const level = price < from === (side === "BUY") ? sl : tp;
+  const isOnTheWay = level > 0 && (level - price) * (level - from) < 0;
+  return isOnTheWay ? level : price;
+}
+
+/** The account once the symbol's price gets there, while all others stand still. */
+function accountAt({ account, info, holdings, marginPerLot }: Standing, price: number) {
+  let { equity, margin } = account;
+  for (const one of holdings) {
+    if (one.waits && !fills({ type: one.waits, price_open: one.from }, price)) continue;
+    const end = endOf(one, price);
+    equity += (end - one.from) * directionOf(one.side) * moneyPerPrice(info, one.volume);
+    if (end === price && !one.isOpen) margin += one.volume * marginPerLot;
+  }
+  return { equity, margin };
+}
+
+/**
+ * Warns of a stop that the broker's own stop-out comes before: one rule for a new order, a grid and a stop that moves.
+ * `result` is what these bring at their `stops`.
+ */
+export function stopOutWarnings(standing: Standing, stops: readonly number[], result: number | null): Reason[] {
+  const { account } = standing;
+  const { equity, currency } = account;
+  if (!(equity > 0 && result !== null && result < 0)) return [];
+  const { stop_out_level: level = 0, stop_out_mode: mode } = account;
+  const isFirst = stops.some((stop) => {
+    const at = accountAt(standing, stop);
+    return at.equity < (mode === "money" ? level : (at.margin * level) / 100) - EPS;
+  });
+  return isFirst ? [because("stop_beyond_equity", { loss: -result, equity, currency })] : [];
+}
+
+/** The margin that is free once the price gets there; below 0 where some is missing. */
+export function freeAt(standing: Standing, price: number): number {
+  const { equity, margin } = accountAt(standing, price);
+  return fixed(equity - margin, 2);
+}
+
+/** The same for entries whose stop moves, and with it perhaps the price of an order. */
+export async function movedStopWarnings(
+  { broker, opts }: Pick<TradeGuard, "broker" | "opts">,
+  info: SymbolInfo,
+  tickets: readonly number[],
+  moved: { sl: number; from?: number },
+  result: number | null,
+): Promise<Reason[]> {
+  try {
+    const [account, held] = await Promise.all([broker.getAccount(), holdingsOn(broker, info.symbol)]);
+    const holdings = held.map((one) => (tickets.includes(one.ticket!) ? { ...one, ...moved, waits: undefined } : one));
+    return stopOutWarnings({ account, info, holdings, marginPerLot: 0 }, [moved.sl], result);
+  } catch (error) {
+    // A stop can be set all the same.
+    opts.log?.(`whether the stop-out comes before a stop on ${info.symbol} could not be read:`, errorText(error));
+    return [];
+  }
+}
