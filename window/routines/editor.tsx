@@ -6,6 +6,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
+import { LimitedArea, LimitedInput } from "../base/widgets/limited-text.tsx";
 import { Select } from "../base/widgets/select.tsx";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { savedWorkspaces } from "../market/charts/multi-chart.ts";
@@ -81,10 +82,10 @@ export function RoutineEditor({ onClose, ...edited }: Edited & { onClose(): void
     >
       <Field label={t("Nama")}>
         {(control) => (
-          <input
+          <LimitedInput
             {...control}
             data-autofocus
-            maxLength={MAX_ROUTINE_NAME}
+            most={MAX_ROUTINE_NAME}
             value={form.name}
             onChange={({ target }) => change({ name: target.value })}
           />
@@ -93,10 +94,10 @@ export function RoutineEditor({ onClose, ...edited }: Edited & { onClose(): void
       <StepList steps={steps} onChange={(changed) => change({ steps: changed })} />
       <Field label={t("Aturan untuk AI (opsional): dibaca AI sebagai daftar periksa sebelum mengusulkan entry")}>
         {(control) => (
-          <textarea
+          <LimitedArea
             {...control}
             rows={3}
-            maxLength={MAX_RULES}
+            most={MAX_RULES}
             placeholder={t("Misalnya: entry BUY hanya bila H4 di atas EMA 200. Risiko maksimal 1% per order.")}
             value={form.rules}
             onChange={({ target }) => change({ rules: target.value })}

@@ -1,7 +1,8 @@
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
-import { type RoutineStep, routineNameKey } from "../../shared/routines.ts";
+import { MAX_PROMPT, MAX_ROUTINE_NAME, MAX_RULES, type RoutineStep, routineNameKey } from "../../shared/routines.ts";
 import { callTool } from "../base/data/call-tool.ts";
+import { tooLong } from "../base/widgets/limited-text.tsx";
 import { type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { type StepsGround, validateRoutineSteps } from "./check-steps.ts";
 import { type RoutineView, routinesOf } from "./saved.ts";
@@ -26,8 +27,11 @@ interface SaveOutcome {
 const named = (routines: readonly RoutineView[], name: string | undefined) =>
   routines.find((routine) => name !== undefined && routineNameKey(routine.name) === routineNameKey(name));
 
-async function problemOf({ name, steps, scheduled, schedule }: RoutineForm, ground: StepsGround) {
+async function problemOf({ name, steps, rules, scheduled, schedule }: RoutineForm, ground: StepsGround) {
   if (!name.trim()) return t("Beri nama rutinitas ini.");
+  const prompts = steps.map((step) => (step.do === "ask_ai" ? tooLong(step.prompt, MAX_PROMPT) : undefined));
+  const long = [tooLong(name, MAX_ROUTINE_NAME), ...prompts, tooLong(rules, MAX_RULES)].find(Boolean);
+  if (long) return long;
   if (steps.length === 0) return t("Tambahkan paling sedikit satu langkah.");
   return (scheduled && validateSchedule(schedule)) || validateRoutineSteps(steps, ground);
 }

@@ -10,6 +10,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
+import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { defaultSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
@@ -27,10 +28,10 @@ function RequestField({ value, onChange }: { value: string; onChange(text: strin
     <div className="team-request-field">
       <Field label={t("Permintaan")}>
         {(control) => (
-          <textarea
+          <LimitedArea
             {...control}
             rows={5}
-            maxLength={MAX_TEAM_REQUEST}
+            most={MAX_TEAM_REQUEST}
             placeholder={t("Tulis dengan kata-kata sendiri apa yang ingin dicari tim.")}
             value={value}
             onChange={({ target }) => onChange(target.value)}

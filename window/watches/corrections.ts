@@ -35,14 +35,14 @@ export const CORRECTION_REASONS: readonly { key: string; label: Phrase; rule: Ph
 export const ruleOf = (keys: readonly string[]): string =>
   CORRECTION_REASONS.filter(({ key }) => keys.includes(key))
     .map(({ rule }) => t(rule))
-    .join(" ")
-    .slice(0, MAX_CORRECTION_CHARS);
+    .join(" ");
 
-export const isCorrection = (text: string): boolean => text.trim().length >= MIN_CORRECTION_CHARS;
+export const isTooLong = (text: string): boolean => text.trim().length > MAX_CORRECTION_CHARS;
+export const isCorrection = (text: string): boolean => text.trim().length >= MIN_CORRECTION_CHARS && !isTooLong(text);
 
 /** The properties of a field in which a correction is written. */
 export const correctionField = () => ({
   rows: 2,
-  maxLength: MAX_CORRECTION_CHARS,
+  most: MAX_CORRECTION_CHARS,
   placeholder: t("Tulis dengan kata-kata Anda sendiri, misalnya: jangan buy saat H4 masih turun."),
 });

@@ -10,6 +10,7 @@ export const common = {
   Ya: "Yes",
   Tidak: "No",
   "Tim Trading AI": "AI Trading Team",
+  "Terlalu panjang: {n} karakter, paling banyak {most}.": "Too long: {n} characters, at most {most}.",
   "sisa {time}": "{time} left",
   Disalin: "Copied",
   "Akun aktif baru berganti. Periksa dulu, lalu klik sekali lagi.":

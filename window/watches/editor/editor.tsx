@@ -10,6 +10,7 @@ import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { Field } from "../../base/widgets/field.tsx";
+import { LimitedArea, LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { CostBox } from "./cost-box.tsx";
 import { EntryFields, Switches } from "./entry-fields.tsx";
 import { configOf, type FormProps, firstForm, formProblem, type WatchForm, weeklyRounds } from "./form.ts";
@@ -80,10 +81,10 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
     >
       <Field label={t("Nama")}>
         {(control) => (
-          <input
+          <LimitedInput
             {...control}
             data-autofocus={!initial || undefined}
-            maxLength={MAX_WATCH_NAME}
+            most={MAX_WATCH_NAME}
             placeholder={t("Misalnya: Emas sesi London")}
             disabled={initial !== undefined}
             value={form.name}
@@ -113,10 +114,10 @@ function BriefField({ form: { brief }, change }: FormProps) {
       </span>
       <Field label={t("Yang dicari")}>
         {(control) => (
-          <textarea
+          <LimitedArea
             {...control}
             rows={5}
-            maxLength={MAX_WATCH_BRIEF}
+            most={MAX_WATCH_BRIEF}
             placeholder={t(
               "Misalnya: pullback ke zona permintaan atau penawaran H1 searah tren H1, dengan candle M15 penolakan. Risiko banding hasil minimal 1 : 2.",
             )}

@@ -2,6 +2,7 @@ import { type FormEvent, useState } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { Button } from "../../../base/widgets/button.tsx";
+import { LimitedInput } from "../../../base/widgets/limited-text.tsx";
 import { Select } from "../../../base/widgets/select.tsx";
 import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { useAttempt } from "./attempt.ts";
@@ -52,9 +53,9 @@ function PreferenceForm({ preference, onClose }: { preference: Preference; onClo
   const { key, applies_to } = preference;
   return (
     <EditForm save={() => attempt(callTool("set_preference", { key, text, applies_to }))} onClose={onClose}>
-      <input
+      <LimitedInput
         aria-label={t("Isi preferensi")}
-        maxLength={MAX_TEXT}
+        most={MAX_TEXT}
         value={text}
         onChange={({ target }) => setText(target.value)}
       />
@@ -86,10 +87,10 @@ export function NewPreference({ connected }: { connected: boolean }) {
   };
   return (
     <form className="context-new" onSubmit={(event) => void submit(event)}>
-      <input
+      <LimitedInput
         aria-label={t("Preferensi baru")}
         placeholder={t("Tulis satu preferensi, misalnya cara order yang Anda mau")}
-        maxLength={MAX_TEXT}
+        most={MAX_TEXT}
         value={text}
         onChange={({ target }) => setText(target.value)}
       />
