@@ -6,6 +6,7 @@ import { stripSymbolSuffix } from "../account/account.ts";
 import { asksForAccount } from "../account/choice.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
+import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -22,6 +23,9 @@ import "./dialogs.css";
 type Mode = TeamCase["mode"];
 
 const NEAR_THE_END = 9000;
+
+const NOTHING_TYPED = { symbol: "", request: "" };
+const unsentCase = new Unsent<typeof NOTHING_TYPED>("case");
 
 function RequestField({ value, onChange }: { value: string; onChange(text: string): void }) {
   return (
@@ -86,9 +90,11 @@ interface NewCaseProps {
 export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, ...first }: NewCaseProps) {
   // Sent along, as the main process may have changed to another account since.
   const account = useAccountKey();
-  const [symbol, setSymbol] = useState("");
+  const [of] = useState(account);
+  const [{ symbol, request }, setTyped] = useUnsent(unsentCase, () => NOTHING_TYPED, of);
+  const setSymbol = (symbol: string) => setTyped((typed) => ({ ...typed, symbol }));
+  const setRequest = (request: string) => setTyped((typed) => ({ ...typed, request }));
   const [known, setKnown] = useState<boolean>();
-  const [request, setRequest] = useState("");
   const [mode, setMode] = useState(first.mode);
   const [when, setWhen] = useState<"now" | "later">("now");
   const [schedule, setSchedule] = useState(() => defaultSchedule(true));
@@ -104,6 +110,10 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
     return later ? validateSchedule(schedule) : undefined;
   }
 
+  function giveUp(): void {
+    unsentCase.forget(of);
+    onClose();
+  }
   async function submit(): Promise<void> {
     const wrong = problem();
     setError(wrong);
@@ -124,7 +134,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
       const name = stripSymbolSuffix(answer.data?.symbol ?? symbol.trim());
       onScheduled(t("Peluang {symbol} dijadwalkan: {when}.", { symbol: name, when: scheduleText(schedule) }));
     }
-    onClose();
+    giveUp();
   }
 
   return (
@@ -138,7 +148,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
       actions={
         <>
           {error && <ErrorText>{error}</ErrorText>}
-          <Button onClick={onClose}>{t("Batal")}</Button>
+          <Button onClick={giveUp}>{t("Batal")}</Button>
           <Button kind="main" type="submit" data-tt-start disabled={busy}>
             {later ? t("Jadwalkan") : t("Mulai peluang")}
           </Button>
