@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
+import type { JournalTags } from "../../shared/journal.ts";
 import type { AnswerForAll, ToolAnswer } from "../base/data/tools.ts";
 import { tooLong } from "../base/widgets/limited-text.tsx";
 
@@ -22,7 +23,9 @@ export const hasOlder = (answer: Notes | AnswerForAll<"get_journal">, limit: num
     (notes) => notes.length >= limit,
   );
 
-export const tagsOf = (notes: readonly ShownNote[]): string[] => [...new Set(notes.flatMap(({ tags }) => tags))].sort();
+/** Of the chosen account, or of all. */
+export const tagsOf = (journal: readonly JournalTags[], choice: string | undefined): string[] =>
+  [...new Set(journal.flatMap(({ account, tags }) => (choice === "all" || choice === account ? tags : [])))].sort();
 
 export const MAX_NOTE = 4000;
 
