@@ -68,7 +68,7 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await button("Put back").click();
   await notes.getByText("Chased the spike").waitFor();
   await button("Delete").click();
-  await button("Tag: news").click();
+  await journal.getByRole("combobox", { name: "Tag" }).selectOption("");
   await notes.getByText("Waited for the retest").waitFor();
   expect(await notes.count()).toBe(1);
 

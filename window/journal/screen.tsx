@@ -14,7 +14,6 @@ import { AI_ALLOW, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
-import { Icon } from "../base/widgets/icons.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { offerTakeBack } from "../base/widgets/take-back.tsx";
@@ -91,20 +90,15 @@ export function JournalScreen() {
 }
 
 function TagFilter({ tags, tag, onChange }: { tags: string[]; tag: string; onChange(tag: string): void }) {
-  if (tags.length === 0) {
-    // With no tags left, an active filter must still be shown, to be removed: else the journal would seem empty.
-    return tag ? (
-      <Button small onClick={() => onChange("")}>
-        Tag: {tag} <Icon name="t-no" size={14} />
-      </Button>
-    ) : null;
-  }
+  // An active filter must be shown to be removed, also once its last note is gone: else the journal would seem empty.
+  const offered = tag === "" || tags.includes(tag) ? tags : [tag, ...tags];
+  if (offered.length === 0) return null;
   return (
     <label className="account-select">
       Tag
       <select value={tag} onChange={(event) => onChange(event.target.value)}>
         <option value="">{t("Semua")}</option>
-        {tags.map((one) => (
+        {offered.map((one) => (
           <option key={one}>{one}</option>
         ))}
       </select>
