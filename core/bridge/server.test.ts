@@ -366,11 +366,24 @@ async function stranger(): Promise<"refused" | "accepted"> {
   const expert = dial();
   const before = bridge.infoOf(A).connectedAt;
   expert.say("zuvara\tsecret\t1\tSrv\t4000\t1.27");
-  await until(() => expert.closed || bridge.infoOf(A).connectedAt !== before);
+  await until(() => expert.closed || expert.lines.length > 0 || bridge.infoOf(A).connectedAt !== before);
+  if (expert.lines.length > 0) await giveUpOrders(expert);
   return expert.closed ? "refused" : "accepted";
 }
 
-test("a stranger can't take over an account whose session still answers", async () => {
+/** Keeps two conditional orders, one of which has been sent, and is asked for the other. */
+async function giveUpOrders(expert: Expert): Promise<void> {
+  expert.reply(1, [
+    { id: 5, status: "sent" },
+    { id: 6, status: "pending" },
+  ]);
+  await until(() => expert.lines.length > 1);
+  expert.reply(2, { removed: true, status: "pending" });
+  await until(() => expert.closed);
+  expect(expert.lines).toEqual(["1\tcond_list\t", "2\tcond_del\tid=6"]);
+}
+
+test("a stranger can't take over an account whose session still answers, and keeps no orders that it would send", async () => {
   await open();
   const owner = await greet("1");
   const told: object[] = [];

@@ -1,12 +1,13 @@
 import { EventEmitter } from "node:events";
 import { createServer, type Socket } from "node:net";
+import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { AccountConflict } from "../../shared/status.ts";
 import { accountKey } from "../accounts/key.ts";
 import { apart, callIfAny } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type Line, LineReader } from "./line-reader.ts";
-import type { EaEvent } from "./records.ts";
+import type { EaCondEntry, EaEvent } from "./records.ts";
 import { BridgeSession, type BridgeSessionInfo, DISCONNECTED } from "./session.ts";
 import { type BridgeParams, encodeParams, readEvent } from "./wire.ts";
 
@@ -18,6 +19,8 @@ const HEARTBEAT_STALE_MS = 15_000;
 const BULK_GHOST_MS = 20_000;
 const REJECT_NOTE_MS = 60_000;
 const MAX_REJECT_NOTES = 200;
+/** So long a refused expert may take for each answer. */
+const DISARM_MS = 3000;
 /** After so many turns in a row, each shorter than this, two experts are told to be pushing each other out. */
 const TURNS_TOLD = 3;
 const TURN_MS = 60_000;
@@ -248,7 +251,9 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       for (const line of reader.push(piece)) {
         if (socket.destroyed) return;
         if (session) {
-          if (line.head !== GREETING && this.#sessions.get(session.key) === session) this.#onLine(session, line);
+          if (line.head === GREETING) continue;
+          if (this.#sessions.get(session.key) === session) this.#onLine(session, line);
+          else session.answer(line);
         } else if (line.head === GREETING) {
           session = this.#onGreeting(socket, line.payload);
         } else {
@@ -261,15 +266,15 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     socket.on("close", () => {
       clearTimeout(greetingTimer);
       this.#sockets.delete(socket);
+      session?.rejectAll(DISCONNECTED);
       if (!session || this.#sessions.get(session.key) !== session) return;
       this.#sessions.delete(session.key);
       this.#leftAt.set(session.key, steadyNow());
-      session.rejectAll(DISCONNECTED);
       this.#tell("disconnected", session.key, session.info);
     });
   }
 
-  /** Answers the new session, or nothing when the expert is refused. */
+  /** Answers the new session, also of an expert that is refused, or nothing when it names no account. */
   #onGreeting(socket: Socket, payload: string): BridgeSession | undefined {
     const [token, login = "", server = "", build = "", version = ""] = payload.split("\t");
     if (!login || login === "0" || !server) {
@@ -285,10 +290,14 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     }
     const key = accountKey(login, server);
     const older = this.#sessions.get(key);
+    const ea = /^\d+\.\d+$/.exec(version.trim())?.[0] ?? "";
+    const info = { login, server, build: /^\d{1,9}$/.exec(build)?.[0] ?? "", ea, connectedAt: new Date() };
+    const session = new BridgeSession(key, token, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
     const refuse = (why: Pick<BridgeRejection, "reason" | "code" | "connected">, line: string) => {
-      this.#noteRejection({ ...why, account: key, login, server, build }, line);
-      socket.destroy();
-      return undefined;
+      const isNews = this.#noteRejection({ ...why, account: key, login, server, build }, line);
+      if (why.code === "in_use" && isNews) void this.#disarm(session);
+      else socket.destroy();
+      return session;
     };
     // If the older expert is gone, accept another token: experts may have a new one whenever their chart changes.
     if (older && !older.hasToken(token) && steadyNow() - older.lastHeardAt < HEARTBEAT_STALE_MS) {
@@ -306,9 +315,6 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       }
     }
 
-    const ea = /^\d+\.\d+$/.exec(version.trim())?.[0] ?? "";
-    const info = { login, server, build: /^\d{1,9}$/.exec(build)?.[0] ?? "", ea, connectedAt: new Date() };
-    const session = new BridgeSession(key, token, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
     this.#sessions.set(key, session);
     if (older?.isOpen) this.#takenAt.set(key, steadyNow());
     if (older?.isOpen && Date.now() - older.info.connectedAt.getTime() < TURN_MS) session.turns = older.turns + 1;
@@ -333,10 +339,30 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     return true;
   }
 
-  #noteRejection(rejection: BridgeRejection, line: string): void {
-    if (!this.#isNews(`${rejection.account}|${rejection.code}`)) return;
+  #noteRejection(rejection: BridgeRejection, line: string): boolean {
+    if (!this.#isNews(`${rejection.account}|${rejection.code}`)) return false;
     this.#tell("log", `bridge: EA of ${rejection.login} @ ${rejection.server} refused, ${line}`);
     this.#tell("rejected", rejection);
+    return true;
+  }
+
+  /**
+   * An expert that is turned away may have had the account before, in another terminal. The one in use is given the
+   * conditional orders that it still keeps, so they are taken out of it: it would send them as well, also once they are
+   * cancelled.
+   */
+  async #disarm(refused: BridgeSession): Promise<void> {
+    const ask = (cmd: string, params: BridgeParams = {}) =>
+      refused.request(cmd, encodeParams(cmd, params), DISARM_MS, false);
+    try {
+      const kept = (await ask("cond_list")) as EaCondEntry[];
+      for (const { id, status } of kept) if (status === "pending") await ask("cond_del", { id });
+    } catch (error) {
+      // One before 1.24 keeps none.
+      this.#tell("log", `bridge: what the refused EA of ${refused.key} keeps can't be taken out: ${errorText(error)}`);
+    } finally {
+      refused.destroy();
+    }
   }
 
   #onLine(session: BridgeSession, line: Line): void {

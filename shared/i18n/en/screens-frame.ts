@@ -144,8 +144,8 @@ export const screensFrame = {
   "Keduanya terus saling memutus, jadi angka dan order akun ini tidak bisa diandalkan. Lepas EA dari salah satu chart atau MT5.":
     "The two keep cutting each other off, so this account's figures and orders can't be relied on. Remove the EA from one of the charts or terminals.",
   "Dua program mengaku sebagai akun {login} ({server}).": "Two programs claim to be account {login} ({server}).",
-  "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.":
-    "The one that connected first stays in use: this account's figures and orders go through it, and the second is refused. If the ZUV EA is on two charts or in two MT5s, remove one of them. If not, send no orders on this account: close the program on this computer that you don't know, then reopen Zuvara.",
+  "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. SL otomatis, target grid, dan alert yang dijaga EA kedua tetap berjalan di MT5-nya. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.":
+    "The one that connected first stays in use: this account's figures and orders go through it, and the second is refused. The automatic stops, grid targets and alerts that the second EA keeps go on in its MT5. If the ZUV EA is on two charts or in two MT5s, remove one of them. If not, send no orders on this account: close the program on this computer that you don't know, then reopen Zuvara.",
   "Terminal MT5 ditolak: slot akun penuh.": "MT5 terminal refused: the account slots are full.",
   "Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.":
     "Account {login} ({server}) tried to connect, but {max} accounts are already connected and the limit is {max}.",

@@ -97,7 +97,7 @@ function AccountInUse(account: { login: string; server: string }) {
     <>
       <b>{t("Dua program mengaku sebagai akun {login} ({server}).", account)}</b>{" "}
       {t(
-        "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.",
+        "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. SL otomatis, target grid, dan alert yang dijaga EA kedua tetap berjalan di MT5-nya. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.",
       )}
     </>
   );
