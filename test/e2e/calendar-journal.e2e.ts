@@ -72,7 +72,8 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await notes.getByText("Waited for the retest").waitFor();
   expect(await notes.count()).toBe(1);
 
-  // The one that was deleted before can be put back as well.
+  // The one that was deleted before can be put back as well. A press elsewhere parts this one from the last.
+  await journal.getByRole("heading", { name: "Journal" }).click();
   await button("Delete").click();
   await notes.first().waitFor({ state: "detached" });
   await button("Put back").click();
