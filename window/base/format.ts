@@ -107,10 +107,10 @@ function written(time: string | number, options: Intl.DateTimeFormatOptions): st
 
 export const localClock = (time: string | number): string => written(time, CLOCK);
 
-/** With its year, unless that is the present one. `more` adds the year anyway, or the seconds. */
+/** With its year, if that is an older one. `more` adds the year anyway, or the seconds. */
 export function localMoment(time: string | number, more?: Intl.DateTimeFormatOptions): string {
-  const isThisYear = new Date(time).getFullYear() === new Date().getFullYear();
-  return written(time, { ...MOMENT, ...(!isThisYear && { year: "numeric" }), ...more });
+  const isOlder = new Date(time).getFullYear() < new Date().getFullYear();
+  return written(time, { ...MOMENT, ...(isOlder && { year: "numeric" }), ...more });
 }
 
 export const formatDate = (time: string | number | null | undefined): string => written(time ?? "", DATE);

@@ -57,8 +57,8 @@ function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | 
 }
 
 /**
- * Checks and saves a routine that is stored as `storedAs`, or is new: what was changed, laid over it as it is now. It never replaces another routine, and a renamed
- * one is never left under both names, even if its schedule fails.
+ * Checks and saves a routine that is stored as `storedAs`, or is new: what was changed is laid over it as it is now. It
+ * never replaces another routine, and a renamed one is never left under both names, even if its schedule fails.
  */
 export async function saveRoutine(
   { stored, edits }: { stored: RoutineForm; edits: Edits<RoutineForm> },

@@ -1,5 +1,6 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTION_CHARS } from "../../shared/watch.ts";
+import { tooLong } from "../base/widgets/limited-text.tsx";
 
 const MIN_CORRECTION_CHARS = 5;
 
@@ -37,7 +38,7 @@ export const ruleOf = (keys: readonly string[]): string =>
     .map(({ rule }) => t(rule))
     .join(" ");
 
-export const isTooLong = (text: string): boolean => text.trim().length > MAX_CORRECTION_CHARS;
+export const isTooLong = (text: string): boolean => tooLong(text, MAX_CORRECTION_CHARS) !== undefined;
 export const isCorrection = (text: string): boolean => text.trim().length >= MIN_CORRECTION_CHARS && !isTooLong(text);
 
 /** The properties of a field in which a correction is written. */
