@@ -22,6 +22,7 @@ import type {
 } from "./chat.ts";
 import type { TeamBoardData, TeamSessionLog, WatchBoardData } from "./desks.ts";
 import type { ChartSnapRequest, PageRect, ShareImagesRequest } from "./files.ts";
+import type { JournalTags } from "./journal.ts";
 import type { Mt5ConfigView, Mt5Patch, Mt5Restarted } from "./mt5.ts";
 import type { BundleProgress, ConfirmResult, DrawingsChange, SlipOffer } from "./orders.ts";
 import type { PinConfig, PinResult, PinView } from "./pin.ts";
@@ -204,6 +205,7 @@ export interface WindowApi {
   accountsAllShown(shown: boolean): Answer<true>;
   accountUpdate(key: string, patch: AccountPatch): Answer<true>;
   accountForget(key: string): Answer<true>;
+  journalTags(): Answer<JournalTags[]>;
   riskGet(): Answer<RiskLimits>;
   riskSave(limits: RiskLimits): Answer<RiskLimits>;
   riskAccountGet(key: string): Answer<AccountRisk>;
@@ -346,6 +348,7 @@ export const API_TABLE = {
   accountsAllShown: ["request", "accountsAllShown"],
   accountUpdate: ["request", "accountUpdate"],
   accountForget: ["request", "accountForget"],
+  journalTags: ["request", "journalTags"],
   riskGet: ["request", "riskGet"],
   riskSave: ["request", "riskSave"],
   riskAccountGet: ["request", "riskAccountGet"],

@@ -126,6 +126,7 @@ export const CH = {
   accountsAllShown: "account:all-shown",
   accountUpdate: "account:update",
   accountForget: "account:forget",
+  journalTags: "journal:tags",
   riskGet: "risk:get",
   riskSave: "risk:save",
   riskAccountGet: "risk:account:get",

@@ -9,6 +9,7 @@ export const MAX_ROUTINES = 50;
 export const MAX_ROUTINE_STEPS = 30;
 export const MAX_ROUTINE_NAME = 40;
 export const MAX_RULES = 500;
+export const MAX_PROMPT = 1000;
 
 /** As a step's symbol: whichever is open when the routine is played. */
 export const ACTIVE_SYMBOL = "$active";
@@ -39,7 +40,7 @@ const routineStep = z.discriminatedUnion("do", [
   z.strictObject({ do: z.literal("screen"), screen: word(30), tab: shortText }),
   z.strictObject({ do: z.literal("workspace"), name: word(40) }),
   z.strictObject({ do: z.literal("look"), theme: z.enum(THEMES) }),
-  z.strictObject({ do: z.literal("ask_ai"), prompt: z.string().trim().min(5).max(1000) }),
+  z.strictObject({ do: z.literal("ask_ai"), prompt: z.string().trim().min(5).max(MAX_PROMPT) }),
 ]);
 
 export const routineSteps = z.array(routineStep).min(1).max(MAX_ROUTINE_STEPS);

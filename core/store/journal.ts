@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { JournalTags } from "../../shared/journal.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -110,6 +111,17 @@ export class Journal {
     )
       .all(...values, query.limit ?? 100)
       .map((row) => ({ ...row, tags: readJson(tagList, row.tags, []) }));
+  }
+
+  /** Every account that has notes, also one that was removed from the list, with all of its tags. */
+  tags(): JournalTags[] {
+    const rows = sql<JournalTags & { tags: string }>(
+      this.#db,
+      `SELECT account, json_group_array(DISTINCT value) FILTER (WHERE value IS NOT NULL) AS tags
+       FROM journal LEFT JOIN json_each(CASE WHEN json_valid(tags) THEN tags ELSE '[]' END)
+       WHERE account IS NOT NULL GROUP BY account`,
+    ).all();
+    return rows.map(({ account, tags }) => ({ account, tags: readJson(tagList, tags, []).sort() }));
   }
 
   /** Removes only the account's own note; of whatever account when there is none. */

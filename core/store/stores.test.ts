@@ -180,6 +180,10 @@ test("journal notes are found by account, time and tag, and removed only by thei
   expect(journal.list({ tag: "Fomo" })).toEqual([first]);
   expect(journal.list({ since: at(0), until: at(30) })).toEqual([first]);
   expect(journal.list({ account: null }).map(({ note }) => note)).toEqual(["three", "two", "one"]);
+  expect(journal.tags()).toEqual([
+    { account: "A", tags: ["breakout", "fomo"] },
+    { account: "B", tags: ["fomo"] },
+  ]);
   expect(journal.remove(foreign.id)).toBe(false);
   account = undefined;
   expect(journal.remove(foreign.id)).toBe(true);

@@ -170,9 +170,10 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       throw refuse("one_account_at_a_time", { tool: tool.name });
     }
     const online = rt.online();
-    if (online.length === 0) throw new BridgeNotConnectedError();
+    const kept = byAi() ? [] : (tool.away?.(args, rt) ?? []);
+    if (online.length + kept.length === 0) throw new BridgeNotConnectedError();
     const before = thread?.inMind;
-    const accounts = await Promise.all(online.map((one) => rowOf(one, args, call)));
+    const accounts = [...(await Promise.all(online.map((one) => rowOf(one, args, call)))), ...kept];
     if (thread) noteTold(thread, online, before, true);
     const away = rt.book.list().flatMap(({ key }) => (rt.bridge.isConnected(key) ? [] : [key]));
     // Without a word about them, "all" would be taken for every account that the user has.

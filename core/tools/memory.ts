@@ -29,6 +29,21 @@ async function withGridResults(rt: Runtime, events: StoredEvent[]): Promise<Stor
   });
 }
 
+interface JournalAsked {
+  days?: number;
+  ticket?: number;
+  tag?: string;
+  strategy_id?: number;
+  limit: number;
+}
+
+const journalQuery = ({ days, ticket, tag, strategy_id, limit }: JournalAsked) => ({
+  since: since(days),
+  ticket,
+  tag: strategy_id === undefined ? tag : `strategy-${strategy_id}`,
+  limit,
+});
+
 /** What happened on an account, and what the user and the AI noted about it. */
 export const memoryTools = [
   defineTool({
@@ -91,14 +106,18 @@ export const memoryTools = [
       strategy_id: id.optional(),
       limit: noteLimit,
     },
-    run: async ({ days, symbol, ticket, tag, strategy_id, limit }, rt) =>
-      rt.journal.list({
-        since: since(days),
-        symbol: await ownName(rt, symbol),
-        ticket,
-        tag: strategy_id === undefined ? tag : `strategy-${strategy_id}`,
-        limit,
-      }),
+    run: async ({ symbol, ...asked }, rt) =>
+      rt.journal.list({ ...journalQuery(asked), symbol: await ownName(rt, symbol) }),
+    away: ({ symbol, ...asked }, rt) =>
+      rt.journal
+        .tags()
+        .filter(({ account }) => !rt.bridge.isConnected(account))
+        .map(({ account }) => ({
+          account,
+          label: rt.book.nameOf(account),
+          demo: rt.book.get(account)?.demo ?? false,
+          result: rt.journal.list({ ...journalQuery(asked), symbol, account }),
+        })),
   }),
 
   defineTool({

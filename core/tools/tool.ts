@@ -51,13 +51,15 @@ export interface AccountRow<Answer = unknown> {
  * `unasked`: when an AI program in the terminal calls the tool without first asking its user; "auto-orders" is only
  * while that AI may send orders by itself.
  */
-type Rights<Answer> = { unasked: "always" | "auto-orders" | "never" } & (
+type Rights<Answer, Input> = { unasked: "always" | "auto-orders" | "never" } & (
   | { does: "reads"; accounts: "none" | "one" }
   | {
       does: "reads";
       accounts: "all";
       /** What the answer for all accounts says about them together. */
       total?(rows: AccountRow<Answer>[]): object;
+      /** For its user alone: what lies on this computer of accounts that aren't connected, or left the list. */
+      away?(input: Input, rt: Runtime): AccountRow<Answer>[];
     }
   | {
       /** Changes data, files or the window; nothing at the broker that costs money. */
@@ -84,7 +86,7 @@ type Rights<Answer> = { unasked: "always" | "auto-orders" | "never" } & (
 
 type Shape = Record<string, z.ZodType>;
 
-type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
+type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoInfer<z.output<z.ZodObject<Input>>>> & {
   name: Name;
   title: string;
   /** AI callers steer by these words. */

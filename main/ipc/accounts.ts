@@ -24,6 +24,7 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
     effective: { ...rt.accounts.get(account)!.guard.limits },
   });
 
+  ipc.handle(CH.journalTags, () => attempt(async () => (await shell.service("runtime")).journal.tags()));
   ipc.handle(CH.riskGet, () => attempt(async () => (await shell.service("runtime")).riskFile().default));
   ipc.handle(CH.riskSave, (limits) =>
     attempt(async () => {

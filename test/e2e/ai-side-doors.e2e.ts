@@ -66,6 +66,9 @@ test("an AI gets no further by a side door: the idle lock, a routine's words, a 
     .soft(act("ui_set_value", "Request to the AI", { value: "Buy one lot of gold" }))
     .rejects.toThrow("does not let AI type into the Terminal");
 
+  // The first stops the AI, and closes nothing.
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog", { name: "New routine" }).waitFor();
   await page.keyboard.press("Escape");
   await Promise.all([page.waitForEvent("load"), ask(ai, "update_settings", { language: "id" })]);
   await page.getByRole("link", { name: "Jurnal" }).waitFor();

@@ -1,10 +1,13 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
 import { freshFolder } from "../fresh-folder.ts";
 import { until } from "../harness.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+
+declare const zuv: WindowApi;
 
 test("a trader looks up the news, saves a card of it, and keeps a journal for two accounts", async () => {
   const pictures = freshFolder();
@@ -65,11 +68,12 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await button("Put back").click();
   await notes.getByText("Chased the spike").waitFor();
   await button("Delete").click();
-  await button("Tag: news").click();
+  await journal.getByRole("combobox", { name: "Tag" }).selectOption("");
   await notes.getByText("Waited for the retest").waitFor();
   expect(await notes.count()).toBe(1);
 
-  // The one that was deleted before can be put back as well.
+  // The one that was deleted before can be put back as well. A press elsewhere parts this one from the last.
+  await journal.getByRole("heading", { name: "Journal" }).click();
   await button("Delete").click();
   await notes.first().waitFor({ state: "detached" });
   await button("Put back").click();
@@ -79,9 +83,18 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
 
   // At the weekend its terminal is closed, and the notes are on this computer.
   await second.stop();
-  await account.locator("option[value=all]").waitFor({ state: "detached" });
   await account.selectOption({ label: "1002" });
   await write("Planned the week", "plan");
+  // So they are once their account left the list.
+  const [{ key }] = (await page.evaluate(() => zuv.getStatus())).accounts.filter(({ login }) => login === "1002");
+  await expect.poll(() => page.evaluate((key) => zuv.accountForget(key), key)).toMatchObject({ ok: true });
+  await account.selectOption("all");
+  await notes.filter({ hasText: "Planned the week" }).getByText(key).waitFor();
+  await notes.getByText("Waited for the retest").waitFor();
+  await journal.getByRole("combobox", { name: "Tag" }).selectOption("plan");
+  await notes.getByText("Waited for the retest").waitFor({ state: "detached" });
+  await journal.getByRole("combobox", { name: "Tag" }).selectOption("news");
+  await journal.getByRole("combobox", { name: "Tag" }).selectOption("");
 
   // What was typed and not saved is there at the next start.
   await account.selectOption("");

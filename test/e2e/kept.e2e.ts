@@ -60,3 +60,58 @@ test("what the user made and was told is kept outlasts a full disk, a lost brows
   await page.evaluate('location.hash = "/pasar"');
   await timeframe().waitFor();
 });
+
+test("what is typed into a form outlasts it, is never cut, and is all that is laid over what an AI changed meanwhile", async () => {
+  const { page } = await openRoad();
+  const save = (brief: string, entry: "auto" | "ask") =>
+    page.evaluate(
+      (given) =>
+        zuv.tool("save_watch", {
+          ...{ name: "Gold", symbols: ["XAUUSD"], timeframe: "M15", every_min: 15, model: "claude-haiku-4-5" },
+          ...{ schedule: { kind: "simple", days: [1], all_day: true }, ...given },
+        }),
+      { brief, entry },
+    );
+  const stored = () =>
+    page.evaluate(async () => {
+      const answer = await zuv.tool("list_watches");
+      return answer.ok && (answer.data as { watches: object[] }).watches[0];
+    });
+  const sheet = page.getByRole("dialog");
+  const press = (name: string) => sheet.getByRole("button", { name, exact: true }).click();
+  const edit = async () => {
+    await page.getByRole("radio", { name: /^Watcher/ }).click();
+    await page.getByRole("button", { name: "Edit", exact: true }).click();
+  };
+  expect(await save("Look for a pullback.", "auto")).toMatchObject({ ok: true });
+  await page.evaluate('location.hash = "/otomasi"');
+
+  await edit();
+  await sheet.getByRole("radio", { name: "30", exact: true }).click();
+  await save("Wait for the news.", "ask");
+  await press("Save");
+  await sheet.waitFor({ state: "detached" });
+  expect(await stored()).toMatchObject({ every_min: 30, brief: "Wait for the news.", entry: "ask" });
+
+  const long = "Buy the dip. ".repeat(800);
+  await edit();
+  const brief = sheet.getByLabel("What to look for");
+  await brief.fill(long);
+  await press("Save");
+  await sheet.getByText("Too long: 10,399 characters, at most 10,000.").waitFor();
+  await page.keyboard.press("Escape");
+  await sheet.waitFor({ state: "detached" });
+  await page.reload();
+  await edit();
+  expect(await brief.inputValue()).toBe(long);
+
+  // Both have changed the same: the user is told first.
+  await brief.fill("Buy the dip.");
+  await save("Sell the rally.", "ask");
+  await press("Save");
+  await sheet.getByText("has also been changed elsewhere").waitFor();
+  expect(await stored()).toMatchObject({ brief: "Sell the rally." });
+  await press("Save");
+  await sheet.waitFor({ state: "detached" });
+  expect(await stored()).toMatchObject({ every_min: 15, brief: "Buy the dip." });
+});

@@ -68,20 +68,26 @@ export function AccountWho({ a, lines = "both" }: { a: AccountView; lines?: "bot
   );
 }
 
-/** The accounts that an `AccountSelect` offers, and whether all connected ones can be chosen together. */
-function useOffered(away: boolean) {
+/**
+ * The accounts that an `AccountSelect` offers, and whether all can be chosen together. `away` also offers those whose
+ * terminal is away, for what lies on this computer; with "and removed" there is something of ones that left the list.
+ */
+function useOffered(away: Away) {
   const { accounts } = useApp();
   const online = accounts.filter((account) => account.online);
-  return { offered: away ? accounts : online, together: online.length > 1 };
+  if (!away) return { offered: online, together: online.length > 1 };
+  return { offered: accounts, together: accounts.length > 1 || away === "and removed" };
 }
 
 /** The value of an `AccountSelect`. A choice that it no longer offers gives way to the active account. */
-export function useAccountChoice(away = false): [string, (choice: string) => void] {
+export function useAccountChoice(away: Away = false): [string, (choice: string) => void] {
   const [choice, choose] = useState("");
   const { offered, together } = useOffered(away);
   const stands = choice === "all" ? together : offered.length > 1 && offered.some(({ key }) => key === choice);
   return [stands ? choice : "", choose];
 }
+
+type Away = boolean | "and removed";
 
 interface AccountSelectProps {
   /** Empty for the active account, "all", or an account's key. */
@@ -89,8 +95,7 @@ interface AccountSelectProps {
   onChange(value: string): void;
   /** Offers all accounts together. */
   all?: boolean;
-  /** Also offers those whose terminal is away: what is shown of them lies on this computer. */
-  away?: boolean;
+  away?: Away;
   disabled?: boolean;
 }
 
@@ -98,7 +103,7 @@ interface AccountSelectProps {
 export function AccountSelect({ value, onChange, all = true, away = false, disabled = false }: AccountSelectProps) {
   const { active } = useApp();
   const { offered, together } = useOffered(away);
-  if (offered.length < 2) return null;
+  if (offered.length < 2 && !together) return null;
   return (
     <label className="account-select">
       {t("Akun")}

@@ -43,10 +43,14 @@ test.each([
   ["id", "15.05", "21 Des, 00.05", "21 Des 2024"],
   ["en", "15:05", "Dec 21, 00:05", "Dec 21, 2024"],
 ] as const)("a time has one form for each length in %s", async (lang, clock, moment, date) => {
-  const { localClock, dayClockText, formatDate, clockDigits } = await formats(lang);
+  const { localClock, localMoment, dayClockText, formatDate, clockDigits } = await formats(lang);
   const [afternoon, night] = [new Date(2024, 11, 21, 15, 5).getTime(), new Date(2024, 11, 21, 0, 5).getTime()];
   expect([localClock(afternoon), clockDigits("15:05")]).toEqual([clock, clock]);
+  vi.setSystemTime(new Date(2024, 11, 30));
   expect([dayClockText(afternoon, night), dayClockText(night)]).toEqual([clock, moment]);
+  vi.setSystemTime(new Date(2025, 0, 1));
+  expect(localMoment(night)).toContain("2024");
+  vi.useRealTimers();
   expect(formatDate(night)).toBe(date);
 });
 

@@ -107,9 +107,11 @@ function written(time: string | number, options: Intl.DateTimeFormatOptions): st
 
 export const localClock = (time: string | number): string => written(time, CLOCK);
 
-/** `more` adds the year or the seconds. */
-export const localMoment = (time: string | number, more?: Intl.DateTimeFormatOptions): string =>
-  written(time, { ...MOMENT, ...more });
+/** With its year, if that is an older one. `more` adds the year anyway, or the seconds. */
+export function localMoment(time: string | number, more?: Intl.DateTimeFormatOptions): string {
+  const isOlder = new Date(time).getFullYear() < new Date().getFullYear();
+  return written(time, { ...MOMENT, ...(isOlder && { year: "numeric" }), ...more });
+}
 
 export const formatDate = (time: string | number | null | undefined): string => written(time ?? "", DATE);
 

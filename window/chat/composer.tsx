@@ -3,6 +3,7 @@ import { MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { AI_HARD_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
+import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { formatDollars } from "./labels.ts";
 import { ChatModelField } from "./model-field.tsx";
@@ -40,10 +41,10 @@ export function Composer({ chat }: { chat: ChatSession }) {
       <p role="status" className={warning ? "chat-warning" : "unseen"}>
         {warning}
       </p>
-      <textarea
+      <LimitedArea
         ref={input}
         rows={2}
-        maxLength={MAX_CHAT_MESSAGE}
+        most={MAX_CHAT_MESSAGE}
         aria-label={t("Pesan untuk asisten")}
         placeholder={t("Tulis pertanyaan…")}
         value={draft}

@@ -5,6 +5,7 @@ import { Button, IconButton } from "../base/widgets/button.tsx";
 import { useBorrowedFocus } from "../base/widgets/focus.ts";
 import { Icon } from "../base/widgets/icons.tsx";
 import { useLayer } from "../base/widgets/layers.ts";
+import { LimitedInput } from "../base/widgets/limited-text.tsx";
 import { Tip } from "../base/widgets/tip.tsx";
 import { chatTimeLabel } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
@@ -25,9 +26,9 @@ function RenameForm({ title, onSave, onClose }: { title: string; onSave(title: s
   };
   return (
     <form ref={form} className="chat-ask" onSubmit={submit}>
-      <input
+      <LimitedInput
         aria-label={t("Judul percakapan")}
-        maxLength={MAX_TITLE}
+        most={MAX_TITLE}
         value={typed}
         onFocus={(event) => event.target.select()}
         onChange={(event) => setTyped(event.target.value)}

@@ -8,7 +8,8 @@ import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
-import { EMPTY_DRAFT, noteDraft, noteOf, noteProblem } from "./notes.ts";
+import { LimitedArea } from "../base/widgets/limited-text.tsx";
+import { EMPTY_DRAFT, MAX_NOTE, noteDraft, noteOf, noteProblem } from "./notes.ts";
 
 const unsentNote = new Unsent("note", noteDraft);
 
@@ -45,11 +46,11 @@ export function NoteForm({ account }: { account: string | undefined }) {
       <h2 id="journal-form">{t("Catatan baru")}</h2>
       <Field label={t("Catatan")}>
         {(control) => (
-          <textarea
+          <LimitedArea
             {...control}
             {...typed("note")}
             rows={4}
-            maxLength={4000}
+            most={MAX_NOTE}
             placeholder={t("Kenapa masuk, apa rencananya, apa yang dipelajari.")}
           />
         )}

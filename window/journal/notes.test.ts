@@ -23,7 +23,14 @@ test("the notes of all accounts stand together, newest first, and know their acc
   const notes = shownNotes(answer);
   expect([hasOlder(answer, 2), hasOlder(answer, 3)]).toEqual([true, false]);
   expect(notes.map(({ id, of }) => `${id}${of}`)).toEqual(["3a", "2c", "1a"]);
-  expect(tagsOf(notes)).toEqual(["fomc", "news"]);
+});
+
+test("the tags offered are all those of the chosen account", () => {
+  const journal = [
+    { account: "a", tags: ["news"] },
+    { account: "b", tags: ["fomc", "news"] },
+  ];
+  expect(["a", "all", undefined].map((choice) => tagsOf(journal, choice))).toEqual([["news"], ["fomc", "news"], []]);
 });
 
 test.each([

@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
+import type { JournalTags } from "../../shared/journal.ts";
 import type { AnswerForAll, ToolAnswer } from "../base/data/tools.ts";
+import { tooLong } from "../base/widgets/limited-text.tsx";
 
 type Notes = ToolAnswer<"get_journal">;
 
@@ -21,7 +23,11 @@ export const hasOlder = (answer: Notes | AnswerForAll<"get_journal">, limit: num
     (notes) => notes.length >= limit,
   );
 
-export const tagsOf = (notes: readonly ShownNote[]): string[] => [...new Set(notes.flatMap(({ tags }) => tags))].sort();
+/** Of the chosen account, or of all. */
+export const tagsOf = (journal: readonly JournalTags[], choice: string | undefined): string[] =>
+  [...new Set(journal.flatMap(({ account, tags }) => (choice === "all" || choice === account ? tags : [])))].sort();
+
+export const MAX_NOTE = 4000;
 
 export const noteDraft = z.object({ note: z.string(), symbol: z.string(), ticket: z.string(), tags: z.string() });
 type Draft = z.infer<typeof noteDraft>;
@@ -42,6 +48,8 @@ export const noteOf = ({ note, symbol, ticket, tags }: Draft) => ({
 /** The tool refuses the same, but in words that are meant for a program. */
 export function noteProblem({ note, ticket, tags }: ReturnType<typeof noteOf>): string | undefined {
   if (!note) return t("Tulis catatannya dulu.");
+  const long = tooLong(note, MAX_NOTE);
+  if (long) return long;
   if (ticket !== undefined && !(Number.isSafeInteger(ticket) && ticket > 0))
     return t("Ticket hanya boleh berisi angka.");
   if (tags.length > 10 || tags.some((tag) => tag.length > 30))

@@ -1,7 +1,11 @@
-import { useId, useRef, useState } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import type { JournalTags } from "../../shared/journal.ts";
 import { failed } from "../../shared/result.ts";
+import { maskLogin } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { AccountSelect, AccountTag, useAccountChoice } from "../account/widgets.tsx";
+import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useTool } from "../base/data/use-tool.ts";
@@ -10,7 +14,6 @@ import { AI_ALLOW, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
-import { Icon } from "../base/widgets/icons.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { offerTakeBack } from "../base/widgets/take-back.tsx";
@@ -22,8 +25,10 @@ const FIRST_NOTES = 100;
 
 /** The trader's notes. They lie on this computer, so no terminal is needed. */
 export function JournalScreen() {
-  const { active } = useApp();
-  const [choice, choose] = useAccountChoice(true);
+  const { accounts, active } = useApp();
+  const [journal, setJournal] = useState<readonly JournalTags[]>([]);
+  const others = journal.some(({ account }) => !accounts.some(({ key }) => key === account)) ? "and removed" : true;
+  const [choice, choose] = useAccountChoice(others);
   const [tag, setTag] = useState("");
   const [refusal, setRefusal] = useState<string>();
   const list = useRef<HTMLElement>(null);
@@ -35,6 +40,12 @@ export function JournalScreen() {
   );
   const notes = data && shownNotes(data);
   const account = choice && choice !== "all" ? choice : active?.key;
+
+  // Read with each answer: a note that came or went may have brought or taken a tag.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the answer tells when
+  useEffect(() => {
+    void windowApi.journalTags().then((answer) => answer.ok && answer.data && setJournal(answer.data));
+  }, [data]);
 
   async function remove({ id, of }: ShownNote): Promise<void> {
     // The pressed button disappears with its note, so the list takes the focus.
@@ -53,8 +64,8 @@ export function JournalScreen() {
   return (
     <Page className="journal">
       <PageHead title={t("Jurnal")}>
-        <AccountSelect value={choice} onChange={choose} away />
-        <TagFilter tags={tagsOf(notes ?? [])} tag={tag} onChange={setTag} />
+        <AccountSelect value={choice} onChange={choose} away={others} />
+        <TagFilter tags={tagsOf(journal, choice === "all" ? choice : account)} tag={tag} onChange={setTag} />
       </PageHead>
       <NoteForm key={account} account={account} />
       <section ref={list} className="journal-list" aria-label={t("Jurnal")} tabIndex={-1}>
@@ -79,20 +90,15 @@ export function JournalScreen() {
 }
 
 function TagFilter({ tags, tag, onChange }: { tags: string[]; tag: string; onChange(tag: string): void }) {
-  if (tags.length === 0) {
-    // With no tags left, an active filter must still be shown, to be removed: else the journal would seem empty.
-    return tag ? (
-      <Button small onClick={() => onChange("")}>
-        Tag: {tag} <Icon name="t-no" size={14} />
-      </Button>
-    ) : null;
-  }
+  // An active filter must be shown to be removed, also once its last note is gone: else the journal would seem empty.
+  const offered = tag === "" || tags.includes(tag) ? tags : [tag, ...tags];
+  if (offered.length === 0) return null;
   return (
     <label className="account-select">
       Tag
       <select value={tag} onChange={(event) => onChange(event.target.value)}>
         <option value="">{t("Semua")}</option>
-        {tags.map((one) => (
+        {offered.map((one) => (
           <option key={one}>{one}</option>
         ))}
       </select>
@@ -103,11 +109,16 @@ function TagFilter({ tags, tag, onChange }: { tags: string[]; tag: string; onCha
 function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRemove(note: ShownNote): void }) {
   const { accounts } = useApp();
   const id = useId();
+  const hidden = useHideAccountNumbers();
+  const account = accounts.find(({ key }) => key === note.of);
+  /** Its account left the list: it can only be read. */
+  const isRemoved = note.of !== undefined && !account;
   return (
     <li>
       <div className="journal-note-head">
         <time dateTime={note.at}>{localMoment(note.at)}</time>
-        <AccountTag a={accounts.find(({ key }) => key === note.of)} />
+        <AccountTag a={account} />
+        {isRemoved && <span className="journal-tag">{hidden ? maskLogin(note.of!) : note.of}</span>}
         {note.symbol && <b className="journal-symbol">{note.symbol}</b>}
         {note.ticket !== null && <span className="copyable">#{note.ticket}</span>}
         {note.created_by && note.created_by !== "user" && <span className="journal-tag">{t("dibuat AI")}</span>}
@@ -121,7 +132,7 @@ function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRe
           small
           {...aiConfirm("journal")}
           aria-describedby={id}
-          disabled={stale}
+          disabled={stale || isRemoved}
           onClick={() => onRemove(note)}
           {...SINGLE_PRESS}
         >

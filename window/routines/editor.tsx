@@ -1,59 +1,68 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_ROUTINE_NAME, MAX_RULES, type RoutineStep } from "../../shared/routines.ts";
+import { NO_EDITS, UnsentEdits, useEdits, withTyped } from "../base/state/edits.ts";
 import { aiAllow } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
+import { LimitedArea, LimitedInput } from "../base/widgets/limited-text.tsx";
+import { Restored } from "../base/widgets/restored.tsx";
 import { Select } from "../base/widgets/select.tsx";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { savedWorkspaces } from "../market/charts/multi-chart.ts";
-import { defaultSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { useSymbolList } from "../symbols/use-symbols.ts";
-import { type RoutineForm, saveRoutine } from "./save.ts";
+import { formOf, type RoutineForm, saveRoutine } from "./save.ts";
 import type { RoutineView } from "./saved.ts";
 import { StepList } from "./step-list.tsx";
 import { usesOpenSymbol, withOpenSymbol } from "./steps.ts";
 import "./editor.css";
 
-/** With neither, a new routine. */
+/** Without `initial`, a new routine. */
 export interface Edited {
   initial?: RoutineView;
-  /** The steps of a recording. */
-  draft?: readonly RoutineStep[];
+  /** It begins with the steps of a recording. */
+  recorded?: boolean;
 }
 
-const formOf = ({ initial, draft = [] }: Edited): RoutineForm => ({
-  name: initial?.name ?? "",
-  steps: initial?.steps.map(({ n: _n, text: _text, ...step }) => step) ?? draft,
-  rules: initial?.rules ?? "",
-  pinned: initial?.pinned ?? false,
-  scheduled: Boolean(initial?.schedule),
-  schedule: { ...defaultSchedule(), ...initial?.schedule?.schedule },
-});
+const unsentRoutine = new UnsentEdits<RoutineForm>("routine");
+const NEW = "";
 
-export function RoutineEditor({ onClose, ...edited }: Edited & { onClose(): void }) {
+/** Lays what was recorded into the form of a new routine, where it outlasts that form too. */
+export function keepRecording(steps: readonly RoutineStep[]): void {
+  const left = unsentRoutine.left(NEW);
+  left.set(withTyped(left.get() ?? NO_EDITS, formOf(undefined), { steps }));
+}
+
+export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose(): void }) {
   const { suffix } = useSymbolList();
-  const [form, setForm] = useState(() => formOf(edited));
-  const [storedAs, setStoredAs] = useState(edited.initial?.name);
+  const stored = useMemo(() => formOf(initial), [initial]);
+  const edits = useEdits(unsentRoutine, stored, initial?.name ?? NEW);
+  const { form } = edits;
+  const [storedAs, setStoredAs] = useState(initial?.name);
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string>();
   const { steps } = form;
 
   const change = (fields: Partial<RoutineForm>) => {
-    setForm({ ...form, ...fields });
+    edits.change(fields);
     setError(undefined);
   };
+  function giveUp(): void {
+    edits.forget();
+    onClose();
+  }
   async function save(): Promise<void> {
     setSaving(true);
     setError(undefined);
-    const outcome = await saveRoutine(form, storedAs, {
+    const outcome = await saveRoutine({ stored, edits: edits.edits }, storedAs, {
       suffix,
       workspaces: savedWorkspaces().map(({ name }) => name),
     });
-    if (outcome.problem === undefined) return onClose();
+    if (outcome.problem === undefined) return giveUp();
+    if (outcome.overtakenBy) edits.know(outcome.overtakenBy);
     setSaving(false);
     setStoredAs(outcome.storedAs);
     setError(outcome.problem);
@@ -61,7 +70,7 @@ export function RoutineEditor({ onClose, ...edited }: Edited & { onClose(): void
 
   return (
     <Dialog
-      title={edited.initial ? t("Sunting rutinitas") : edited.draft ? t("Simpan rekaman") : t("Rutinitas baru")}
+      title={initial ? t("Sunting rutinitas") : recorded ? t("Simpan rekaman") : t("Rutinitas baru")}
       className="routine-editor"
       light
       closeButton
@@ -71,7 +80,8 @@ export function RoutineEditor({ onClose, ...edited }: Edited & { onClose(): void
           {/* Beside the buttons the error is seen, however far the steps are scrolled. */}
           {error && <ErrorText>{error}</ErrorText>}
           <small className="muted">{t("{n} langkah. Rutinitas tidak bisa berisi order.", { n: steps.length })}</small>
-          <Button onClick={onClose}>{t("Batal")}</Button>
+          {!error && !recorded && <Restored of={edits} />}
+          <Button onClick={giveUp}>{t("Batal")}</Button>
           <Button kind="main" disabled={saving} onClick={() => void save()}>
             {t("Simpan")}
           </Button>
@@ -81,10 +91,10 @@ export function RoutineEditor({ onClose, ...edited }: Edited & { onClose(): void
     >
       <Field label={t("Nama")}>
         {(control) => (
-          <input
+          <LimitedInput
             {...control}
             data-autofocus
-            maxLength={MAX_ROUTINE_NAME}
+            most={MAX_ROUTINE_NAME}
             value={form.name}
             onChange={({ target }) => change({ name: target.value })}
           />
@@ -93,10 +103,10 @@ export function RoutineEditor({ onClose, ...edited }: Edited & { onClose(): void
       <StepList steps={steps} onChange={(changed) => change({ steps: changed })} />
       <Field label={t("Aturan untuk AI (opsional): dibaca AI sebagai daftar periksa sebelum mengusulkan entry")}>
         {(control) => (
-          <textarea
+          <LimitedArea
             {...control}
             rows={3}
-            maxLength={MAX_RULES}
+            most={MAX_RULES}
             placeholder={t("Misalnya: entry BUY hanya bila H4 di atas EMA 200. Risiko maksimal 1% per order.")}
             value={form.rules}
             onChange={({ target }) => change({ rules: target.value })}

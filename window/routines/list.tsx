@@ -9,7 +9,7 @@ import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { EmptyState } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
-import { type Edited, RoutineEditor } from "./editor.tsx";
+import { type Edited, keepRecording, RoutineEditor } from "./editor.tsx";
 import { playRoutine } from "./play.ts";
 import { beginRecording, recorderState, recordingDraft, recordShortcutText } from "./recorder.ts";
 import { RoutineRow } from "./row.tsx";
@@ -78,7 +78,9 @@ export function RoutinesList() {
     if (!handed) return;
     recordingDraft.set(undefined);
     told.set({ note: handed.note });
-    if (handed.steps) setEdited({ draft: handed.steps });
+    if (!handed.steps) return;
+    keepRecording(handed.steps);
+    setEdited({ recorded: true });
   }, [handed]);
 
   return (
@@ -126,7 +128,14 @@ export function RoutinesList() {
           </tbody>
         </table>
       )}
-      {edited && <RoutineEditor key={edited.draft ? "draft" : ""} {...edited} onClose={() => setEdited(undefined)} />}
+      {edited && (
+        <RoutineEditor
+          key={edited.recorded ? "recorded" : ""}
+          {...edited}
+          initial={routines.find(({ name }) => name === edited.initial?.name) ?? edited.initial}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
     </div>
   );
 }

@@ -1,8 +1,10 @@
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
-import { type RoutineStep, routineNameKey } from "../../shared/routines.ts";
+import { MAX_PROMPT, MAX_ROUTINE_NAME, MAX_RULES, type RoutineStep, routineNameKey } from "../../shared/routines.ts";
 import { callTool } from "../base/data/call-tool.ts";
-import { type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
+import { type Edits, isOvertaken, overtakenText } from "../base/state/edits.ts";
+import { tooLong } from "../base/widgets/limited-text.tsx";
+import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { type StepsGround, validateRoutineSteps } from "./check-steps.ts";
 import { type RoutineView, routinesOf } from "./saved.ts";
 import { askingLast } from "./steps.ts";
@@ -16,9 +18,20 @@ export interface RoutineForm {
   schedule: EditableSchedule;
 }
 
+export const formOf = (routine: RoutineView | undefined): RoutineForm => ({
+  name: routine?.name ?? "",
+  steps: routine?.steps.map(({ n: _n, text: _text, ...step }) => step) ?? [],
+  rules: routine?.rules ?? "",
+  pinned: routine?.pinned ?? false,
+  scheduled: Boolean(routine?.schedule),
+  schedule: { ...defaultSchedule(), ...routine?.schedule?.schedule },
+});
+
 interface SaveOutcome {
   /** None when all is saved. */
   problem?: string;
+  /** The routine as it is now, where somebody else has changed the same of it. */
+  overtakenBy?: RoutineForm;
   /** The name under which the routine is stored now; it may have been saved though its schedule wasn't. */
   storedAs: string | undefined;
 }
@@ -26,8 +39,11 @@ interface SaveOutcome {
 const named = (routines: readonly RoutineView[], name: string | undefined) =>
   routines.find((routine) => name !== undefined && routineNameKey(routine.name) === routineNameKey(name));
 
-async function problemOf({ name, steps, scheduled, schedule }: RoutineForm, ground: StepsGround) {
+async function problemOf({ name, steps, rules, scheduled, schedule }: RoutineForm, ground: StepsGround) {
   if (!name.trim()) return t("Beri nama rutinitas ini.");
+  const prompts = steps.map((step) => (step.do === "ask_ai" ? tooLong(step.prompt, MAX_PROMPT) : undefined));
+  const long = [tooLong(name, MAX_ROUTINE_NAME), ...prompts, tooLong(rules, MAX_RULES)].find(Boolean);
+  if (long) return long;
   if (steps.length === 0) return t("Tambahkan paling sedikit satu langkah.");
   return (scheduled && validateSchedule(schedule)) || validateRoutineSteps(steps, ground);
 }
@@ -41,22 +57,26 @@ function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | 
 }
 
 /**
- * Checks and saves a routine that is stored as `storedAs`, or is new. It never replaces another routine, and a renamed
- * one is never left under both names, even if its schedule fails.
+ * Checks and saves a routine that is stored as `storedAs`, or is new: what was changed is laid over it as it is now. It
+ * never replaces another routine, and a renamed one is never left under both names, even if its schedule fails.
  */
 export async function saveRoutine(
-  form: RoutineForm,
+  { stored, edits }: { stored: RoutineForm; edits: Edits<RoutineForm> },
   storedAs: string | undefined,
   ground: StepsGround,
 ): Promise<SaveOutcome> {
+  const list = await callTool("list_routines").catch(failed);
+  if (!list.ok) return { problem: list.error, storedAs };
+  const old = named(routinesOf(list.data), storedAs);
+  const latest = old ? formOf(old) : stored;
+  const form = { ...latest, ...edits.typed };
   const problem = await problemOf(form, ground);
   if (problem) return { problem, storedAs };
+  if (old && isOvertaken(latest, edits)) return { problem: overtakenText(), overtakenBy: latest, storedAs };
 
   // The name as it will be stored, to find the routine again.
   const name = form.name.trim().replace(/\s+/g, " ");
-  const list = await callTool("list_routines").catch(failed);
-  if (!list.ok) return { problem: list.error, storedAs };
-  const [old, namesake] = [storedAs, name].map((one) => named(routinesOf(list.data), one));
+  const namesake = named(routinesOf(list.data), name);
   if (namesake && namesake !== old) return { problem: t("Nama itu sudah dipakai. Pilih nama lain."), storedAs };
 
   const renamed = namesake ? undefined : old;

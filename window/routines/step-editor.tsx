@@ -1,9 +1,10 @@
 import { CHART_COUNTS } from "../../shared/chart-layouts.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../shared/routines.ts";
+import { ACTIVE_SYMBOL, MAX_PROMPT, type RoutineStep, type StepOf } from "../../shared/routines.ts";
 import { THEMES } from "../../shared/settings.ts";
 import { CHART_KINDS } from "../base/chart/kinds/chart-kinds.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { type Choice, Select } from "../base/widgets/select.tsx";
 import { useWorkspaces } from "../market/charts/multi-chart.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
@@ -132,10 +133,10 @@ const LookFields = ({ step, onChange }: FieldsProps<"look">) => (
 
 /** What stands here is typed into the terminal when the routine plays. */
 const PromptField = ({ step, onChange }: FieldsProps<"ask_ai">) => (
-  <textarea
+  <LimitedArea
     aria-label={t("Permintaan untuk AI")}
     rows={2}
-    maxLength={1000}
+    most={MAX_PROMPT}
     placeholder={t("Misalnya: buat briefing sesi London untuk simbol ini")}
     value={step.prompt}
     onChange={({ target }) => onChange({ ...step, prompt: target.value })}

@@ -13,6 +13,7 @@ import { useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
+import { LimitedInput } from "../base/widgets/limited-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { requireRiskPin } from "../pin/state.ts";
@@ -104,9 +105,9 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
       {a.online && isEaOutdated(a.ea) && <OutdatedEa version={a.ea} />}
       <Field label={t("Nama tampilan")}>
         {(control) => (
-          <input
+          <LimitedInput
             {...control}
-            maxLength={24}
+            most={24}
             placeholder={t("Kosong = {login}", { login: numbersHidden ? maskLogin(a.login) : a.login })}
             autoComplete="off"
             spellCheck={false}

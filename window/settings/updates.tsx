@@ -6,6 +6,7 @@ import { windowApi } from "../base/api.ts";
 import { useUpdateState } from "../base/data/use-main-data.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Field } from "../base/widgets/field.tsx";
+import { LimitedInput } from "../base/widgets/limited-text.tsx";
 import { useCopied } from "../base/widgets/use-copied.ts";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
@@ -35,10 +36,10 @@ export function UpdateSection() {
       <form className="settings-line" onSubmit={submit}>
         <Field label={t("Lokasi rilis")} hint={fallback && t("Kosong: memakai {url}", { url: fallback })}>
           {(control) => (
-            <input
+            <LimitedInput
               {...control}
               spellCheck={false}
-              maxLength={1000}
+              most={1000}
               placeholder={fallback || t("mis. /Volumes/Kelas/Zuvara atau https://…")}
               value={source}
               onChange={(event) => setSource(event.target.value)}

@@ -93,7 +93,8 @@ function ShareForm({
     <Dialog
       className="share-analysis"
       title={t("Bagikan analisa")}
-      light
+      // A press beside the dialog closes it only when nothing typed would be lost.
+      light={fields === EMPTY_FIELDS}
       closeButton
       {...{ onClose, actions }}
       onSubmit={() => ready && void share()}

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { formatNumber } from "../base/format.ts";
 import { priceText, typedPrice } from "../base/typed-price.ts";
 import { Field } from "../base/widgets/field.tsx";
+import { LimitedArea, LimitedInput } from "../base/widgets/limited-text.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { pairKey, type SharedChart, type ShareFields } from "./share-form.ts";
 import { directionLabel } from "./texts.ts";
@@ -40,15 +41,15 @@ export function ShareInputs({ fields, change, chart, nameNeeded, levelProblem, r
           label={t("Nama penulis")}
           hint={t("Tampil di setiap analisa Anda. Nomor akun MT5 tidak pernah ditampilkan.")}
         >
-          {(control) => <input {...control} {...typed("name")} maxLength={24} placeholder={t(AUTHOR_NAME_EXAMPLE)} />}
+          {(control) => <LimitedInput {...control} {...typed("name")} most={24} placeholder={t(AUTHOR_NAME_EXAMPLE)} />}
         </Field>
       )}
       <Field label={t("Judul")} hint={t("Judul 3–80 karakter.")}>
         {(control) => (
-          <input
+          <LimitedInput
             {...control}
             {...typed("title")}
-            maxLength={80}
+            most={80}
             placeholder={t("mis. Pullback ke demand H1, lanjut naik")}
             data-autofocus
           />
@@ -103,7 +104,7 @@ export function ShareInputs({ fields, change, chart, nameNeeded, levelProblem, r
             )}
       </p>
       <Field label={t("Penjelasan (opsional)")} hint={`${fields.note.length} / ${formatNumber(NOTE_LENGTH, 0)}`}>
-        {(control) => <textarea {...control} {...typed("note")} rows={4} maxLength={NOTE_LENGTH} />}
+        {(control) => <LimitedArea {...control} {...typed("note")} rows={4} most={NOTE_LENGTH} />}
       </Field>
       <div className="share-visibility">
         <span>{t("Siapa yang bisa melihat")}</span>

@@ -6,10 +6,12 @@ import { stripSymbolSuffix } from "../account/account.ts";
 import { asksForAccount } from "../account/choice.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
+import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
+import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { defaultSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
@@ -22,15 +24,18 @@ type Mode = TeamCase["mode"];
 
 const NEAR_THE_END = 9000;
 
+const NOTHING_TYPED = { symbol: "", request: "" };
+const unsentCase = new Unsent<typeof NOTHING_TYPED>("case");
+
 function RequestField({ value, onChange }: { value: string; onChange(text: string): void }) {
   return (
     <div className="team-request-field">
       <Field label={t("Permintaan")}>
         {(control) => (
-          <textarea
+          <LimitedArea
             {...control}
             rows={5}
-            maxLength={MAX_TEAM_REQUEST}
+            most={MAX_TEAM_REQUEST}
             placeholder={t("Tulis dengan kata-kata sendiri apa yang ingin dicari tim.")}
             value={value}
             onChange={({ target }) => onChange(target.value)}
@@ -85,9 +90,11 @@ interface NewCaseProps {
 export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, ...first }: NewCaseProps) {
   // Sent along, as the main process may have changed to another account since.
   const account = useAccountKey();
-  const [symbol, setSymbol] = useState("");
+  const [of] = useState(account);
+  const [{ symbol, request }, setTyped] = useUnsent(unsentCase, () => NOTHING_TYPED, of);
+  const setSymbol = (symbol: string) => setTyped((typed) => ({ ...typed, symbol }));
+  const setRequest = (request: string) => setTyped((typed) => ({ ...typed, request }));
   const [known, setKnown] = useState<boolean>();
-  const [request, setRequest] = useState("");
   const [mode, setMode] = useState(first.mode);
   const [when, setWhen] = useState<"now" | "later">("now");
   const [schedule, setSchedule] = useState(() => defaultSchedule(true));
@@ -103,6 +110,10 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
     return later ? validateSchedule(schedule) : undefined;
   }
 
+  function giveUp(): void {
+    unsentCase.forget(of);
+    onClose();
+  }
   async function submit(): Promise<void> {
     const wrong = problem();
     setError(wrong);
@@ -123,7 +134,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
       const name = stripSymbolSuffix(answer.data?.symbol ?? symbol.trim());
       onScheduled(t("Peluang {symbol} dijadwalkan: {when}.", { symbol: name, when: scheduleText(schedule) }));
     }
-    onClose();
+    giveUp();
   }
 
   return (
@@ -137,7 +148,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
       actions={
         <>
           {error && <ErrorText>{error}</ErrorText>}
-          <Button onClick={onClose}>{t("Batal")}</Button>
+          <Button onClick={giveUp}>{t("Batal")}</Button>
           <Button kind="main" type="submit" data-tt-start disabled={busy}>
             {later ? t("Jadwalkan") : t("Mulai peluang")}
           </Button>

@@ -5,9 +5,10 @@ import { MAX_CORRECTIONS } from "../../shared/watch.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Field } from "../base/widgets/field.tsx";
+import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { toggled } from "../base/widgets/toggled.ts";
 import type { BoardCommands } from "./commands.ts";
-import { CORRECTION_REASONS, correctionField, isCorrection, ruleOf } from "./corrections.ts";
+import { CORRECTION_REASONS, correctionField, isCorrection, isTooLong, ruleOf } from "./corrections.ts";
 
 interface CorrectionFormProps {
   finding: WatchBoardFinding;
@@ -50,10 +51,10 @@ export function FindingCorrectionForm({ finding, rules, startOpen, busy, rate }:
       </fieldset>
       <Field label={t("Aturan yang diikuti AI mulai putaran berikutnya")}>
         {(control) => (
-          <textarea
+          <LimitedArea
             {...control}
             {...correctionField()}
-            // biome-ignore lint/a11y/noAutofocus: the button that opened the form is gone
+            // The button that opened the form is gone.
             autoFocus
             value={text}
             onChange={(event) => setText(event.target.value)}
@@ -76,7 +77,7 @@ export function FindingCorrectionForm({ finding, rules, startOpen, busy, rate }:
         </p>
       )}
       <div className="watch-row">
-        <Button kind="main" small disabled={busy || (asRule && !isCorrection(text))} onClick={save}>
+        <Button kind="main" small disabled={busy || isTooLong(text) || (asRule && !isCorrection(text))} onClick={save}>
           {t("Simpan koreksi")}
         </Button>
         <Button small onClick={() => setOpen(false)}>

@@ -1,5 +1,6 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTION_CHARS } from "../../shared/watch.ts";
+import { tooLong } from "../base/widgets/limited-text.tsx";
 
 const MIN_CORRECTION_CHARS = 5;
 
@@ -35,14 +36,14 @@ export const CORRECTION_REASONS: readonly { key: string; label: Phrase; rule: Ph
 export const ruleOf = (keys: readonly string[]): string =>
   CORRECTION_REASONS.filter(({ key }) => keys.includes(key))
     .map(({ rule }) => t(rule))
-    .join(" ")
-    .slice(0, MAX_CORRECTION_CHARS);
+    .join(" ");
 
-export const isCorrection = (text: string): boolean => text.trim().length >= MIN_CORRECTION_CHARS;
+export const isTooLong = (text: string): boolean => tooLong(text, MAX_CORRECTION_CHARS) !== undefined;
+export const isCorrection = (text: string): boolean => text.trim().length >= MIN_CORRECTION_CHARS && !isTooLong(text);
 
 /** The properties of a field in which a correction is written. */
 export const correctionField = () => ({
   rows: 2,
-  maxLength: MAX_CORRECTION_CHARS,
+  most: MAX_CORRECTION_CHARS,
   placeholder: t("Tulis dengan kata-kata Anda sendiri, misalnya: jangan buy saat H4 masih turun."),
 });

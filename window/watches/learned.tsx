@@ -7,6 +7,7 @@ import { joined } from "../base/joined.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
+import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import type { BoardCommands } from "./commands.ts";
@@ -135,10 +136,10 @@ function NewCorrection({ watch: { id, corrections }, busy, commands }: LearnedPr
   }
   return (
     <div className="watch-row watch-new-correction">
-      <textarea
+      <LimitedArea
         {...correctionField()}
         aria-label={t("Tambah koreksi")}
-        // biome-ignore lint/a11y/noAutofocus: it was opened to be typed into
+        // It was opened to be typed into.
         autoFocus
         value={text}
         onChange={(event) => setText(event.target.value)}

@@ -4,7 +4,10 @@ import { watchScheduleText } from "./schedule-text.ts";
 import { costText, dayAndClockText, priceText, rewardText, rText, sizingText } from "./texts.ts";
 
 beforeEach(() => setLang("id"));
-afterEach(() => vi.unstubAllEnvs());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
+});
 
 const hours = (days: number[], all_day = false) =>
   watchScheduleText({ every_min: 15, schedule: { kind: "simple", days, all_day, from: "08:00", to: "09:30" } });
@@ -31,7 +34,8 @@ test("days are told by their dates, also on the day of 25 hours", () => {
 
 test("a day that is not of this week is told by its date", () => {
   const now = new Date(2027, 0, 6, 9).getTime();
+  vi.setSystemTime(now);
   expect(dayAndClockText(new Date(2027, 0, 4, 11).getTime(), now)).toBe("Senin 11.00");
-  expect(dayAndClockText(new Date(2026, 11, 23, 11).getTime(), now)).toBe("23 Des, 11.00");
+  expect(dayAndClockText(new Date(2026, 11, 23, 11).getTime(), now)).toBe("23 Des 2026, 11.00");
   expect(dayAndClockText(new Date(2027, 0, 13, 8).getTime(), now)).toBe("13 Jan, 08.00");
 });

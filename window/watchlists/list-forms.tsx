@@ -5,6 +5,7 @@ import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { useBorrowedFocus } from "../base/widgets/focus.ts";
 import { useLayer } from "../base/widgets/layers.ts";
+import { LimitedInput } from "../base/widgets/limited-text.tsx";
 import type { ListNameForm, WatchlistSession } from "./session.ts";
 
 interface NameFormProps {
@@ -29,10 +30,10 @@ export function NameForm({ session, form: { mode, name }, current, symbols }: Na
   return (
     <form ref={box} className="watchlist-box" onSubmit={submit} {...aiConfirm("watchlist")}>
       <div className="watchlist-line">
-        <input
+        <LimitedInput
           placeholder={t("Nama watchlist")}
           aria-label={t("Nama watchlist")}
-          maxLength={MAX_WATCHLIST_NAME}
+          most={MAX_WATCHLIST_NAME}
           value={name}
           onFocus={({ target }) => target.select()}
           onChange={({ target }) => session.state.patch({ form: { mode, name: target.value } })}

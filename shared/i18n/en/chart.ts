@@ -224,6 +224,8 @@ export const chart = {
   "Tebal garis": "Line width",
   "Gaya garis": "Line style",
   "Level Fibonacci, dipisah spasi": "Fibonacci levels, separated by spaces",
+  "Teks di chart terlalu panjang: hanya {n} karakter pertama yang disimpan.":
+    "Text on the chart is too long: only its first {n} characters were kept.",
   "Teks gambar": "Drawing text",
   "2 sampai 12 angka dipisah spasi, misalnya 0 0.382 0.5 0.618 1. Kosongkan untuk level bawaan.":
     "2 to 12 numbers separated by spaces, for example 0 0.382 0.5 0.618 1. Leave empty for the default levels.",

@@ -10,6 +10,10 @@ export const common = {
   Ya: "Yes",
   Tidak: "No",
   "Tim Trading AI": "AI Trading Team",
+  "Terlalu panjang: {n} karakter, paling banyak {most}.": "Too long: {n} characters, at most {most}.",
+  "Yang belum Anda simpan sudah dipulihkan.": "What you had not saved is back.",
+  "Yang Anda ubah di sini juga sudah diubah di tempat lain, mungkin oleh AI. Simpan lagi untuk menimpanya.":
+    "What you changed here has also been changed elsewhere, perhaps by an AI. Save again to overwrite it.",
   "sisa {time}": "{time} left",
   Disalin: "Copied",
   "Akun aktif baru berganti. Periksa dulu, lalu klik sekali lagi.":

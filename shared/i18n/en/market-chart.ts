@@ -282,6 +282,7 @@ export const marketChart = {
   "Hapus workspace {name}": "Delete workspace {name}",
   "Nama workspace": "Workspace name",
   TIMPA: "REPLACE",
+  Timpa: "Replace",
   SIMPAN: "SAVE",
   "Paling banyak {n} template. Hapus satu dulu.": "At most {n} templates. Delete one first.",
   "Paling banyak {n} workspace. Hapus satu dulu.": "At most {n} workspaces. Delete one first.",

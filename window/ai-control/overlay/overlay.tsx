@@ -9,9 +9,13 @@ import { AiCursor } from "./cursor.tsx";
 
 const AFTER_CLICK_MS = 160;
 
-/** Heard before all else, wherever the keyboard is; the key still does there what it always does. */
+/** Heard before all else, wherever the keyboard is. It closes nothing then: a form might go that its user was writing in. */
 function stopOnEscape(): () => void {
-  const press = ({ key, isTrusted }: KeyboardEvent) => key === "Escape" && isTrusted && stopGuide(true);
+  const press = (event: KeyboardEvent) => {
+    if (event.key !== "Escape" || !event.isTrusted) return;
+    event.preventDefault();
+    stopGuide(true);
+  };
   addEventListener("keydown", press, true);
   return () => removeEventListener("keydown", press, true);
 }

@@ -27,7 +27,8 @@ interface AlertDialogProps {
 /** Makes a price alert, or changes one. */
 export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertDialogProps) {
   const [choices] = useState(() => choicesOf(draft));
-  const [form, setForm] = useState(() => firstForm(choices));
+  const [first] = useState(() => firstForm(choices));
+  const [form, setForm] = useState(first);
   const [error, setError] = useState("");
   const [busy, setBusy] = useState(false);
   const telegram = useTelegramStatus();
@@ -83,7 +84,8 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
     <Dialog
       title={edit ? t("Ubah alert di {symbol}", { symbol }) : t("Buat alert di {symbol}", { symbol })}
       className="al-dialog"
-      light
+      // A press beside the dialog closes it only when nothing typed would be lost.
+      light={form === first}
       closeButton
       onClose={onClose}
       onSubmit={() => void save()}

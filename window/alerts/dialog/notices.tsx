@@ -3,6 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import type { TelegramStatus } from "../../../shared/telegram.ts";
 import { AI_DENY, type AiMark } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
+import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { Select } from "../../base/widgets/select.tsx";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { playAlertSound } from "../../sound/alert-sound.ts";
@@ -94,9 +95,9 @@ export function Notices({ form: { notify, eaCopy }, change, telegram, eaCopyOffe
           onChange={(on) => set({ team: on ? t("Alert ini terpicu: cari setup, eksekusi bila layak") : undefined })}
         />
         {team !== undefined && (
-          <input
+          <LimitedInput
             className="al-team"
-            maxLength={TEAM_REQUEST_LENGTH}
+            most={TEAM_REQUEST_LENGTH}
             aria-label={t("Permintaan untuk tim saat alert terpicu")}
             placeholder={t("Apa yang harus dicari tim saat alert ini terpicu")}
             value={team}

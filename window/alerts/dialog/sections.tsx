@@ -4,6 +4,7 @@ import { getLang, t } from "../../../shared/i18n/t.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
+import { LimitedArea, LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { MomentInput } from "../../base/widgets/moment-input.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Select } from "../../base/widgets/select.tsx";
@@ -147,7 +148,7 @@ export function Message({ form, choices, change }: SectionProps) {
       placeholder,
     );
     // The field must hold the new text before its caret can be placed.
-    if (text.length <= MESSAGE_LENGTH) flushSync(() => change({ message: text }));
+    flushSync(() => change({ message: text }));
     field.focus();
     field.setSelectionRange(caret, caret);
   }
@@ -156,9 +157,9 @@ export function Message({ form, choices, change }: SectionProps) {
     <Section legend={t("Pesan")}>
       <Field label={t("Nama alert")}>
         {(control) => (
-          <input
+          <LimitedInput
             {...control}
-            maxLength={NAME_LENGTH}
+            most={NAME_LENGTH}
             placeholder={summary}
             value={name}
             onChange={(event) => change({ name: event.target.value })}
@@ -167,11 +168,11 @@ export function Message({ form, choices, change }: SectionProps) {
       </Field>
       <Field label={t("Isi pesan")}>
         {(control) => (
-          <textarea
+          <LimitedArea
             {...control}
             ref={area}
             rows={2}
-            maxLength={MESSAGE_LENGTH}
+            most={MESSAGE_LENGTH}
             placeholder={summary}
             value={message}
             onChange={(event) => change({ message: event.target.value })}

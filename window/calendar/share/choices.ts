@@ -15,6 +15,8 @@ const prefs = fields({
 });
 export const sharePrefs = stored("zuv.calshare", prefs);
 
+export const MAX_TITLE = 60;
+
 export type Content = "today" | "tomorrow" | "week" | "pick";
 
 export interface ShareChoices extends z.infer<typeof prefs> {

@@ -4,13 +4,14 @@ import { CLOCK_ZONES, toZoneDate, zoneClockText } from "../../base/clocks.ts";
 import { weekdayShort } from "../../base/format.ts";
 import { keyOf } from "../../base/state/schemas.ts";
 import { Field } from "../../base/widgets/field.tsx";
+import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { toggled } from "../../base/widgets/toggled.ts";
 import { SHARE_SIZES } from "../card/style.ts";
 import { CurrencyChips, CurrencyTag, ImpactChoice } from "../parts.tsx";
 import { releaseKey } from "../releases.ts";
 import { listTitle } from "./cards.ts";
-import { shareRange } from "./choices.ts";
+import { MAX_TITLE, shareRange } from "./choices.ts";
 import type { Share } from "./use-share.ts";
 
 const SIZES = keyOf(SHARE_SIZES).options;
@@ -138,9 +139,9 @@ export function TitleField({ share: { choices, choose, made, range } }: { share:
   return (
     <Field label={t("Judul")}>
       {(control) => (
-        <input
+        <LimitedInput
           {...control}
-          maxLength={60}
+          most={MAX_TITLE}
           value={choices.title || (emptied ? "" : usual)}
           placeholder={usual}
           onChange={({ target: { value } }) => {

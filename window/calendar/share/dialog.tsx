@@ -7,9 +7,10 @@ import { isMac } from "../../base/platform.ts";
 import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
+import { tooLong } from "../../base/widgets/limited-text.tsx";
 import type { ShareCard } from "../card/model.ts";
 import { SHARE_SIZES } from "../card/style.ts";
-import type { ShareChoices } from "./choices.ts";
+import { MAX_TITLE, type ShareChoices } from "./choices.ts";
 import { ContentControls, FiguresSwitch, LookControls, TitleField } from "./controls.tsx";
 import { shareCardImages } from "./output.ts";
 import { SharePreview } from "./preview.tsx";
@@ -46,7 +47,8 @@ function ShareActions({ share: { choices, made, pages, page } }: { share: Share 
   // A note is about one card: "copied" must not stay under another.
   const [note, setNote] = useState<{ text: string | undefined; about: ShareChoices }>();
   const [busy, setBusy] = useState(false);
-  const nothingTicked = choices.content === "pick" && !made?.count;
+  const nothingTicked = choices.content === "pick" && !made?.count && t("Centang rilis yang mau dibagikan.");
+  const problem = nothingTicked || tooLong(choices.title, MAX_TITLE);
 
   async function act(work: () => Promise<string | undefined>): Promise<void> {
     setBusy(true);
@@ -63,7 +65,7 @@ function ShareActions({ share: { choices, made, pages, page } }: { share: Share 
 
   /** Not `disabled` while busy, which would throw the keyboard's focus out. */
   const pictures = (mode: ShareImagesRequest["mode"]) => ({
-    disabled: !page || nothingTicked,
+    disabled: !page || problem !== undefined,
     "aria-disabled": busy || undefined,
     onClick(event: MouseEvent) {
       if (!page || !made || busy) return;
@@ -74,16 +76,14 @@ function ShareActions({ share: { choices, made, pages, page } }: { share: Share 
   });
 
   const { width: w, height: h } = SHARE_SIZES[choices.size];
-  const hint = nothingTicked
-    ? t("Centang rilis yang mau dibagikan.")
-    : t("Gambar {w} x {h} px, PNG. Tidak ada yang dikirim ke server ZUV.", { w, h });
+  const hint = problem ?? t("Gambar {w} x {h} px, PNG. Tidak ada yang dikirim ke server ZUV.", { w, h });
   const told = note?.about === choices ? note.text : undefined;
   return (
     <>
       <p role="status" className={told ? "copyable" : "calendar-caption"}>
         {told ?? hint}
       </p>
-      <Button disabled={!made || nothingTicked} onClick={() => made && !busy && copyText(made.card)}>
+      <Button disabled={!made || problem !== undefined} onClick={() => made && !busy && copyText(made.card)}>
         {t("Salin teks")}
       </Button>
       <Button {...pictures("save")}>{t("Simpan")}</Button>

@@ -1,4 +1,5 @@
 import { scene, type ToolAnswers } from "../fake-api.ts";
+import { status } from "./frame.ts";
 
 const WRITTEN = [
   { note: "Waited for the retest of yesterday's high.", symbol: "XAUUSD", ticket: 934_500_360, tags: ["pullback"] },
@@ -15,6 +16,13 @@ const notes = (scene("empty") ? [] : WRITTEN).map((written, i) => ({
 }));
 
 const deleted = new Set<number>();
+
+export const api = {
+  journalTags: async () => ({
+    ok: true,
+    data: [{ account: status.activeAccount, tags: notes.flatMap(({ tags }) => tags) }],
+  }),
+};
 
 export const tools: ToolAnswers = {
   get_journal: ({ tag }) =>

@@ -1,10 +1,13 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { MAX_DRAWING_TEXT } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useChart } from "../../base/chart/use-chart.ts";
 import { within } from "../../base/chart/view/numbers.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
+import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import type { DrawingEditor } from "../editor.ts";
+import { leftText } from "../left-text.ts";
 import { keepTool } from "../prefs.ts";
 import { type NoteDraft, noteDraft } from "./note-draft.ts";
 import "./note-form.css";
@@ -50,7 +53,7 @@ function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }
 
   function save(): boolean {
     const { point, editor: own } = begun.current;
-    if (text.trim()) void own.create({ kind: "note", points: [point], text: text.trim() });
+    if (text.trim()) void own.create({ kind: "note", points: [point], text: leftText(text) });
     return text.trim() !== "";
   }
 
@@ -65,11 +68,11 @@ function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }
       }}
       {...AI_DENY}
     >
-      <input
+      <LimitedInput
         ref={field}
         aria-label={t("Isi catatan")}
         placeholder={t("Tulis catatan, lalu Enter")}
-        maxLength={200}
+        most={MAX_DRAWING_TEXT}
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {

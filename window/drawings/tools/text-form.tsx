@@ -3,8 +3,10 @@ import { type ChartDrawing, MAX_DRAWING_TEXT } from "../../../shared/drawings.ts
 import { t } from "../../../shared/i18n/t.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { useLayer } from "../../base/widgets/layers.ts";
+import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { fibLevelsOf, hasFibLevels, parseFibLevels } from "../kinds/parts/fib-levels.ts";
+import { leftText } from "../left-text.ts";
 
 interface TextProps {
   drawing: ChartDrawing;
@@ -22,7 +24,7 @@ function TextForm({ drawing, onText, onClose }: TextProps & { onClose(): void })
   /** Answers whether it could be read. */
   function take(): boolean {
     answered.current = true;
-    const trimmed = typed.trim();
+    const trimmed = leftText(typed);
     const text = fib && trimmed ? parseFibLevels(trimmed)?.join(" ") : trimmed || null;
     if (text === undefined) return false;
     // A note and an icon are nothing but their text.
@@ -55,13 +57,13 @@ function TextForm({ drawing, onText, onClose }: TextProps & { onClose(): void })
   const rule = t("2 sampai 12 angka dipisah spasi, misalnya 0 0.382 0.5 0.618 1. Kosongkan untuk level bawaan.");
   return (
     <form onSubmit={save}>
-      <input
+      <LimitedInput
         ref={field}
         aria-label={fib ? t("Level Fibonacci, dipisah spasi") : t("Teks gambar")}
         aria-invalid={invalid}
         placeholder={fib ? "0 0.382 0.5 0.618 1" : plain}
         title={fib ? rule : undefined}
-        maxLength={MAX_DRAWING_TEXT}
+        most={MAX_DRAWING_TEXT}
         value={typed}
         onChange={(event) => setTyped(event.target.value)}
       />

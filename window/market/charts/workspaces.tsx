@@ -4,6 +4,7 @@ import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { useBorrowedFocus } from "../../base/widgets/focus.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { useLayer } from "../../base/widgets/layers.ts";
+import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { hasWorkspace, MAX_WORKSPACES, roomForWorkspace } from "./arrangement.ts";
 import { LayoutIcon } from "./layout-icon.tsx";
 import { deleteWorkspace, openWorkspace, saveWorkspace, useWorkspaces } from "./multi-chart.ts";
@@ -67,10 +68,10 @@ function NameForm({ onClose }: { onClose(): void }) {
   };
   return (
     <form ref={form} onSubmit={submit}>
-      <input
+      <LimitedInput
         aria-label={t("Nama workspace")}
         placeholder={t("Nama workspace")}
-        maxLength={NAME_LENGTH}
+        most={NAME_LENGTH}
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
       />

@@ -52,6 +52,7 @@ test("a template keeps settings alone, is replaced where it stands, and a 21st i
   expect(chartTemplates.get()["look 3"]).toEqual({ ...CHART_SETTINGS_DEFAULTS, vGrid: true });
 
   deleteTemplate("look 0");
-  saveTemplate("x".repeat(40), form);
+  expect(saveTemplate("x".repeat(31), form)).toBe(false);
+  saveTemplate("x".repeat(30), form);
   expect(Object.keys(chartTemplates.get())).toEqual([...names.slice(1), "x".repeat(30)]);
 });

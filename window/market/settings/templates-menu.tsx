@@ -4,6 +4,7 @@ import { CHART_SETTINGS_DEFAULTS, type ChartSettings } from "../../base/chart-se
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
+import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { Popover } from "../../base/widgets/popover.tsx";
 import {
   chartTemplates,
@@ -12,7 +13,6 @@ import {
   noRoomFor,
   saveTemplate,
   TEMPLATE_NAME_LENGTH,
-  templateName,
 } from "./templates.ts";
 
 interface TemplatesMenuProps {
@@ -26,7 +26,7 @@ export function TemplatesMenu({ settings, onPick }: TemplatesMenuProps) {
   const [open, setOpen] = useState(false);
   const [typed, setTyped] = useState("");
   const templates = chartTemplates.use();
-  const name = templateName(typed);
+  const name = typed.trim();
   const full = name !== "" && noRoomFor(templates, name);
 
   const pick = (picked: ChartSettings) => {
@@ -63,15 +63,15 @@ export function TemplatesMenu({ settings, onPick }: TemplatesMenuProps) {
             ))}
           </ul>
           <form onSubmit={save}>
-            <input
+            <LimitedInput
               aria-label={t("Nama template baru")}
               placeholder={t("Simpan sebagai…")}
-              maxLength={TEMPLATE_NAME_LENGTH}
+              most={TEMPLATE_NAME_LENGTH}
               value={typed}
               onChange={({ target }) => setTyped(target.value)}
             />
             <Button type="submit" disabled={!name || full}>
-              {t("Simpan")}
+              {Object.hasOwn(templates, name) ? t("Timpa") : t("Simpan")}
             </Button>
             {full && (
               <p role="alert" className="warn">

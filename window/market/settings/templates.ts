@@ -4,6 +4,7 @@ import { isRecord } from "../../../shared/is-record.ts";
 import { type ChartSettings, normalizeChartSettings } from "../../base/chart-settings.ts";
 import { stored } from "../../base/state/stored.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { tooLong } from "../../base/widgets/limited-text.tsx";
 import { offerTakeBack } from "../../base/widgets/take-back.tsx";
 
 export const MAX_TEMPLATES = 20;
@@ -21,16 +22,14 @@ const read = (value: unknown): Templates =>
 /** Settings that the user keeps under a name. */
 export const chartTemplates = stored("zuv.chart.templates", z.unknown().transform(read), {});
 
-export const templateName = (typed: string): string => typed.trim().slice(0, TEMPLATE_NAME_LENGTH);
-
 /** Whether the list is full: a further template would be cut off when the list is next read. */
 export const noRoomFor = (templates: Templates, name: string): boolean =>
   Object.keys(templates).length >= MAX_TEMPLATES && !Object.hasOwn(templates, name);
 
 /** A known name keeps its place in the list. Answers whether it was taken. */
 export function saveTemplate(typed: string, settings: ChartSettings): boolean {
-  const name = templateName(typed);
-  if (!name || noRoomFor(chartTemplates.get(), name)) return false;
+  const name = typed.trim();
+  if (!name || tooLong(name, TEMPLATE_NAME_LENGTH) || noRoomFor(chartTemplates.get(), name)) return false;
   chartTemplates.patch({ [name]: normalizeChartSettings(settings) });
   return true;
 }

@@ -10,6 +10,7 @@ import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
 import { Field } from "../../base/widgets/field.tsx";
+import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { CodeArea } from "./code-area.tsx";
 import { versionOf } from "./crash-guard.ts";
 import { draftOf, dropDraft, keepDraft } from "./drafts.ts";
@@ -151,11 +152,11 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
     >
       <Field label={t("Nama")}>
         {(control) => (
-          <input
+          <LimitedInput
             {...control}
             data-autofocus
             autoComplete="off"
-            maxLength={60}
+            most={60}
             placeholder={t("Misalnya Tren EMA")}
             value={name}
             onChange={({ target }) => draft.type({ name: target.value })}

@@ -1,15 +1,19 @@
-import { useCallback, useState } from "react";
+import { useMemo, useState } from "react";
 import type { WatchBoardData, WatchBoardWatch } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { MAX_WATCH_BRIEF, MAX_WATCH_NAME } from "../../../shared/watch.ts";
 import { asksForAccount } from "../../account/choice.ts";
+import { windowApi } from "../../base/api.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { formatNumber } from "../../base/format.ts";
+import { isOvertaken, overtakenText, UnsentEdits, useEdits } from "../../base/state/edits.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { Field } from "../../base/widgets/field.tsx";
+import { LimitedArea, LimitedInput } from "../../base/widgets/limited-text.tsx";
+import { Restored } from "../../base/widgets/restored.tsx";
 import { CostBox } from "./cost-box.tsx";
 import { EntryFields, Switches } from "./entry-fields.tsx";
 import { configOf, type FormProps, firstForm, formProblem, type WatchForm, weeklyRounds } from "./form.ts";
@@ -20,6 +24,8 @@ import { SymbolFields } from "./symbol-fields.tsx";
 import "./editor.css";
 
 const BRIEF_NEARLY_FULL = 9000;
+
+const unsentWatch = new UnsentEdits<WatchForm>("watch");
 
 interface WatchEditorProps {
   /** None for a new watch. */
@@ -32,11 +38,15 @@ interface WatchEditorProps {
 }
 
 export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: WatchEditorProps) {
-  const [form, setForm] = useState(() => firstForm(initial, board.sizing));
+  const stored = useMemo(
+    () => firstForm(board.watches.find(({ id }) => id === initial?.id) ?? initial, board.sizing),
+    [board, initial],
+  );
+  const edits = useEdits(unsentWatch, stored, `${board.account} ${initial?.id ?? ""}`);
+  const { form, change } = edits;
   const [error, setError] = useState<string>();
   const [saving, setSaving] = useState(false);
   const models = useModelList();
-  const change = useCallback((fields: Partial<WatchForm>) => setForm((before) => ({ ...before, ...fields })), []);
   const fields = { form, change };
   const { model } = modelChoice(form, models.list);
 
@@ -46,18 +56,38 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
     setError(problem);
     if (problem || (enabled && asksForAccount())) return;
     setSaving(true);
-    const watch = { account: board.account ?? undefined, name: form.name.trim(), ...configOf(form, model), enabled };
-    const answer = await callTool("save_watch", watch).catch(failed);
+    const answer = await send(enabled).catch(failed);
     setSaving(false);
-    if (answer.ok) onSaved();
-    else setError(answer.error);
+    if (!answer.ok) return setError(answer.error);
+    edits.forget();
+    onSaved();
+  }
+
+  /** The watch is read anew, so that only what was changed here is laid over it. */
+  async function send(enabled: boolean | undefined) {
+    const read = initial && (await windowApi.watchBoard());
+    if (read && !read.ok) return read;
+    const watch = read?.data?.watches.find(({ id }) => id === initial?.id);
+    const latest = watch ? firstForm(watch, board.sizing) : stored;
+    if (initial && isOvertaken(latest, edits.edits)) {
+      edits.know(latest);
+      return failed(overtakenText());
+    }
+    const whole = { ...latest, ...edits.edits.typed };
+    const config = configOf(whole, modelChoice(whole, models.list).model);
+    return callTool("save_watch", { account: board.account ?? undefined, name: whole.name.trim(), ...config, enabled });
+  }
+
+  function giveUp() {
+    edits.forget();
+    onClose();
   }
 
   const foot = (
     <>
-      {error && <ErrorText>{error}</ErrorText>}
+      {error ? <ErrorText>{error}</ErrorText> : <Restored of={edits} />}
       {board.real && form.entry === "auto" && <b className="watch-live">{t("Akun LIVE: order sungguhan")}</b>}
-      <Button onClick={onClose}>{t("Batal")}</Button>
+      <Button onClick={giveUp}>{t("Batal")}</Button>
       {!initial && (
         <Button disabled={saving} onClick={() => save(false)}>
           {t("Simpan dulu")}
@@ -80,10 +110,10 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
     >
       <Field label={t("Nama")}>
         {(control) => (
-          <input
+          <LimitedInput
             {...control}
             data-autofocus={!initial || undefined}
-            maxLength={MAX_WATCH_NAME}
+            most={MAX_WATCH_NAME}
             placeholder={t("Misalnya: Emas sesi London")}
             disabled={initial !== undefined}
             value={form.name}
@@ -113,10 +143,10 @@ function BriefField({ form: { brief }, change }: FormProps) {
       </span>
       <Field label={t("Yang dicari")}>
         {(control) => (
-          <textarea
+          <LimitedArea
             {...control}
             rows={5}
-            maxLength={MAX_WATCH_BRIEF}
+            most={MAX_WATCH_BRIEF}
             placeholder={t(
               "Misalnya: pullback ke zona permintaan atau penawaran H1 searah tren H1, dengan candle M15 penolakan. Risiko banding hasil minimal 1 : 2.",
             )}

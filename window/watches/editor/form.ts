@@ -1,9 +1,17 @@
 import type { WatchBoardWatch } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { MAX_WATCH_SYMBOLS, MIN_EVERY_MIN, type WatchConfig, type WatchSizing } from "../../../shared/watch.ts";
+import {
+  MAX_WATCH_BRIEF,
+  MAX_WATCH_NAME,
+  MAX_WATCH_SYMBOLS,
+  MIN_EVERY_MIN,
+  type WatchConfig,
+  type WatchSizing,
+} from "../../../shared/watch.ts";
 import { nextRound, roundsPerWeek, type WatchSchedule } from "../../../shared/watch-schedule.ts";
 import { weekdayShort } from "../../base/format.ts";
 import { numberText, typedNumber } from "../../base/numbers.ts";
+import { tooLong } from "../../base/widgets/limited-text.tsx";
 import { DEFAULT_WATCH_WEEK, filledDays, type Week } from "./week.ts";
 
 /** The editor's fields, as they are typed. */
@@ -124,6 +132,8 @@ export function formProblem(form: WatchForm, takenNames: readonly string[]): str
   if (withSymbol(form.symbols, symbol).length === 0) return t("Isi paling sedikit satu simbol.");
   if (!(wholeNumber(form.every) >= MIN_EVERY_MIN)) return t("Jarak antar putaran paling cepat 5 menit.");
   if (form.brief.trim().length < 5) return t("Tulis apa yang dicari, dengan kata-kata Anda sendiri.");
+  const long = tooLong(form.name, MAX_WATCH_NAME) ?? tooLong(form.brief, MAX_WATCH_BRIEF);
+  if (long) return long;
   if (form.hours === "weekly" && form.addingTo !== undefined) {
     const day = weekdayShort(form.addingTo);
     return t("Jam baru untuk {day} belum dipakai: tekan Tambah atau Batal di sebelahnya.", { day });

@@ -63,12 +63,13 @@ const linesOf = (text: string): string[] =>
 function NoteForm({ note, onClose }: { note: ContextNote; onClose(): void }) {
   const attempt = useAttempt();
   const words = WORDS[note.kind];
-  const [typed, setTyped] = useState({
+  const [first] = useState({
     goal: note.goal,
     decisions: note.decisions.join("\n"),
     status: note.status,
     open: note.open.join("\n"),
   });
+  const [typed, setTyped] = useState(first);
   const field = (name: keyof typeof typed, label: Phrase, rows: number) => (
     <Field label={t(label)}>
       {(control) => (
@@ -82,9 +83,18 @@ function NoteForm({ note, onClose }: { note: ContextNote; onClose(): void }) {
     </Field>
   );
   const save = () => {
-    const { goal, status, decisions, open } = typed;
-    const lists = { decisions: linesOf(decisions), open_questions: linesOf(open) };
-    return attempt(callTool("update_context_note", { id: note.id, goal, status, ...lists }));
+    // What wasn't changed here is left as it is by now: an AI may have corrected it meanwhile.
+    const changed = (name: keyof typeof typed) => (typed[name] === first[name] ? undefined : typed[name]);
+    const [decisions, open] = [changed("decisions"), changed("open")];
+    return attempt(
+      callTool("update_context_note", {
+        id: note.id,
+        goal: changed("goal"),
+        status: changed("status"),
+        decisions: decisions === undefined ? undefined : linesOf(decisions),
+        open_questions: open === undefined ? undefined : linesOf(open),
+      }),
+    );
   };
   return (
     <EditForm save={save} onClose={onClose}>

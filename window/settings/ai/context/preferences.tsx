@@ -1,7 +1,9 @@
 import { type FormEvent, useState } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
+import { Unsent, useUnsent } from "../../../base/state/unsent.ts";
 import { Button } from "../../../base/widgets/button.tsx";
+import { LimitedInput } from "../../../base/widgets/limited-text.tsx";
 import { Select } from "../../../base/widgets/select.tsx";
 import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { useAttempt } from "./attempt.ts";
@@ -52,9 +54,9 @@ function PreferenceForm({ preference, onClose }: { preference: Preference; onClo
   const { key, applies_to } = preference;
   return (
     <EditForm save={() => attempt(callTool("set_preference", { key, text, applies_to }))} onClose={onClose}>
-      <input
+      <LimitedInput
         aria-label={t("Isi preferensi")}
-        maxLength={MAX_TEXT}
+        most={MAX_TEXT}
         value={text}
         onChange={({ target }) => setText(target.value)}
       />
@@ -63,35 +65,43 @@ function PreferenceForm({ preference, onClose }: { preference: Preference; onClo
 }
 
 /** The names are read anew: the list on the screen may lack the one that was added a moment ago. */
-async function addPreference(text: string, applies_to: Preference["applies_to"]) {
-  const listed = await callTool("get_preferences");
+async function addPreference(text: string, applies_to: Preference["applies_to"], of: string | undefined) {
+  const account = applies_to === "account" ? of : undefined;
+  const listed = await callTool("get_preferences", { account });
   if (!listed.ok) return listed;
   const taken = listed.data.preferences.map(({ key }) => key);
-  return callTool("set_preference", { key: preferenceKey(text, taken), text, applies_to });
+  return callTool("set_preference", { account, key: preferenceKey(text, taken), text, applies_to });
 }
 
-export function NewPreference({ connected }: { connected: boolean }) {
+interface PreferenceDraft {
+  text: string;
+  place: Preference["applies_to"];
+}
+const unsentPreference = new Unsent<PreferenceDraft>("preference");
+const EMPTY: PreferenceDraft = { text: "", place: "all" };
+
+/** Made anew for each account: what is typed on one is meant for that one. */
+export function NewPreference({ connected, account }: { connected: boolean; account: string | undefined }) {
   const attempt = useAttempt();
-  const [text, setText] = useState("");
-  const [place, setPlace] = useState<Preference["applies_to"]>("all");
+  const [{ text, place }, setDraft] = useUnsent(unsentPreference, () => EMPTY, account);
   const [adding, setAdding] = useState(false);
   const ready = text.trim() !== "" && !adding;
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (!ready) return;
     setAdding(true);
-    const added = await attempt(addPreference(text.trim(), place));
-    if (added) setText((typed) => (typed === text ? "" : typed));
+    const added = await attempt(addPreference(text.trim(), place, account));
+    if (added) setDraft((typed) => (typed.text === text ? { ...typed, text: "" } : typed));
     setAdding(false);
   };
   return (
     <form className="context-new" onSubmit={(event) => void submit(event)}>
-      <input
+      <LimitedInput
         aria-label={t("Preferensi baru")}
         placeholder={t("Tulis satu preferensi, misalnya cara order yang Anda mau")}
-        maxLength={MAX_TEXT}
+        most={MAX_TEXT}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => setDraft({ text: target.value, place })}
       />
       <Select
         label={t("Berlaku untuk")}
@@ -100,7 +110,7 @@ export function NewPreference({ connected }: { connected: boolean }) {
           { value: "all", label: t("Semua akun") },
           { value: "account", label: t("Akun ini saja"), disabled: !connected },
         ]}
-        onChange={setPlace}
+        onChange={(place) => setDraft({ text, place })}
       />
       <Button type="submit" disabled={!ready}>
         {t("Tambah")}

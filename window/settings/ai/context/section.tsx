@@ -6,6 +6,7 @@ import { windowApi } from "../../../base/api.ts";
 import { useApp } from "../../../base/app-context.ts";
 import { refreshTool } from "../../../base/data/questions.ts";
 import { useTool } from "../../../base/data/use-tool.ts";
+import { useAccountKey } from "../../../base/state/account-key.ts";
 import { ErrorText } from "../../../base/widgets/error-text.tsx";
 import { SettingsSection } from "../../section.tsx";
 import { type Attempt, AttemptContext } from "./attempt.ts";
@@ -75,6 +76,7 @@ function Group({ title, items, empty, error, children }: GroupProps) {
 
 function Preferences({ connected }: { connected: boolean }) {
   const { data, error } = useTool("get_preferences", {}, EVERY_MS);
+  const account = useAccountKey();
   const opening = useOneOpen();
   return (
     <Group
@@ -83,7 +85,7 @@ function Preferences({ connected }: { connected: boolean }) {
       empty={t('Belum ada. Contoh: "Order tanpa SL/TP kecuali saya minta."')}
       error={error}
     >
-      <NewPreference connected={connected} />
+      <NewPreference key={account} connected={connected} account={account} />
     </Group>
   );
 }
