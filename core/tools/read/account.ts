@@ -104,8 +104,7 @@ export const accountReads = [
   defineTool({
     name: "get_pending_orders",
     title: "Pending orders",
-    description:
-      "List active pending orders (limit / stop). A stop-limit's price_open is its trigger. Optional filter by symbol.",
+    description: "List active pending orders. A stop-limit's price_open is its trigger.",
     does: "reads",
     accounts: "all",
     unasked: "always",

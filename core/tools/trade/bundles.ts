@@ -70,7 +70,7 @@ export const bundleTools = [
     name: "list_grids",
     title: "Grids on the account",
     description:
-      'The grids on the account (orders with the comment "ZUV grid <id>"), newest first: filled positions, waiting orders, those that the broker dropped as their price came, floating result, average open price and the profit target that the EA watches. Read only.',
+      'The grids on the account (orders with the comment "ZUV grid <id>"), newest first: filled positions, waiting orders, those that the broker dropped, floating result, average open price and the profit target that the EA watches.',
     does: "reads",
     accounts: "one",
     unasked: "never",
