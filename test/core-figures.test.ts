@@ -126,11 +126,19 @@ describe("how much may I risk", () => {
     const { key } = core.rt.resolve("1");
     core.rt.saveAccountLimits(key, { max_lot_per_order: 500 });
     onTestFinished(() => void core.rt.saveAccountLimits(key, null));
-    const bitcoin = { symbol: "BTCUSD", account: "1", risk_usd: 100, sl_distance: 1 };
+    const bitcoin = { symbol: "BTCUSD", account: "1", risk_usd: 10_000, sl_distance: 100 };
     expect(await core.call("calc_lot_size", bitcoin)).toMatchObject({
       lots: 20,
       notes: ["The risk would pay for 100 lot, but the limit is 20 lot per order."],
     });
+  });
+
+  test("a stop inside the spread is sized for the whole spread, which it loses", async () => {
+    const { bid, ask } = await core.call("get_symbol_info", { symbol: "BTCUSD", account: "1" });
+    const near = { symbol: "BTCUSD", account: "1", risk_usd: 1, sl_distance: 1 };
+    const { exact_lots_before_rounding: lots, notes } = await core.call("calc_lot_size", near);
+    expect(lots).toBeCloseTo(1 / (ask - bid), 3);
+    expect(notes[0]).toContain("the order would be stopped out as it fills");
   });
 
   test("a whole size comes out whole on an account in euros, whose rate has moved since it was learnt", async () => {

@@ -1,5 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
@@ -7,7 +8,7 @@ import { sound } from "../bridge/figures.ts";
 import type { PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { type GridGroup, groupGrids } from "./bundles/group-grids.ts";
-import { EPS } from "./checks.ts";
+import { EPS, insideSpreadWarnings } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { limitPriceOf } from "./limit-price.ts";
 import { lossInUsd, movedStopProblems, riskProblems } from "./loss.ts";
@@ -74,7 +75,10 @@ export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: nu
   const charged = held.filter(({ ticket }) => grid.positions.some((member) => member.ticket === ticket));
   const swap = sum(charged, (position) => position.swap);
   const resultAt = (stopOf: (member: { sl: number }) => number) => {
-    const distance = sum(members, (one) => (stopOf(one) - one.price_open) * directionOf(grid.side) * one.volume);
+    const distance = sum(members, (one) => {
+      const result = (stopOf(one) - one.price_open) * directionOf(grid.side);
+      return (one.kind === "order" ? -lostDistance(-result, info) : result) * one.volume;
+    });
     return fixed(distance * moneyPerPrice(info) + swap, 2);
   };
   const result_at_sl = resultAt(() => sl);
@@ -82,6 +86,8 @@ export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: nu
   const before = members.every((member) => member.sl > 0) ? resultAt((member) => member.sl) : undefined;
   const facts = { n: loosened, total: members.length, before, result_at_sl, currency };
   if (loosened > 0) warnings.push(because("grid_stops_loosened", facts));
+  const waiting = grid.orders.map(({ price_open: from }) => ({ from, sl }));
+  warnings.push(...insideSpreadWarnings(info, waiting));
   const tickets = members.map(({ ticket }) => ticket);
   warnings.push(...(await movedStopWarnings(guard, info, tickets, { sl }, result_at_sl)));
   return { result_at_sl, warnings };
@@ -98,15 +104,16 @@ async function gridProblems(guard: TradeGuard, grid: GridGroup, changed: (member
   const limit = "max_risk_per_trade_usd";
   const most = guard.limits[limit];
   if (most === null) return [];
-  const distanceTo = (levelsOf: (member: Entry) => Entry) =>
+  const distanceTo = (levelsOf: (member: Entry) => Entry, quote = { bid: 0, ask: 0 }) =>
     sum([...grid.positions, ...grid.orders], (member) => {
       const { price_open, sl } = levelsOf(member);
-      return Math.max(0, (price_open - (sl || Number.NaN)) * directionOf(grid.side)) * member.volume;
+      const toStop = Math.max(0, (price_open - (sl || Number.NaN)) * directionOf(grid.side));
+      return (member.kind === "order" ? lostDistance(toStop, quote) : toStop) * member.volume;
     });
-  const distance = distanceTo(changed);
   // It lowers the risk, also where one of them had no stop before.
-  if (!(distance > distanceTo((member) => member) + EPS)) return [];
-  const loss = lossInUsd(...(await marketOf(guard, grid.symbol)), 1, distance) ?? Number.NaN;
+  if (!(distanceTo(changed) > distanceTo((member) => member) + EPS)) return [];
+  const [currency, info] = await marketOf(guard, grid.symbol);
+  const loss = lossInUsd(currency, info, 1, distanceTo(changed, info)) ?? Number.NaN;
   return loss > most + EPS ? [because("grid_risk_at_new_stop", { limit, loss: fixed(loss, 2), most })] : [];
 }
 

@@ -1,9 +1,11 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
+import { isInsideSpread } from "../analysis/lost-distance.ts";
 import type { Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { TradeGuard } from "./guard.ts";
+import { fixed } from "./volume.ts";
 
 /** A value is above a limit only when it exceeds it by more than this: binary fractions are noisy. */
 export const EPS = 1e-9;
@@ -43,6 +45,15 @@ export function spreadProblems(limits: RiskLimits, { spread }: SymbolInfo, again
   if (most === null || spread <= most) return [];
   const code = again ? "spread_above_limit_now" : "spread_above_limit";
   return [because(code, { limit: "max_spread_points", spread, most })];
+}
+
+/**
+ * Of waiting orders that would be stopped out as they fill. They aren't refused: a spread that is wide for the moment may be
+ * narrow again by then. `from`: the price at which an order fills.
+ */
+export function insideSpreadWarnings(info: SymbolInfo, orders: readonly { from: number; sl?: number }[]): Reason[] {
+  if (!orders.some(({ from, sl }) => sl && isInsideSpread(Math.abs(from - sl), info))) return [];
+  return [because("stop_inside_spread", { spread: fixed(info.ask - info.bid, info.digits) })];
 }
 
 /** Brokers take no stop or target nearer to the price than this. */

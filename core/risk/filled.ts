@@ -3,6 +3,7 @@ import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { lostDistance } from "../analysis/lost-distance.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
 import type { Bundle } from "./bundles/bundle.ts";
@@ -93,8 +94,10 @@ async function riskAsFilled(
   const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
   const loss = sum(open, ({ reply, position, volume, price, sl }) => {
     if (!sl || (reply.deal && !position)) return 0;
-    const [entry, lots] = position ? [position.price_open, position.volume] : [price ?? sl, volume];
-    return lossInUsd(currency, info, lots, Math.abs(entry - sl)) ?? 0;
+    const [distance, lots] = position
+      ? [Math.abs(position.price_open - sl), position.volume]
+      : [lostDistance(Math.abs((price ?? sl) - sl), info), volume];
+    return lossInUsd(currency, info, lots, distance) ?? 0;
   });
   return loss > most + EPS ? [because("filled_above_risk", { loss: fixed(loss, 2), most })] : [];
 }

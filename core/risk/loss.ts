@@ -2,6 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { dealNet } from "../analysis/deals.ts";
+import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
@@ -35,7 +36,8 @@ export function riskProblems(
   if (most === null) return [];
   if (!unitsPerUsd(currency)) return [because("risk_not_in_usd", { limit: RISK, currency })];
   if (!order.sl) return [because("stop_loss_required", { limit: RISK, most })];
-  const loss = lossInUsd(currency, info, order.volume, Math.abs(order.entry - order.sl)) ?? Number.NaN;
+  const distance = lostDistance(Math.abs(order.entry - order.sl), info);
+  const loss = lossInUsd(currency, info, order.volume, distance) ?? Number.NaN;
   if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];
   const code = order.fromTrigger ? "risk_from_trigger_above_limit" : "risk_above_limit";
   return loss > most + EPS ? [because(code, { limit: RISK, loss: fixed(loss, 2), most })] : [];

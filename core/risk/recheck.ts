@@ -1,6 +1,7 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
+import { lostDistance } from "../analysis/lost-distance.ts";
 import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
@@ -180,7 +181,7 @@ function movedPriceProblems(
   if (most === null) return [];
   const loss = sum(orders, ({ side, type, price = 0, sl, volume }) => {
     const now = side === "BUY" ? info.ask : info.bid;
-    const distance = sl ? Math.abs((type === "market" ? now : price) - sl) : Number.NaN;
+    const distance = sl ? lostDistance(Math.abs((type === "market" ? now : price) - sl), info) : Number.NaN;
     return lossInUsd(account.currency, info, volume, distance) ?? Number.NaN;
   });
   if (!Number.isFinite(loss)) return [because("risk_unknown_now")];

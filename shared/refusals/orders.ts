@@ -247,6 +247,11 @@ export const ORDER_REASONS = {
     id: "Aturan ini menggantikan yang lama: {part} {distance} berakhir.",
     en: "This rule replaces the one in place, whose {part} at {distance} ends.",
   }),
+  stop_inside_spread: wording<{ spread: number }>({
+    ai: "the stop loss is no farther from the order's price than the spread of now ({spread}): the order would be stopped out as it fills, and lose the whole spread",
+    id: "Jarak SL ke harga order tidak lebih dari spread sekarang ({spread}): order langsung kena SL begitu terisi, dan ruginya sebesar spread. Jauhkan SL-nya.",
+    en: "The SL is no farther from the order's price than the spread is now ({spread}): the order would be stopped out as soon as it fills, losing the whole spread. Move the SL farther away.",
+  }),
   auto_stop_within_spread: wording<{ room: number; spread: number }>({
     ai: "this stop would stand only {room} from the price, less than the spread ({spread}): the next small move closes the position. Distances are in price, not in points or pips",
     id: "Stop ini hanya berjarak {room} dari harga, lebih dekat dari spread ({spread}): gerakan kecil berikutnya menutup posisi.",

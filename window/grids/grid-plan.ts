@@ -163,7 +163,7 @@ export function gridPlanView(plan: GridFormState, symbol: string, quote: GridQuo
   const input = gridRequest(plan, symbol, quote);
   const { legs, problems } = gridLegs(input, quote);
   const perLot = moneyPerPrice(quote);
-  const { volume, average, loss_if_all_sl, profit_if_all_tp } = gridTotals(legs, plan.side, perLot);
+  const { volume, average, loss_if_all_sl, profit_if_all_tp } = gridTotals(legs, plan.side, perLot, quote);
   const valued = perLot > 0 && legs.length > 0;
   const [loss, profit] = valued ? [loss_if_all_sl, profit_if_all_tp] : [null, null];
   const isRead = !Object.values(input).some(Number.isNaN);

@@ -13,7 +13,7 @@ const stopLimit = { ...order, ticket: 4, type: "SELL_STOP_LIMIT", price_open: 48
 const now = {
   positions: open,
   orders: [order, stopLimit],
-  facts: { tick_value: 1, tick_size: 0.01 },
+  facts: { tick_value: 1, tick_size: 0.01, bid: 4790, ask: 4792 },
 } as unknown as Surroundings;
 const stays = (level: number) => ({ from: level, to: level, stays: true });
 

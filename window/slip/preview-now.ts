@@ -1,3 +1,4 @@
+import { lostDistance } from "../../core/analysis/lost-distance.ts";
 import { moneyPerPrice } from "../../core/analysis/money-per-price.ts";
 import { directionOf } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
@@ -6,7 +7,7 @@ import type { Level, SlipPreview } from "./preview.ts";
 
 type Position = ToolAnswer<"get_positions">["positions"][number];
 type Order = ToolAnswer<"get_pending_orders">["orders"][number];
-type SymbolFacts = Pick<ToolAnswer<"get_symbol_info">, "tick_value" | "tick_size">;
+type SymbolFacts = Pick<ToolAnswer<"get_symbol_info">, "tick_value" | "tick_size" | "bid" | "ask">;
 
 /** What lies at the broker by now; nothing for what hasn't been read. */
 export interface Surroundings {
@@ -89,12 +90,17 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   const swap = "swap" in entry ? orNaN(entry.swap) : 0;
   const resultAt = (level: number) =>
     level && entered ? round((level - entered) * direction * perPrice + swap) : null;
+  const [stop, waits] = [target(sl), preview.about.action === "modify_order"];
+  const lost = waits && stop && entered ? lostDistance(Math.abs(entered - stop), facts) : undefined;
   return {
     ...preview,
     ...{ price, sl, tp },
     order: withLots(preview.order ?? "", volume),
     ...("price_current" in entry && preview.price_now !== undefined && { price_now: entry.price_current }),
-    ...(perPrice > 0 && { result_at_sl: resultAt(target(sl)), result_at_tp: resultAt(target(tp)) }),
+    ...(perPrice > 0 && {
+      result_at_sl: lost === undefined ? resultAt(stop) : round(-lost * perPrice),
+      result_at_tp: resultAt(target(tp)),
+    }),
   };
 }
 

@@ -1,6 +1,7 @@
 import { onTick } from "../../../shared/on-tick.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { lostDistance } from "../../analysis/lost-distance.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { Side, SymbolInfo } from "../../bridge/records.ts";
@@ -178,7 +179,12 @@ interface GridTotals {
 }
 
 /** `perLot` is the money that one whole unit of price moves for one lot. */
-export function gridTotals(legs: GridLeg[], side: Side, perLot: number): GridTotals {
+export function gridTotals(
+  legs: GridLeg[],
+  side: Side,
+  perLot: number,
+  quote: Pick<GridFacts, "bid" | "ask">,
+): GridTotals {
   const sign = directionOf(side);
   const volume = sum(legs, (leg) => leg.volume);
   const haveSl = legs.every((leg) => leg.sl !== undefined);
@@ -187,7 +193,7 @@ export function gridTotals(legs: GridLeg[], side: Side, perLot: number): GridTot
     volume,
     average: volume > 0 ? sum(legs, (leg) => leg.price * leg.volume) / volume : 0,
     loss_if_all_sl: haveSl
-      ? sum(legs, (leg) => -Math.max(0, sign * (leg.price - leg.sl!)) * leg.volume * perLot)
+      ? sum(legs, (leg) => -lostDistance(sign * (leg.price - leg.sl!), quote) * leg.volume * perLot)
       : null,
     profit_if_all_tp: haveTp ? sum(legs, (leg) => sign * (leg.tp! - leg.price) * leg.volume * perLot) : null,
   };

@@ -5,7 +5,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
-import { EPS, nettingProblems } from "../checks.ts";
+import { EPS, insideSpreadWarnings, nettingProblems } from "../checks.ts";
 import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { dayLossAtStops } from "../loss.ts";
@@ -16,7 +16,7 @@ import { previewWhole } from "./bundle.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
 
 /** What is told once, for the whole grid. */
-const SAID_OF_WHOLE = ["no_stop_loss", "stop_beyond_equity", "order_margin_short"] as const;
+const SAID_OF_WHOLE = ["no_stop_loss", "stop_inside_spread", "stop_beyond_equity", "order_margin_short"] as const;
 
 /** Previews a grid as one trade: the whole of it must fit the limits, and every order of it as well. */
 export async function previewGrid(guard: TradeGuard, request: GridRequest) {
@@ -38,7 +38,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const [entries, account] = await Promise.all([entriesBeforeOrder(guard), broker.checked.getAccount()]);
-  const totals = gridTotals(legs, request.side, moneyPerPrice(info, 1));
+  const totals = gridTotals(legs, request.side, moneyPerPrice(info, 1), info);
   const tooMuch = [
     ...countProblems(guard, legs.length, entries.count),
     ...(request.tp_mode === "basket" && !broker.basketSupported() ? [because("grid_target_needs_ea")] : []),
@@ -72,6 +72,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
       ...(type === "limit" && { waits: `${request.side}_LIMIT` }),
     }),
   );
+  warnings.push(...insideSpreadWarnings(info, ofGrid));
   const standing = { account, info, holdings: [...holdings, ...ofGrid], marginPerLot: margin / totals.volume };
   // What the first orders lose on the way to the last one is free no more.
   const free = fixed(Math.min(account.free_margin, margin + freeAt(standing, legs.at(-1)!.price)), 2);

@@ -1,5 +1,6 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
 import type { OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
@@ -8,6 +9,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
   EPS,
   entriesProblems,
+  insideSpreadWarnings,
   lotProblems,
   nettingProblems,
   notAllowed,
@@ -98,7 +100,9 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const before = { account, info, holdings, marginPerLot: margin / volume };
   const after = { ...before, holdings: [...holdings, { side, volume, from: entry, sl: order.sl }] };
   const warnings = [
-    ...(type === "market" ? [] : marginWarnings(before, margin, entry)),
+    ...(type === "market"
+      ? []
+      : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),
     ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
   ];
   if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {
@@ -215,7 +219,7 @@ function orderFigures({ volume, sl, tp }: NewOrder, entry: number, info: SymbolI
     sl: sl || null,
     tp: tp || null,
     spread_cost: fixed((info.ask - info.bid) * perPrice, 2),
-    loss_if_sl: sl ? fixed(-Math.abs(entry - sl) * perPrice, 2) : null,
+    loss_if_sl: sl ? fixed(-lostDistance(Math.abs(entry - sl), info) * perPrice, 2) : null,
     profit_if_tp: tp ? fixed(Math.abs(tp - entry) * perPrice, 2) : null,
     value_per_1_price_move: fixed(perPrice, 8),
   };

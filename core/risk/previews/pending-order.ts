@@ -1,16 +1,18 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { gridMemberProblems, loosens, orderRiskProblems } from "../change.ts";
-import { stopProblems } from "../checks.ts";
+import { insideSpreadWarnings, stopProblems } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
 import { movedOrderProblems } from "../moved-order.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
+import { fixed } from "../volume.ts";
 import { brokerCheck, exitCheck, levelChange, type OrderChange, resultAt } from "./prepared.ts";
 
 /** A limit order waits behind the price, a stop order in front of it. */
@@ -74,15 +76,18 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     ...(tp !== undefined && { tp }),
     ...foreignFlag(guard, order),
   };
-  const at = (level: number) =>
-    limit_price === null ? null : resultAt(level, moved.entry, directionOf(side), moneyPerPrice(info, volume));
+  const isEntryKnown = limit_price !== null;
+  const perPrice = moneyPerPrice(info, volume);
+  const lost = lostDistance(Math.abs(moved.entry - moved.sl), info);
+  const result_at_sl = isEntryKnown && moved.sl > 0 ? fixed(-lost * perPrice, 2) : null;
   const isStopMoved = moved.sl > 0 && (sl ?? price) !== undefined && !ofGrid;
   const to = { sl: moved.sl, from: moved.entry };
   const [broker_check, early] = await Promise.all([
     brokerCheck(guard, request, symbol),
-    isStopMoved ? movedStopWarnings(guard, info, [ticket], to, at(moved.sl)) : [],
+    isStopMoved ? movedStopWarnings(guard, info, [ticket], to, result_at_sl) : [],
   ]);
-  const warnings = [...asNew.warnings, ...early];
+  const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
+  const warnings = [...asNew.warnings, ...inSpread, ...early];
   const figures = {
     order: `MODIFY ${type.replaceAll("_", " ")} ${volume} ${symbol} (order ${ticket})`,
     price: levelChange(order.price_open, price),
@@ -91,8 +96,8 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     tp: levelChange(order.tp, tp),
     bid: info.bid,
     ask: info.ask,
-    result_at_sl: at(moved.sl),
-    result_at_tp: at(moved.tp),
+    result_at_sl,
+    result_at_tp: isEntryKnown ? resultAt(moved.tp, moved.entry, directionOf(side), perPrice) : null,
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };

@@ -72,6 +72,12 @@ test.each<[string, NewOrder, Partial<RiskLimits>, string | undefined]>([
     { max_risk_per_trade_usd: 100 },
     "a stop loss is required: the limit is 100 USD of risk per order",
   ],
+  [
+    "the spread, which a waiting order with a nearer stop loses",
+    { ...buy, type: "limit", price: 1990, sl: 1989.8 },
+    { max_risk_per_trade_usd: 4 },
+    "loss at the stop is 5 USD; the limit is 4 USD per order",
+  ],
   ["risk at its limit", { ...buy, sl: 1990.5 }, { max_risk_per_trade_usd: 100 }, undefined],
   [
     "risk above it",
@@ -335,6 +341,25 @@ test("a stop can't be removed or widened past the risk limit, but follows a gain
   });
   const order = paper.wait({ price_open: 1990, sl: 0 });
   await expect(guard.previewModifyOrder(order.ticket, { tp: 0 })).rejects.toThrow("a stop loss is required");
+});
+
+test("waiting orders whose stop lies inside the spread are told of, with all that they lose", async () => {
+  // Gold's spread is 0.5, so 0.1 lot loses 5 USD as it fills.
+  const { guard, paper } = paperGuard();
+  const said = [expect.stringContaining("no farther from the order's price than the spread of now (0.5)")];
+  const order: NewOrder = { ...buy, type: "limit", price: 1990, sl: 1989.5 };
+  expect(await guard.previewOpen(order)).toMatchObject({ loss_if_sl: -5, warnings: said });
+  expect(await guard.previewOpen({ ...order, sl: 1989.4 })).toMatchObject({ loss_if_sl: -6, warnings: [] });
+  const comment = "ZUV grid 1";
+  const { ticket } = paper.wait({ price_open: 1990, sl: 1980, volume: 0.1, comment });
+  expect(await guard.previewModifyOrder(ticket, { sl: 1989.8 })).toMatchObject({ result_at_sl: -5, warnings: said });
+  paper.hold({ price_open: 1995, sl: 1980, volume: 0.1, comment });
+  expect(await guard.previewGridAction(1, "modify", 1989.8)).toMatchObject({ result_at_sl: -57, warnings: said });
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 1, volume: 0.1 } as const;
+  expect(await guard.previewGrid({ ...grid, first_price: 1990, sl_mode: "distance", sl: 0.2 })).toMatchObject({
+    loss_if_all_sl: -15,
+    warnings: said,
+  });
 });
 
 test("a stop that its automatic rule may move back is told, and what a new rule ends", async () => {

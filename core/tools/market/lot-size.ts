@@ -2,11 +2,13 @@ import { z } from "zod";
 import { onTick } from "../../../shared/on-tick.ts";
 import { because, refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { lostDistance } from "../../analysis/lost-distance.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
+import { insideSpreadWarnings } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { floorToStep } from "../../risk/volume.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -51,7 +53,7 @@ export const lotSizeTools = [
       refuseStray(info, { sl_price }, {}, entry_price);
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
       const distance = stopDistance(side, entry, sl_price, sl_distance);
-      const lossPerLot = moveValue(info) * distance;
+      const lossPerLot = moveValue(info) * lostDistance(distance, info);
 
       const usd = (volume: number) => round((lossPerLot * volume) / units);
       const { max_lot_per_order, max_risk_per_trade_usd } = guard.limits;
@@ -71,6 +73,7 @@ export const lotSizeTools = [
       if (sl_price !== undefined && Math.abs(sl_price - stop) > info.point) {
         notes.push(because("stop_price_unused", { given: sl_price, stop }));
       }
+      notes.push(...insideSpreadWarnings(info, [{ from: entry, sl: entry - distance }]));
       if (risk < risk_usd) notes.push(because("risk_cut_to_limit", { asked: risk_usd, most: risk }));
       if (lots === 0) {
         const least = info.volume_min;
