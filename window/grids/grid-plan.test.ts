@@ -27,15 +27,26 @@ const viewOf = (fields: Partial<GridFormState>, quote = QUOTE) => gridPlanView({
 const pricesOf = (plan: GridFormState) => viewOf(plan).legs.map(({ price }) => price);
 
 test.each([
-  [2350, 2, 1],
-  [1.085, 5, 0.0005],
-  [3000, 2, 2],
-  [0.7, 5, 0.0005],
-  [15_000, 2, 10],
-  [1, 2, 0.01],
-  [0, 3, 0.001],
-])("at a bid of %d with %d digits the orders are %d apart", (bid, digits, step) => {
-  expect(defaultGridStep(bid, digits)).toBe(step);
+  [2350, 0.2, 2, 1],
+  [1.085, 0.00015, 5, 0.0005],
+  [3000, 0, 2, 2],
+  [0.7, 0, 5, 0.0005],
+  [15_000, 0, 2, 10],
+  [1, 0, 2, 0.01],
+  [0, 0, 3, 0.001],
+  [141.8, 0.25, 2, 0.5],
+  [141.8, 0.26, 2, 1],
+])("at a bid of %d with a spread of %d and %d digits the orders are %d apart", (bid, spread, digits, step) => {
+  expect(defaultGridStep({ bid, ask: bid + spread, digits })).toBe(step);
+});
+
+test("no order of a grid is stopped by its own spread, and what a typed stop inside it loses is told", () => {
+  const wide = { ...QUOTE, ask: 2005 };
+  const dense = { ...PLAN, first: 1990, step: 1 };
+  expect(viewOf(dense, wide)).toMatchObject({ input: { sl: 1976 } });
+  expect(viewOf({ ...dense, side: "SELL", first: 2020 }, wide)).toMatchObject({ input: { sl: 2034 } });
+  // Five orders of 0.01 lot: the last one alone would lose 1, and each loses 5 at least.
+  expect(viewOf({ ...dense, sl: 1985 }, wide).loss).toBeCloseTo(-25);
 });
 
 test.each([

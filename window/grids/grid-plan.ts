@@ -18,6 +18,8 @@ export type GridQuote = Pick<
   "bid" | "ask" | "digits" | "volume_step" | "volume_min" | "tick_value" | "tick_size"
 >;
 
+type GridPrices = Pick<GridQuote, "bid" | "ask" | "digits"> & Partial<Pick<GridQuote, "tick_size">>;
+
 /** A stop that was typed for one place of the grid would be wrong at another. */
 export const AUTOMATIC_STOPS = { sl: undefined, tp: undefined } as const;
 
@@ -25,13 +27,18 @@ export const priceUnit = (digits: number, tick = 0): number => Math.max(fixed(10
 export const leastLot = (quote: GridQuote | undefined): number =>
   quote && quote.volume_min > 0 ? quote.volume_min : 0.01;
 
-/** A round distance of about a twentieth of a percent. */
-export function defaultGridStep(bid: number, digits: number, tick?: number): number {
-  const about = bid * 0.0005;
+/** A stop that is nearer to its order than the spread closes it as it fills, and a spread is wider at times. */
+const clearOfSpread = ({ bid, ask }: Pick<GridQuote, "bid" | "ask">): number => 2 * (ask - bid);
+
+/** A round distance of about a twentieth of a percent; more where the spread is wide. */
+export function defaultGridStep({ bid, ask, digits, tick_size: tick }: GridPrices): number {
+  const least = clearOfSpread({ bid, ask });
+  const about = Math.max(bid * 0.0005, least);
   if (!(about > 0)) return priceUnit(digits, tick);
   const magnitude = 10 ** Math.floor(Math.log10(about));
   const lead = fixed(about / magnitude, 8);
-  const factor = lead < 1.5 ? 1 : lead < 3.5 ? 2 : lead < 7.5 ? 5 : 10;
+  const nearest = lead < 1.5 ? 1 : lead < 3.5 ? 2 : lead < 7.5 ? 5 : 10;
+  const factor = [nearest, 2, 5].find((one) => one >= fixed(least / magnitude, 8)) ?? 10;
   return Math.max(priceUnit(digits, tick), onTick(factor * magnitude, digits, tick));
 }
 
@@ -44,7 +51,7 @@ export function gridDefaults(
   side: Side = "BUY",
   kind: GridFormState["kind"] = "limit",
 ): GridFormState {
-  const step = defaultGridStep(quote.bid, quote.digits, quote.tick_size);
+  const step = defaultGridStep(quote);
   const [orders, volume, tpDist] = [5, leastLot(quote), fixed(2 * step, quote.digits)];
   return {
     side,
@@ -77,12 +84,14 @@ export function gridLastPrice(plan: GridFormState, quote: GridQuote): number {
   return onTick(gridStartPrice(plan, quote) + reach, quote.digits, quote.tick_size);
 }
 
-/** One step beyond either end of the grid. */
+/** One step beyond either end of the grid, and no stop so near that the spread alone meets it. */
 export function gridStopDefaults(plan: GridFormState, quote: GridQuote): { sl: number; tp: number } {
   const ends = [gridStartPrice(plan, quote), gridLastPrice(plan, quote)];
-  const below = onTick(Math.min(...ends) - plan.step, quote.digits, quote.tick_size);
-  const above = onTick(Math.max(...ends) + plan.step, quote.digits, quote.tick_size);
-  return plan.side === "BUY" ? { sl: below, tp: above } : { sl: above, tp: below };
+  const toStop = Math.max(plan.step, clearOfSpread(quote));
+  const [below, above] = plan.side === "BUY" ? [toStop, plan.step] : [plan.step, toStop];
+  const low = onTick(Math.min(...ends) - below, quote.digits, quote.tick_size);
+  const high = onTick(Math.max(...ends) + above, quote.digits, quote.tick_size);
+  return plan.side === "BUY" ? { sl: low, tp: high } : { sl: high, tp: low };
 }
 
 /** The plan spread evenly between two prices, in whichever order they come. */
