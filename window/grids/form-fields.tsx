@@ -2,6 +2,7 @@ import type { ComponentProps, ReactNode } from "react";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber } from "../base/format.ts";
+import { typedLot } from "../base/typed-lot.ts";
 import { Field } from "../base/widgets/field.tsx";
 import { NumberInput } from "../base/widgets/number-input.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
@@ -104,6 +105,7 @@ export function PlaceFields({ plan, quote, change, view: { legs } }: FieldsProps
 }
 
 export function LotFields({ plan, quote, change }: FieldsProps) {
+  const read = (text: string) => typedLot(text, quote);
   return (
     <fieldset>
       <legend>{t("Lot tiap order")}</legend>
@@ -122,6 +124,7 @@ export function LotFields({ plan, quote, change }: FieldsProps) {
           label={plan.lotMode === "same" ? "Lot" : t("Lot order pertama")}
           min={leastLot(quote)}
           decimals={2}
+          read={read}
           value={plan.volume}
           onValue={(volume) => change({ volume })}
         />
@@ -130,6 +133,7 @@ export function LotFields({ plan, quote, change }: FieldsProps) {
             label={t("Tambah tiap order")}
             min={0}
             decimals={2}
+            read={read}
             value={plan.lotAdd}
             onValue={(lotAdd) => change({ lotAdd })}
           />

@@ -3,6 +3,7 @@ import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-l
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import type { GridFormState } from "../base/order-draft.ts";
+import { typedLot } from "../base/typed-lot.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { Field } from "../base/widgets/field.tsx";
@@ -87,6 +88,7 @@ export function GridCard(props: GridCardProps) {
               strict
               min={leastLot(quote)}
               decimals={2}
+              read={(text) => typedLot(text, quote)}
               value={plan.volume}
               onValue={(volume) => change({ volume })}
             />

@@ -19,6 +19,7 @@ const QUOTE = {
   digits: 2,
   volume_step: 0.01,
   volume_min: 0.01,
+  volume_max: 100,
   tick_value: 1,
   tick_size: 0.01,
 };

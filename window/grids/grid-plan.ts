@@ -15,7 +15,7 @@ import { unreadableFigure } from "../base/typed-price.ts";
 
 export type GridQuote = Pick<
   SymbolInfo,
-  "bid" | "ask" | "digits" | "volume_step" | "volume_min" | "tick_value" | "tick_size"
+  "bid" | "ask" | "digits" | "volume_step" | "volume_min" | "volume_max" | "tick_value" | "tick_size"
 >;
 
 type GridPrices = Pick<GridQuote, "bid" | "ask" | "digits"> & Partial<Pick<GridQuote, "tick_size">>;

@@ -11,6 +11,8 @@ interface NumberRules {
   empty?: boolean;
   /** Shown at least, while nobody types. */
   decimals?: number;
+  /** For figures that are read in a way of their own; NaN for what can't be. */
+  read?(text: string): number;
 }
 
 interface NumberInputProps
@@ -26,9 +28,9 @@ interface NumberInputProps
 
 /** None for what may still become a number within the bounds. */
 function typedNumber(text: string, rules: NumberRules): number | undefined {
-  const { min = -Infinity, max = Infinity, int, empty, decimals } = rules;
+  const { min = -Infinity, max = Infinity, int, empty, decimals, read } = rules;
   if (text.trim() === "") return empty ? 0 : undefined;
-  const value = figureWhileTyped(text, int ? 0 : decimals);
+  const value = read ? read(text) : figureWhileTyped(text, int ? 0 : decimals);
   if (Number.isNaN(value) || (int && !Number.isInteger(value))) return Number.NaN;
   return value >= min && value <= max ? value : undefined;
 }
@@ -48,6 +50,7 @@ export function NumberInput({
   int,
   empty,
   decimals,
+  read,
   step,
   strict,
   ...field
@@ -55,7 +58,7 @@ export function NumberInput({
   const [text, setText] = useState("");
   const [typing, setTyping] = useState(false);
   const [before, setBefore] = useState<number>();
-  const rules = { min, max, int, empty, decimals };
+  const rules = { min, max, int, empty, decimals, read };
   const isNumber = Number.isFinite(typedNumber(text, rules));
   const isWrong = typing ? text.trim() !== "" && !isNumber : Number.isNaN(value);
   const endTyping = () => {

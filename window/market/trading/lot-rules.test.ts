@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { setLang } from "../../../shared/i18n/t.ts";
-import { lotProblem, mendedLot, typedLot } from "./lot-rules.ts";
+import { typedLot } from "../../base/typed-lot.ts";
+import { lotProblem, mendedLot } from "./lot-rules.ts";
 
 setLang("id");
 const RULES = { volume_min: 0.02, volume_max: 100, volume_step: 0.01 };
@@ -13,11 +14,11 @@ test.each([
   ["150", "Lot paling besar untuk simbol ini 100,00.", "100", "Lot diubah ke 100, lot paling besar untuk simbol ini."],
   ["0.01", "Lot paling kecil untuk simbol ini 0,02.", "0.02", "Lot diubah ke 0,02, lot paling kecil untuk simbol ini."],
 ])("%s", (typed, problem, text, said) => {
-  const found = lotProblem(typedLot(typed), RULES, 1);
+  const found = lotProblem(typedLot(typed, RULES), RULES, 1);
   expect([found?.text, found?.overCap === true]).toEqual([problem, typed === "2"]);
-  expect(mendedLot(typedLot(typed), RULES)).toEqual({ text, said });
+  expect(mendedLot(typedLot(typed, RULES), RULES)).toEqual({ text, said });
 });
 
 test.each(["0/1", "0;1", "0-1", "0 1", "0m1", "0·1", "0,1 (2%)", "1,2,3"])("%s is no lot", (typed) => {
-  expect(lotProblem(typedLot(typed), undefined)?.text).toContain("Angka ini tidak terbaca.");
+  expect(lotProblem(typedLot(typed, RULES), undefined)?.text).toContain("Angka ini tidak terbaca.");
 });

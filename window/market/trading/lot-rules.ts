@@ -1,18 +1,12 @@
 import { fixed, floorToStep, stepDecimals } from "../../../core/risk/volume.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { decimalsOf, formatNumber, lotText } from "../../base/format.ts";
-import { typedPrice, unreadableFigure } from "../../base/typed-price.ts";
-import type { SymbolFacts } from "../../candles/quote-feed.ts";
-import { ANY_DIGITS } from "../../orders/form/typed-order.ts";
-
-export type VolumeRules = Pick<SymbolFacts, "volume_min" | "volume_max" | "volume_step">;
+import { lotDigits, type VolumeRules } from "../../base/typed-lot.ts";
+import { unreadableFigure } from "../../base/typed-price.ts";
 
 const EPS = 1e-9;
 const STEP_TOLERANCE = 1e-6;
 const USUAL_STEP = 0.01;
-
-/** As the order form reads a lot; NaN for what can't be read. */
-export const typedLot = (text: string): number => typedPrice(text, ANY_DIGITS) ?? Number.NaN;
 
 /** What an empty field stands for. */
 export const leastLotText = (rules: VolumeRules | undefined): string =>
@@ -45,12 +39,12 @@ export function mendedLot(typed: number, rules: VolumeRules): { text: string; sa
   const { volume_min: least, volume_max: most } = rules;
   const step = rules.volume_step > 0 ? rules.volume_step : USUAL_STEP;
   const mended = fixed(Math.min(most, Math.max(least, floorToStep(typed, step))), stepDecimals(step));
-  if (Math.abs(typed - mended) <= EPS) return { text: String(mended) };
+  if (Math.abs(typed - mended) <= EPS) return { text: lotDigits(mended) };
   const why =
     typed > most
       ? "Lot diubah ke {lot}, lot paling besar untuk simbol ini."
       : typed >= least
         ? "Lot diubah ke {lot}: harus kelipatan {step}."
         : "Lot diubah ke {lot}, lot paling kecil untuk simbol ini.";
-  return { text: String(mended), said: t(why, { lot: shortest(mended), step: shortest(step) }) };
+  return { text: lotDigits(mended), said: t(why, { lot: shortest(mended), step: shortest(step) }) };
 }

@@ -4,8 +4,9 @@ import { actorNow } from "../../base/data/actor.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { store } from "../../base/state/store.ts";
 import { storedBy } from "../../base/state/stored.ts";
+import { typedLot, type VolumeRules } from "../../base/typed-lot.ts";
 import { toLimit } from "../../slip/to-limit.ts";
-import { leastLotText, lotProblem, mendedLot, typedLot, type VolumeRules } from "./lot-rules.ts";
+import { leastLotText, lotProblem, mendedLot } from "./lot-rules.ts";
 
 /** Kept for each account: the same lot is 100 times as much on an account in dollars as on a cent account. */
 const keptLot = storedBy(
@@ -59,7 +60,7 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
   const keptText = kept.use();
   const lotText = typed.usePart((now) => (now?.kept === kept ? now.text : undefined)) ?? keptText;
   const lotShown = lotText || leastLotText(rules);
-  const lot = typedLot(lotShown);
+  const lot = typedLot(lotShown, rules);
   const problem = lotProblem(lot, rules, limits?.server_limits.max_lot_per_order);
   const showText = (text: string) => typed.set({ kept, text });
   const setLotText = (text: string) => {

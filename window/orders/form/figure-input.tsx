@@ -11,16 +11,20 @@ interface FigureInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "
   min?: number;
   /** Where the arrow keys begin in an empty field. */
   from?: number;
+  /** How they read and write a figure that is no price. */
+  read?(text: string): number;
+  written?(value: number): string;
 }
 
 /** Keeps whatever is typed, so that the form can say what it can't read. Enter is the form's. */
-export function FigureInput({ value, onText, step, min = 0, from = 0, ...field }: FigureInputProps) {
+export function FigureInput({ value, onText, step, min = 0, from = 0, read, written, ...field }: FigureInputProps) {
   const stepBy = (event: KeyboardEvent) => {
     const way = { ArrowUp: 1, ArrowDown: -1 }[event.key];
-    const now = typedPrice(value, ANY_DIGITS);
-    if (!way || now === undefined) return;
+    const now = read ? read(value) : typedPrice(value, ANY_DIGITS);
+    if (!way || now === undefined || Number.isNaN(now)) return;
     event.preventDefault();
-    onText(priceText(Math.max(min, (now || from) + way * step), decimalsOf(step)));
+    const next = Math.max(min, (now || from) + way * step);
+    onText(written ? written(next) : priceText(next, decimalsOf(step)));
   };
   return (
     <input

@@ -46,7 +46,7 @@ test.each<[OrderKind, number, number, string | undefined]>([
 });
 
 const filled: TypedOrder = { ...firstOrder(), price: "2360,5", limitPrice: "2359", sl: "2.340,50", expiry: "2.6" };
-const argsOf = (order: TypedOrder) => previewArgs(order, readOrder(order, 2));
+const argsOf = (order: TypedOrder) => previewArgs(order, readOrder(order, 2, undefined));
 
 test("only the fields of the order's kind are sent", () => {
   const market = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 2340.5 };
@@ -61,7 +61,7 @@ test("only the fields of the order's kind are sent", () => {
 });
 
 test("a stop loss that can't be read is named, a hidden field is not", () => {
-  expect(readOrder({ ...filled, sl: "23o0", price: "?" }, 2).unreadable).toEqual(["sl"]);
+  expect(readOrder({ ...filled, sl: "23o0", price: "?" }, 2, undefined).unreadable).toEqual(["sl"]);
 });
 
 test("a level is laid over the order in the fields, so that a stop and a target can come one after the other", () => {

@@ -21,8 +21,8 @@ import { LotFromRisk } from "./lot-from-risk.tsx";
 import { SingleOrderForm, unsentOrder } from "./single-order.tsx";
 import {
   ANY_DIGITS,
-  figureField,
   firstOrder,
+  lotField,
   readOrder,
   type TypedOrder,
   withDraft,
@@ -77,7 +77,7 @@ export function OrderFormScreen() {
 
   const quote = info.stale ? undefined : info.data;
   const order = withLeastLot(typed, quote?.volume_min);
-  const figures = readOrder(order, quote?.digits ?? ANY_DIGITS);
+  const figures = readOrder(order, quote?.digits ?? ANY_DIGITS, quote);
   const maxLot = limits.data && lotCap(limits.data);
   return (
     <WhileConnected what={t("Form order")} known={info.data !== undefined}>
@@ -138,7 +138,7 @@ export function OrderFormScreen() {
         </div>
         <aside>
           {shape === "one" && (
-            <LotFromRisk {...{ order, figures }} onLots={(lots) => change({ lot: figureField(lots) })} />
+            <LotFromRisk {...{ order, figures }} onLots={(lots) => change({ lot: lotField(lots) })} />
           )}
           <LimitsPanel limits={limits.data} dayLeft={budget.data?.daily_loss.left_usd} error={limits.error} />
         </aside>

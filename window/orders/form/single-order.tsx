@@ -4,6 +4,7 @@ import { useApp } from "../../base/app-context.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
 import { formatNumber, formatWithUnit, lotText } from "../../base/format.ts";
 import { Unsent } from "../../base/state/unsent.ts";
+import { typedLot } from "../../base/typed-lot.ts";
 import { unreadableFigure } from "../../base/typed-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
@@ -18,7 +19,7 @@ import {
   type OrderKind,
   orderTypeHint,
 } from "./order-types.ts";
-import { type OrderField, type OrderFigures, previewArgs, type TypedOrder } from "./typed-order.ts";
+import { lotField, type OrderField, type OrderFigures, previewArgs, type TypedOrder } from "./typed-order.ts";
 
 type Quote = ToolAnswer<"get_symbol_info">;
 
@@ -170,6 +171,8 @@ export function SingleOrderForm(props: SingleOrderProps) {
               {...typed("lot")}
               step={facts?.volume_step ?? 0.01}
               min={facts?.volume_min ?? 0.01}
+              read={(text) => typedLot(text, quote)}
+              written={lotField}
             />
           )}
         </Field>

@@ -1,6 +1,7 @@
-import { decimalsOf } from "../../base/format.ts";
+import { decimalsOf, withDecimalSign } from "../../base/format.ts";
 import type { OrderDraft } from "../../base/order-draft.ts";
 import { routeFromHash } from "../../base/routes.ts";
+import { lotDigits, typedLot, type VolumeRules } from "../../base/typed-lot.ts";
 import { priceText, typedPrice } from "../../base/typed-price.ts";
 import { ORDER_TYPES, type OrderKind, orderTypeOf } from "./order-types.ts";
 
@@ -25,12 +26,14 @@ export const ANY_DIGITS = 8;
 export const figureField = (value: number | undefined): string =>
   value ? priceText(value, decimalsOf(Number(value.toFixed(ANY_DIGITS)))) : "";
 
+export const lotField = (lot: number): string => (lot ? withDecimalSign(lotDigits(lot)) : "");
+
 const FIRST_LOT = 0.01;
 
 export const firstOrder = (): TypedOrder => ({
   symbol: "XAUUSD",
   kind: "market_buy",
-  lot: figureField(FIRST_LOT),
+  lot: lotField(FIRST_LOT),
   price: "",
   limitPrice: "",
   sl: "",
@@ -50,7 +53,7 @@ export const withLot = (order: TypedOrder, lot: string): TypedOrder => ({ ...ord
 
 /** The order as its fields show it, with the least lot of its symbol where none was given. */
 export const withLeastLot = (order: TypedOrder, least = 0): TypedOrder =>
-  order.hasLot || !(least > FIRST_LOT) ? order : { ...order, lot: figureField(least) };
+  order.hasLot || !(least > FIRST_LOT) ? order : { ...order, lot: lotField(least) };
 
 const isOrderForm = (hash: string | undefined) => hash !== undefined && routeFromHash(hash) === "order";
 
@@ -63,7 +66,7 @@ export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
   // Refused in this form itself, it is the order that stands here, and still came from where it came from.
   const base = isOrderForm(refusedAt) ? begun : { ...firstOrder(), symbol: begun.symbol, refusedAt };
   return {
-    ...(volume === undefined ? base : withLot(base, figureField(volume))),
+    ...(volume === undefined ? base : withLot(base, lotField(volume))),
     kind: orderTypeOf(side ?? "BUY", type ?? "market"),
     price: figureField(price),
     sl: figureField(sl),
@@ -76,7 +79,7 @@ export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
  * The figures of the fields that the order's kind has, 0 for the others and the empty ones. What can't be read is named
  * and holds the order back: a mistyped stop loss must never become an order without one.
  */
-export function readOrder(order: TypedOrder, digits: number) {
+export function readOrder(order: TypedOrder, digits: number, rules: VolumeRules | undefined) {
   const { type } = ORDER_TYPES[order.kind];
   const unreadable: OrderField[] = [];
   const read = (field: OrderField, decimals: number, counts = true) => {
@@ -84,8 +87,10 @@ export function readOrder(order: TypedOrder, digits: number) {
     if (value === undefined) unreadable.push(field);
     return value ?? 0;
   };
+  const lot = typedLot(order.lot, rules);
+  if (Number.isNaN(lot)) unreadable.push("lot");
   return {
-    lot: read("lot", ANY_DIGITS),
+    lot: lot || 0,
     price: read("price", digits, type !== "market"),
     limitPrice: read("limitPrice", digits, type === "stop_limit"),
     sl: read("sl", digits),
