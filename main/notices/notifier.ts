@@ -1,5 +1,6 @@
 import { round } from "../../core/analysis/round.ts";
 import type { EaEvent } from "../../core/bridge/records.ts";
+import { stepDecimals } from "../../core/risk/volume.ts";
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
@@ -63,9 +64,9 @@ const CLOSED_BY: Partial<Record<string, Phrase>> = {
 export const closedBy = ({ event, entry, reason }: EaEvent): Phrase | undefined =>
   event === "deal" && entry === "OUT" ? CLOSED_BY[String(reason)] : undefined;
 
-export function figure(value: unknown, maximumFractionDigits = 2): string {
+export function figure(value: unknown, maximumFractionDigits = 2, minimumFractionDigits = 2): string {
   if (typeof value !== "number") return String(value ?? "");
-  return value.toLocaleString(locale(), { minimumFractionDigits: 2, maximumFractionDigits });
+  return value.toLocaleString(locale(), { minimumFractionDigits, maximumFractionDigits });
 }
 
 /** Prices and lots lose their meaning when they are cut to cents. */
@@ -73,11 +74,13 @@ const exact = (value: unknown): string => figure(value, 8);
 
 export function alertText({ kind, symbol, threshold, value }: EaEvent): string {
   const known = alertKindPhrase(kind);
-  const number = String(kind).startsWith("price") ? exact : figure;
+  const isPrice = String(kind).startsWith("price");
+  // Both with as many decimals as the longer of them has.
+  const decimals = isPrice ? Math.max(2, ...[threshold, value].map((price) => stepDecimals(Number(price)))) : 2;
   const text = t("{what} {threshold} (sekarang {value}).", {
     what: known ? t(known) : String(kind),
-    threshold: number(threshold),
-    value: number(value),
+    threshold: figure(threshold, decimals, decimals),
+    value: figure(value, decimals, decimals),
   });
   return symbol ? `${symbol}: ${text}` : text;
 }

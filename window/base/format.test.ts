@@ -56,6 +56,6 @@ test.each([
 
 test("decimals and offsets", async () => {
   const { decimalsOf, utcOffsetLabel } = await formats("id");
-  expect([5, 0.01, 0.00001, 0.0000001].map(decimalsOf)).toEqual([0, 2, 5, 0]);
+  expect([5, 0.01, 0.00001, 0.00000084, 1e21].map(decimalsOf)).toEqual([0, 2, 5, 8, 0]);
   expect([7, 5.5, -3.5, 5.75, 0].map(utcOffsetLabel)).toEqual(["UTC+7", "UTC+5:30", "UTC-3:30", "UTC+5:45", "UTC+0"]);
 });

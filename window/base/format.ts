@@ -52,7 +52,8 @@ export const figureText = (value: Figure): string => formatNumber(value, Number.
 export const formatPrice = (value: Figure, decimals: number): string => (value ? formatNumber(value, decimals) : NONE);
 
 export function decimalsOf(value: number): number {
-  return String(value).split(".")[1]?.length ?? 0;
+  const [digits, exponent = 0] = String(value).split("e");
+  return Math.max(0, (digits.split(".")[1]?.length ?? 0) - Number(exponent));
 }
 
 export function utcOffsetLabel(hours: number): string {

@@ -6,12 +6,18 @@ import { SideLabel, SignedValue } from "../account/figures.tsx";
 import { decimalsOf, formatNumber, lotText, serverTimeText } from "../base/format.ts";
 import { dealCloseReason, eventTime, type ListedEvent } from "./event-text.ts";
 
-/** A number with the decimals that it came with. */
-const exact = (value: unknown) =>
-  typeof value === "number" ? formatNumber(value, decimalsOf(value)) : String(value ?? "");
+/** A number with the decimals that it came with; a price with those of its symbol at least. */
+const exact = (value: unknown, digits = 0) =>
+  typeof value === "number" ? formatNumber(value, Math.max(digits, decimalsOf(value))) : String(value ?? "");
 const text = (value: unknown) => String(value ?? "");
 
-function Deal({ data, net = data.profit }: { data: ListedEvent["data"]; net: unknown }) {
+interface DealProps {
+  data: ListedEvent["data"];
+  net: unknown;
+  digits: number | undefined;
+}
+
+function Deal({ data, net = data.profit, digits }: DealProps) {
   const { entry, type, volume, symbol, price, reason, own, closed_here } = data;
   // "OUT_BY": closed in MT5 by a position of the other side.
   const closes = entry === "OUT" || entry === "OUT_BY";
@@ -22,7 +28,7 @@ function Deal({ data, net = data.profit }: { data: ListedEvent["data"]; net: unk
   const why = typeof reason === "string" ? dealCloseReason(reason, entry !== "IN", byUs) : "";
   return (
     <>
-      {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price)}
+      {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price, digits)}
       {why && `, ${why}`}
       {closes && typeof net === "number" && (
         <>
@@ -34,17 +40,18 @@ function Deal({ data, net = data.profit }: { data: ListedEvent["data"]; net: unk
   );
 }
 
-function told({ kind, data }: ListedEvent, net: number | undefined): ReactNode {
+function told({ kind, data }: ListedEvent, net: number | undefined, digits: number | undefined): ReactNode {
   switch (kind) {
     case "deal":
-      return <Deal data={data} net={net} />;
+      return <Deal {...{ data, net, digits }} />;
     case "alert": {
       const kind = alertKindPhrase(data.kind);
-      const what = [text(data.symbol), kind ? t(kind) : text(data.kind), exact(data.threshold ?? data.value)];
+      const level = exact(data.threshold ?? data.value, text(data.kind).startsWith("price") ? digits : 0);
+      const what = [text(data.symbol), kind ? t(kind) : text(data.kind), level];
       return `${t("Alert terpicu:")} ${what.filter(Boolean).join(" ")}`;
     }
     case "auto_sl":
-      return `${t("Stop otomatis dipindah:")} ${text(data.symbol)} #${text(data.ticket)} ${t("ke")} ${exact(data.sl ?? data.new_sl)}`;
+      return `${t("Stop otomatis dipindah:")} ${text(data.symbol)} #${text(data.ticket)} ${t("ke")} ${exact(data.sl ?? data.new_sl, digits)}`;
     case "basket":
       return (
         <>
@@ -74,14 +81,16 @@ interface EventRowProps {
   clockOffset: number | undefined;
   /** What a closed trade brought with swap and costs; the event has only what the price made of it. */
   net?: number;
+  /** The decimals of its symbol's prices. */
+  digits?: number;
 }
 
 /** Something that happened on the account. */
-export function EventRow({ event, clockOffset, net }: EventRowProps) {
+export function EventRow({ event, clockOffset, net, digits }: EventRowProps) {
   return (
     <li className="event-row">
       <time>{serverTimeText(eventTime(event, clockOffset))}</time>
-      <span className="copyable">{told(event, net)}</span>
+      <span className="copyable">{told(event, net, digits)}</span>
     </li>
   );
 }

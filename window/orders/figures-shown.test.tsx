@@ -18,9 +18,9 @@ test.each([
   expect(textOf(<UsdNote value={value} signed={signed} />)).toBe(shown);
 });
 
-const eventText = (kind: string, data: object, net?: number) => {
+const eventText = (kind: string, data: object, net?: number, digits?: number) => {
   const event = { id: 1, kind, received_at: "2024-06-03T07:00:00.000Z", source: "push", account: null, data };
-  return textOf(<EventRow event={event as ListedEvent} clockOffset={0} net={net} />);
+  return textOf(<EventRow event={event as ListedEvent} clockOffset={0} net={net} digits={digits} />);
 };
 
 test("a lot below 0.01 keeps its decimals", () => {
@@ -37,6 +37,12 @@ test("a close is told with what it brought, as soon as that is known", () => {
   const data = { entry: "OUT", type: "SELL", volume: 0.1, symbol: "XAUUSD", price: 4822, profit: 5 };
   expect(eventText("deal", data)).toContain("+5,00");
   expect(eventText("deal", data, -25.7)).toContain("−25,70");
+});
+
+test("prices keep their last zeros, and other figures get none", () => {
+  const coin = { symbol: "PEPEUSD", threshold: 0.0000084 };
+  expect(eventText("alert", { ...coin, kind: "price_above" }, undefined, 8)).toContain("0,00000840");
+  expect(eventText("alert", { ...coin, kind: "equity_below", threshold: 900 }, undefined, 8)).toMatch(/ 900$/);
 });
 
 test("a grid that reached its target is told in words", () => {

@@ -16,8 +16,10 @@ import { useListedOrders, useListedPositions } from "../closing/use-listed-posit
 import { WhileConnected } from "../connection/wait.tsx";
 import { EQUITY_POINTS, EquitySection } from "../figures/equity-section.tsx";
 import { EventRow } from "./event-row.tsx";
+import type { ListedEvent } from "./event-text.ts";
 import { PendingOrdersTable } from "./orders-table.tsx";
 import { OverviewAccount } from "./overview-account.tsx";
+import { useDigits } from "./panel/use-symbol-figures.ts";
 import { PositionsTable } from "./positions-table.tsx";
 import { usePriceDigits } from "./use-price-digits.ts";
 import "./overview.css";
@@ -54,6 +56,9 @@ const MORE_EVENTS = 50;
 const MOST_EVENTS = 500;
 
 const TABS = ["posisi", "pending", "kejadian"] as const;
+const symbolsOf = (events: readonly ListedEvent[] = []) =>
+  events.flatMap(({ data: { symbol } }) => (typeof symbol === "string" && symbol ? { symbol } : []));
+
 type OverviewTab = (typeof TABS)[number];
 const shownTab = stored("zuv.overview.tab", z.enum(TABS), "posisi");
 
@@ -67,6 +72,9 @@ function OverviewLists({ account }: { account: string }) {
   const digits = usePriceDigits(positions, orders.data?.orders);
   const clockOffset = useServerClockOffset();
   const closed = useTradeProfit(tab === "kejadian")?.deals;
+  const eventDigits = useDigits(
+    useMemo(() => symbolsOf(tab === "kejadian" ? events.data?.events : []), [tab, events.data]),
+  );
   const nets = useMemo(() => new Map(closed?.map(({ ticket, net }) => [ticket, net])), [closed]);
 
   const summary = listed.data?.summary;
@@ -115,6 +123,7 @@ function OverviewLists({ account }: { account: string }) {
                   event={event}
                   clockOffset={clockOffset}
                   net={nets.get(Number(event.data.deal))}
+                  digits={eventDigits[String(event.data.symbol)]}
                 />
               ))}
             </ul>

@@ -40,6 +40,7 @@ test("a new order shows its price, its levels, and what they cost", () => {
     loss_if_sl: -89.2,
     profit_if_tp: null,
     spread_cost: 2.1,
+    value_per_1_price_move: 0.003,
     broker_check: { margin: 11.74 },
     entries_after: "3 of 10",
   });
@@ -49,6 +50,7 @@ test("a new order shows its price, its levels, and what they cost", () => {
     "Take profit: Tidak dipasang",
     "Rugi jika kena SL: −89,20 USD: down",
     "Biaya spread: 2,10 USD",
+    "Nilai per 1,00 gerak harga: 0,003 USD",
     "Margin dipakai: 11,74 USD",
     "Entry asisten sesudahnya: 3 dari 10",
   ]);

@@ -1,6 +1,6 @@
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { formatAmount, formatNumber, formatSigned, lotText, serverTimeText } from "../base/format.ts";
+import { decimalsOf, formatAmount, formatNumber, formatSigned, lotText, serverTimeText } from "../base/format.ts";
 import { limitPriceText } from "../base/limit-price.ts";
 import { typeName } from "../base/type-name.ts";
 import { levelChangeText } from "./levels.ts";
@@ -78,7 +78,10 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   ifReached(t("Untung jika kena TP"), preview.profit_if_tp);
   if (isNumber(preview.spread_cost)) rows.push(amount(t("Biaya spread"), preview.spread_cost, units));
   if (isNumber(preview.value_per_1_price_move)) {
-    rows.push(amount(t("Nilai per 1,00 gerak harga"), preview.value_per_1_price_move, units));
+    const value = preview.value_per_1_price_move;
+    // A small lot of what costs much makes less than a cent.
+    const money = formatNumber(value, Math.max(2, decimalsOf(Number(value.toPrecision(2)))));
+    rows.push({ term: t("Nilai per 1,00 gerak harga"), value: withCurrency(money, currency) });
   }
   // Of a change the broker tells what the whole account uses.
   const margin = typeof broker_check === "object" ? broker_check?.margin : undefined;
