@@ -71,12 +71,12 @@ const later = () => {};
 
 function useSteadyCandles(symbol: string, plan: TimeframeInfo, connected: boolean): ChartCandles {
   const chart = useChartCandles({ symbol, plan, connected });
-  const { candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore } = chart;
+  const { candles, awaited, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore } = chart;
   // Without a connection a page stays empty, and would pass for the end of the history.
   const needHistory = connected ? chart.needHistory : later;
   return useMemo(
-    () => ({ candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory }),
-    [candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory],
+    () => ({ candles, awaited, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory }),
+    [candles, awaited, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory],
   );
 }
 
