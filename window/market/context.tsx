@@ -1,10 +1,11 @@
-import { type Context, createContext, type ReactNode, useContext, useMemo, useState } from "react";
+import { type Context, createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from "react";
 import type { Candle } from "../../core/studies/records.ts";
 import { useApp } from "../base/app-context.ts";
 import { parseTimeframe, type TimeframeInfo } from "../base/chart/timeframes.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { decimalsOf } from "../base/format.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
 import { NO_QUOTE_FEED, QuoteFeed, type SymbolFacts } from "../candles/quote-feed.ts";
 import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
@@ -13,6 +14,7 @@ import { suffixOf } from "../symbols/base-name.ts";
 import { namedAsIn } from "../symbols/rows.ts";
 import { useSymbolList } from "../symbols/use-symbols.ts";
 import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
+import { noteListedName } from "./trading/quick-lot.ts";
 
 /** What the screen shows, without bid, ask, positions and candles: a tick draws only the parts that show those. */
 export interface Market {
@@ -113,6 +115,12 @@ export function MarketProvider({ children }: { children: ReactNode }) {
   // The chart's symbol may have none where the account's others have one.
   const { rows, suffix } = useSymbolList();
   const baseName = useMemo(() => namedAsIn(rows, suffix || own), [rows, suffix, own]);
+
+  const account = useAccountKey();
+  const listed = rows.find((row) => row.symbol === brokerSymbol)?.base;
+  useLayoutEffect(() => {
+    if (listed) noteListedName(account, symbol, listed);
+  }, [account, symbol, listed]);
 
   const market = useMemo(
     () => ({
