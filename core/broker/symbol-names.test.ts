@@ -64,13 +64,12 @@ describe("of several symbols that answer to a name", () => {
     ["none, while nothing tells which", two, ["XAUUSD"], [], "XAUUSD"],
     ["none, also where all come twice", twoOfAll, ["XAUUSD"], [], "XAUUSD"],
     ["the one that is allowed by its own name", two, ["XAUUSD", "XAUUSD.micro"], ["XAUUSD.std"], "XAUUSD.micro"],
-    ["the one that was traded last", two, ["XAUUSD"], ["XAUUSD.std", "XAUUSD.micro", "EURUSD"], "XAUUSD.micro"],
-    ["the last of those allowed", two, ["XAUUSD.std", "XAUUSD.micro"], ["XAUUSD.micro", "XAUUSD.std"], "XAUUSD.std"],
+    ["the one that was traded", two, ["XAUUSD"], ["EURUSD", "XAUUSD.micro", "XAUUSD_H7"], "XAUUSD.micro"],
+    ["none, where both are in use", two, ["XAUUSD.std", "XAUUSD.micro"], ["XAUUSD.std", "XAUUSD.micro"], "XAUUSD"],
     ["the only one that isn't a dated future", ["EURUSD", "XAUUSD_H7", "XAUUSD.x"], ["XAUUSD"], [], "XAUUSD.x"],
     ["no dated future", ["EURUSD", "XAUUSD.DEC26"], ["XAUUSD"], ["XAUUSD.DEC26"], "XAUUSD"],
   ])("it is %s", async (_, names, allowed_symbols, traded, name) => {
-    const deals = traded.map((symbol, time) => ({ symbol, time }));
-    const broker = Object.assign(brokerWith(names), { getHistory: async () => deals });
+    const broker = Object.assign(brokerWith(names), { getHistory: async () => traded.map((symbol) => ({ symbol })) });
     chooseByLimits(broker, { allowed_symbols });
     expect(await resolveSymbol(broker, "XAUUSD")).toBe(name);
   });

@@ -18,7 +18,7 @@ interface KnownNames {
 
 const known = new WeakMap<Broker, KnownNames>();
 
-/** Called when an expert connects: the broker may have renamed its symbols since the last one was there. */
+/** Called when an expert connects, whose broker may have renamed its symbols, and when the limits change. */
 export const forgetNames = (broker: Broker): boolean => known.delete(broker);
 
 /** The limits of each account, kept up to date by their owner: they tell which of several symbols is meant. */
@@ -58,16 +58,16 @@ function matchSymbol(text: string, names: readonly string[]): string[] {
 }
 
 /**
- * A broker may list gold at 100 ounces a lot and at one, and neither as XAUUSD. Then the one counts that the limits allow
- * by its own name, else the one that was traded last. If that tells nothing, neither does.
+ * A broker may list gold at 100 ounces a lot and at one, and neither as XAUUSD. Then the one counts that alone is allowed by
+ * its own name, or alone was traded. Never the latest of two: a trade in MT5 would turn an open chart to the other.
  */
 async function theOneMeant(broker: Broker, names: readonly string[]): Promise<string | undefined> {
-  if (names.length < 2) return names[0];
   const allowed = names.filter((name) => limitsOf.get(broker)?.allowed_symbols.includes(name));
-  if (allowed.length === 1) return allowed[0];
   const among = allowed.length > 0 ? allowed : names;
-  const deals = (await broker.getHistory(HISTORY_DAYS)).filter(({ symbol }) => among.includes(symbol));
-  return deals.sort((a, b) => b.time - a.time)[0]?.symbol;
+  if (among.length < 2) return among[0];
+  const deals = await broker.getHistory(HISTORY_DAYS);
+  const traded = among.filter((name) => deals.some(({ symbol }) => symbol === name));
+  return traded.length === 1 ? traded[0] : undefined;
 }
 
 /**

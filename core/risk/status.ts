@@ -44,7 +44,7 @@ export async function guardStatus(guard: TradeGuard): Promise<GuardStatus> {
         ? "DRY_RUN: confirm_trade only validates with the broker; no order is sent."
         : "LIVE: confirm_trade sends real orders.",
     server_limits: { ...limits, magic: guard.opts.magic, order_magic: orderMagic(guard).mode },
-    allowed_here,
+    allowed_here: [...new Set(allowed_here)],
     ea_limits,
     ea_limits_note:
       "max_lot or max_entries of 0 in ea_limits means the EA sets no limit of its own; server_limits then decide alone.",
