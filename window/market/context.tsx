@@ -11,10 +11,10 @@ import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { useListedOrders, useListedPositions } from "../closing/use-listed-positions.ts";
 import { suffixOf } from "../symbols/base-name.ts";
+import { noteListedName } from "../symbols/listed-name.ts";
 import { namedAsIn } from "../symbols/rows.ts";
 import { useSymbolList } from "../symbols/use-symbols.ts";
 import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
-import { noteListedName } from "./trading/quick-lot.ts";
 
 /** What the screen shows, without bid, ask, positions and candles: a tick draws only the parts that show those. */
 export interface Market {

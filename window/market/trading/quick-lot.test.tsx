@@ -2,7 +2,8 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
 import { asActor } from "../../base/data/actor.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
-import { meetsLotOfAi, noteListedName, type QuickLot, quickLotField, useQuickLot } from "./quick-lot.ts";
+import { noteListedName } from "../../symbols/listed-name.ts";
+import { meetsLotOfAi, type QuickLot, quickLotField, useQuickLot } from "./quick-lot.ts";
 
 let lot: QuickLot;
 function Field({ symbol }: { symbol: string }) {

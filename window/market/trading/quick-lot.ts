@@ -5,6 +5,7 @@ import { useAccountKey } from "../../base/state/account-key.ts";
 import { store } from "../../base/state/store.ts";
 import { storedBy } from "../../base/state/stored.ts";
 import { toLimit } from "../../slip/to-limit.ts";
+import { listedName, useListedName } from "../../symbols/listed-name.ts";
 import { leastLotText, lotProblem, mendedLot, typedLot, type VolumeRules } from "./lot-rules.ts";
 
 /** Kept for each account: the same lot is 100 times as much on an account in dollars as on a cent account. */
@@ -14,22 +15,8 @@ const lotUnder = storedBy(
   "",
 );
 
-/** Empty where the account's symbol list has the symbol by the very name that its chart was opened by. */
-const listedName = storedBy(
-  (account: string | undefined, symbol: string) => `zuv.lot-name.${account ?? "-"}.${symbol}`,
-  z.string(),
-  "",
-);
-
-/** A chart that comes along from another account keeps its name, XAUUSD, also where the list says XAUUSD.x. */
-export function noteListedName(account: string | undefined, symbol: string, listed: string): void {
-  const known = listedName(account, symbol);
-  if ((known.get() || symbol) !== listed) known.set(listed === symbol ? "" : listed);
-}
-
 /** One for each symbol, whichever of its names the chart was opened by. */
-const keptLot = (account: string | undefined, symbol: string) =>
-  lotUnder(account, listedName(account, symbol).get() || symbol);
+const keptLot = (account: string | undefined, symbol: string) => lotUnder(account, listedName(account, symbol));
 
 /** Whether an AI has set the lot, and the user has neither met it nor set another. */
 const lotOfAi = storedBy(
@@ -38,8 +25,7 @@ const lotOfAi = storedBy(
   false,
 );
 
-const setByAi = (account: string | undefined, symbol: string) =>
-  lotOfAi(account, listedName(account, symbol).get() || symbol);
+const setByAi = (account: string | undefined, symbol: string) => lotOfAi(account, listedName(account, symbol));
 
 /** Asked at each press of Sell and Buy. True at the user's first one on a lot that an AI has set, however long ago. */
 export function meetsLotOfAi(account: string, symbol: string): boolean {
@@ -75,8 +61,7 @@ interface LotLimits {
 /** The lot of the Sell and Buy buttons. `rules` must be this symbol's, or none. */
 export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limits: LotLimits | undefined) {
   const account = useAccountKey();
-  listedName(account, symbol).use();
-  const kept = keptLot(account, symbol);
+  const kept = lotUnder(account, useListedName(account, symbol));
   const keptText = kept.use();
   const lotText = typed.usePart((now) => (now?.kept === kept ? now.text : undefined)) ?? keptText;
   const lotShown = lotText || leastLotText(rules);
