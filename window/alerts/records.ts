@@ -128,17 +128,8 @@ type NewAlert = Pick<PriceAlert, "id" | "symbol" | "tf" | "digits"> & {
 /** An alert as the chart makes one: it fires once and never expires. */
 export const newAlertRecord = ({ id, symbol, tf, digits, cond, account, now }: NewAlert): PriceAlert => ({
   ...cond,
-  ...{
-    id,
-    symbol: listedName(account, symbol),
-    tf,
-    digits,
-    trigger: "once",
-    expiry: "none",
-    expires: null,
-    name: "",
-    message: "",
-  },
+  ...{ id, tf, digits, trigger: "once", expiry: "none", expires: null, name: "", message: "" },
+  symbol: listedName(account, symbol),
   ...{ notify: { ...CHART_ALERT_NOTIFY }, state: "active", created: now, count: 0 },
   ...(account !== undefined && { account }),
 });
