@@ -56,11 +56,11 @@ const MORE_EVENTS = 50;
 const MOST_EVENTS = 500;
 
 const TABS = ["posisi", "pending", "kejadian"] as const;
-const symbolsOf = (events: readonly ListedEvent[] = []) =>
-  events.flatMap(({ data: { symbol } }) => (typeof symbol === "string" && symbol ? { symbol } : []));
-
 type OverviewTab = (typeof TABS)[number];
 const shownTab = stored("zuv.overview.tab", z.enum(TABS), "posisi");
+
+const symbolsOf = (events: readonly ListedEvent[] = []) =>
+  events.flatMap(({ data: { symbol } }) => (typeof symbol === "string" && symbol ? { symbol } : []));
 
 function OverviewLists({ account }: { account: string }) {
   const tab = shownTab.use();
