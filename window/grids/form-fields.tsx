@@ -9,6 +9,7 @@ import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { gridKindRule } from "./grid-kinds.ts";
 import {
   AUTOMATIC_STOPS,
+  clearOfSpread,
   defaultFirstPrice,
   type GridPlanView,
   type GridQuote,
@@ -204,7 +205,7 @@ function StopFigure(props: StopsProps & { stop: StopName }) {
   );
 }
 
-function stopHint({ stop, plan, basketOk }: StopsProps & { stop: StopName }): string {
+function stopHint({ stop, plan, quote, basketOk }: StopsProps & { stop: StopName }): string {
   const mode = plan[`${stop}Mode`];
   if (mode === "basket") {
     return basketOk
@@ -218,6 +219,7 @@ function stopHint({ stop, plan, basketOk }: StopsProps & { stop: StopName }): st
       ? t("Tiap order punya SL sendiri sejauh ini dari harganya.")
       : t("Tiap order punya TP sendiri sejauh ini dari harganya.");
   }
+  if (stop === "sl" && plan.step < clearOfSpread(quote)) return t("Otomatis: dua kali spread di luar grid.");
   // A limit grid runs towards its stop loss, a stop grid towards its take profit.
   return (stop === "sl") === (plan.kind === "limit")
     ? t("Otomatis: satu jarak di luar order terakhir.")

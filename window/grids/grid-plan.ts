@@ -28,7 +28,7 @@ export const leastLot = (quote: GridQuote | undefined): number =>
   quote && quote.volume_min > 0 ? quote.volume_min : 0.01;
 
 /** A stop that is nearer to its order than the spread closes it as it fills, and a spread is wider at times. */
-const clearOfSpread = ({ bid, ask }: Pick<GridQuote, "bid" | "ask">): number => 2 * (ask - bid);
+export const clearOfSpread = ({ bid, ask }: Pick<GridQuote, "bid" | "ask">): number => 2 * (ask - bid);
 
 /** A round distance of about a twentieth of a percent; more where the spread is wide. */
 export function defaultGridStep({ bid, ask, digits, tick_size: tick }: GridPrices): number {
