@@ -32,9 +32,11 @@ function shownOrder({ id, status, data, due_at, created_by, created_at }: Condit
   };
 }
 
-function shownTask(row: AutomationOf<"task">) {
+function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   const { id, account, status, data, created_by } = row;
-  const { prompt, repeat, at_wib = null, team, runs, last_run = null, last_result = null, routine } = data;
+  const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, routine } = data;
+  // Older ones may have no mode of their own, and follow the setting.
+  const team = data.team && { ...data.team, mode: data.team.mode ?? rt.hooks.teamSettings().mode };
   const what = { id, account, status, prompt, repeat, at_wib, schedule: taskSchedule(row) ?? null, team };
   return { ...what, next_run: nextRunOf(row), runs, last_run, last_result, created_by, routine };
 }
@@ -81,7 +83,7 @@ export const automationTools = [
       const tasks = listed(rt, "task", ["pending", "paused"], only_waiting);
       return {
         conditional_orders: kind === "task" ? [] : orders.map(shownOrder),
-        scheduled_tasks: kind === "conditional" ? [] : tasks.map(shownTask),
+        scheduled_tasks: kind === "conditional" ? [] : tasks.map((row) => shownTask(rt, row)),
         armed: armedAccounts(rt),
       };
     },
