@@ -469,7 +469,7 @@ export const screensFrame = {
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana belum bisa terkirim sampai MT5 itu tersambung lagi.":
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there can't be sent until that MT5 is connected again.",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.":
-    "What is already set up on account {label} can then send real orders too: {what}.",
+    "What is already set up on account {label} can send real orders too: {what}.",
   "Dijeda oleh AI": "Paused by an AI",
   "Dijeda oleh {ai}": "Paused by {ai}",
   "Dijeda oleh Anda": "Paused by you",
