@@ -454,6 +454,8 @@ export const screensFrame = {
 
   // Risk limits: trading hours, news pause and order rate
   "Jam order baru (WIB)": "New order hours (WIB)",
+  "Dua jam yang sama berarti sepanjang hari: tidak ada jam yang ditutup.":
+    "Two equal times mean the whole day: no hour is closed.",
   "Jam order baru: dari": "New order hours: from",
   "Jam order baru: sampai": "New order hours: to",
   "Jeda sekitar berita besar (menit)": "Pause around high-impact news (minutes)",
