@@ -75,6 +75,7 @@ export function ExecutionMode() {
               "LIVE: setiap order dikirim sungguhan ke broker, dari slip maupun dari One-click, Beast, otomasi, dan AI.",
             )
           : t("Simulasi: setiap order hanya divalidasi broker, tidak ada yang dikirim. Cocok untuk latihan.")}
+        {live && wasSimulated && <SetUp />}
       </p>
       {/* One button for both ways, and hidden during the question: the keyboard finds it again. */}
       {view && (
@@ -92,11 +93,6 @@ export function ExecutionMode() {
           {t(
             "Yang dimulai di LIVE tetap berjalan di MT5: order pending masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai target totalnya. Di simulasi aplikasi tidak bisa menutup atau membatalkannya; lakukan di MT5.",
           )}
-        </p>
-      )}
-      {live && wasSimulated && (
-        <p className="settings-hint">
-          <SetUp />
         </p>
       )}
       <UnreachedOrders />
