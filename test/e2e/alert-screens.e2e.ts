@@ -33,9 +33,14 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   await field("Batas atas kanal").fill((bid + 2).toFixed(2));
   await page.keyboard.press("Enter");
   await expect.poll(() => lines.count()).toBe(2);
+  const lower = () => lines.last().getByRole("slider").getAttribute("aria-valuenow");
+  const before = await lower();
   await lines.last().getByRole("slider").press("ArrowDown");
   await page.keyboard.press("Enter");
-  await told("Alert dipindah ke");
+  await page.getByRole("status").getByText("Alert dipindah ke").waitFor();
+  expect(await lower()).not.toBe(before);
+  await button("Kembalikan").click();
+  await expect.poll(lower).toBe(before);
   await lines.last().getByRole("slider").press("Delete");
   await button("Kembalikan").click();
   await expect.poll(() => lines.count()).toBe(2);
