@@ -2,6 +2,7 @@ import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useAccountChoice } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { Section } from "../base/widgets/section.tsx";
@@ -17,6 +18,8 @@ import "./screen.css";
 function ChartAlerts() {
   const { go } = useApp();
   const [edit, setEdit] = useState<PriceAlert>();
+  const { symbol = "", account } = edit ?? {};
+  const { data: quote } = useTool("get_symbol_info", { symbol, account }, 2000, edit !== undefined);
   return (
     <Section title={t("Alert dari chart")}>
       <p className="muted">
@@ -28,6 +31,7 @@ function ChartAlerts() {
       {edit && (
         <AlertDialog
           draft={draftOfAlert(edit)}
+          bid={quote?.bid}
           onClose={() => setEdit(undefined)}
           onSettings={() => go("pengaturan/notif")}
         />
