@@ -15,11 +15,16 @@ import { AlertsPanel } from "./panel/panel.tsx";
 import type { PriceAlert } from "./records.ts";
 import "./screen.css";
 
-function ChartAlerts() {
+function EditDialog({ edit, onClose }: { edit: PriceAlert; onClose(): void }) {
   const { go } = useApp();
+  const { symbol, account } = edit;
+  const { data: quote } = useTool("get_symbol_info", { symbol, account }, 2000);
+  const settings = () => go("pengaturan/notif");
+  return <AlertDialog draft={draftOfAlert(edit)} bid={quote?.bid} onClose={onClose} onSettings={settings} />;
+}
+
+function ChartAlerts() {
   const [edit, setEdit] = useState<PriceAlert>();
-  const { symbol = "", account } = edit ?? {};
-  const { data: quote } = useTool("get_symbol_info", { symbol, account }, 2000, edit !== undefined);
   return (
     <Section title={t("Alert dari chart")}>
       <p className="muted">
@@ -28,14 +33,7 @@ function ChartAlerts() {
         )}
       </p>
       <AlertsPanel onEdit={setEdit} />
-      {edit && (
-        <AlertDialog
-          draft={draftOfAlert(edit)}
-          bid={quote?.bid}
-          onClose={() => setEdit(undefined)}
-          onSettings={() => go("pengaturan/notif")}
-        />
-      )}
+      {edit && <EditDialog edit={edit} onClose={() => setEdit(undefined)} />}
     </Section>
   );
 }

@@ -37,6 +37,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   const [busy, setBusy] = useState(false);
   // As the conditions were typed, or its user has read that the price has passed them since.
   const [knownBid, setKnownBid] = useState(bid);
+  if (knownBid === undefined && bid !== undefined) setKnownBid(bid);
   const telegram = useTelegramStatus();
   const { symbol, edit, account } = choices;
   const { accounts } = useApp();
