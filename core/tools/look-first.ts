@@ -2,15 +2,34 @@ import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { hasItsBroker } from "../broker/line.ts";
 import { type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
 import type { Confirmable } from "../risk/open-previews.ts";
+import { steadyNow } from "../steady-clock.ts";
 import type { AnyTool } from "./tool.ts";
 
 type Args = Record<string, unknown>;
 
-const SHOW_ORDERS = ["get_positions", "get_pending_orders"] as const;
+/** An order may have been filled and closed again, by its stop say, before anybody looks: then only the history has it. */
+const SHOW_ORDERS = ["get_positions", "get_pending_orders", "get_trade_history"] as const;
 /** A client that comes back after a break, its own or the program's, may ask for its order again at once. */
 const REMEMBERED_MS = 15 * 60_000;
+
+/** Nobody gives up on an order sooner. What an AI asks for within this time it asks for beside it. */
+const PATIENCE_MS = 1000;
+
+/** What an AI has confirmed and the terminal hasn't answered yet. */
+interface OnItsWay {
+  since: number;
+  orders: () => LostOrder[];
+  /** The clients that must look for it once it is through. */
+  told: WeakSet<Thread>;
+}
+
+const onTheirWay = new WeakMap<TradingAccount["guard"], Set<OnItsWay>>();
+
+const SENDING =
+  "An order that an AI has confirmed is still being sent on this account: it may be missing here. Send nothing because of this list, and look again in some seconds.";
 
 /** What comes to more when it is done twice. Of a position, all can be closed only once. */
 const addsUp = (tool: AnyTool, { volume }: Args): boolean =>
@@ -21,8 +40,10 @@ function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
   const { action, type } = recordOf(request);
   if (["modify", "modify_order", "cancel", "auto"].includes(String(action))) return [];
   // An order that fills at once is never among the waiting ones.
-  const atOnce = action === "close" || (action === "open" && type === "market");
-  const unread = new Set<string>(atOnce ? ["get_positions"] : SHOW_ORDERS);
+  const atOnce = action === "open" && type === "market";
+  const unread = new Set<string>(
+    action === "close" ? ["get_positions"] : SHOW_ORDERS.filter((tool) => !atOnce || tool !== "get_pending_orders"),
+  );
   return [{ symbol: typeof symbol === "string" ? symbol : "", unread }];
 }
 
@@ -47,10 +68,36 @@ function shows({ symbol, min_profit }: Args, order: LostOrder): boolean {
   return lost !== "" && (lost.startsWith(asked) || asked.startsWith(lost));
 }
 
+/** Notes an order of an AI as one that is on its way; answers how to end that. */
+function leave({ guard }: TradingAccount, orders: OnItsWay["orders"]): () => void {
+  const order: OnItsWay = { since: steadyNow(), orders, told: new WeakSet() };
+  const all = onTheirWay.get(guard) ?? new Set();
+  onTheirWay.set(guard, all.add(order));
+  return () => void all.delete(order);
+}
+
+/** With a note, a list is only what was last known; the history has one when it is long, too. */
+const isCurrent = async (answer: Args, { broker }: TradingAccount): Promise<boolean> =>
+  (!answer.note || answer.truncated === true) && hasItsBroker(broker);
+
+/**
+ * The orders of AIs that have been on their way there for long. Whoever asked for one may have given up on it, and would
+ * ask again: from now on this client must look for it.
+ */
+function slowOn(account: TradingAccount, thread: Thread): boolean {
+  const slow = [...(onTheirWay.get(account.guard) ?? [])].filter(({ since }) => steadyNow() - since > PATIENCE_MS);
+  for (const { orders, told } of slow) {
+    if (!told.has(thread)) lostOn(account, thread).push(...orders());
+    told.add(thread);
+  }
+  return slow.length > 0;
+}
+
 /**
  * Once the answer to an order of a client was lost, that client gets no new one on that account before it has looked for
- * the first where it would stand: a model that is only told to look often just says the same again. `confirmed` is the
- * preview that the tool sends, if it sends one.
+ * the first where it would stand: a model that is only told to look often just says the same again. While an order of any
+ * AI hangs, none gets a new one, and then only after a look. `confirmed` is the preview that the tool sends, if it sends
+ * one.
  */
 export async function lookingFirst(
   tool: AnyTool,
@@ -59,30 +106,42 @@ export async function lookingFirst(
   run: () => unknown,
   confirmed?: Confirmable,
 ): Promise<unknown> {
-  const { thread, by } = theCall();
+  const { thread, by, signal } = theCall();
   if (!thread || by.kind !== "ai") return run();
+  const showsOrders = SHOW_ORDERS.some((name) => name === tool.name);
+  const adds = addsUp(tool, args);
+  const isSending = (showsOrders || adds) && slowOn(account, thread);
   // An order that is lost while a list is being read isn't in that list.
   const lost = [...lostOn(account, thread)];
-  if (lost.length > 0 && addsUp(tool, args)) {
-    const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
-    throw refuse("order_unread", { account: account.key, tools: tools.join(" and ") });
+  if (lost.length > 0 && adds) {
+    const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name))).join(" and ");
+    throw refuse(isSending ? "order_on_its_way" : "order_unread", { account: account.key, tools });
   }
-  const note = () => {
+  const orders = () => {
     const request = tool.name === "quick_order" ? { action: "open", type: "market" } : recordOf(confirmed).request;
-    lostOn(account, thread).push(...lostOrder(confirmed?.symbol ?? args.symbol, request));
+    return lostOrder(confirmed?.symbol ?? args.symbol, request);
   };
+  const note = () => void lostOn(account, thread).push(...orders());
+  // A conditional order is only handed over to wait, and tells by itself of one that waits already.
+  const sends = tool.does === "sends" && tool.name !== "set_conditional_order" && orders().length > 0;
+  const arrived = sends ? leave(account, orders) : undefined;
   try {
     const answer = await run();
-    // With a note, the list is only what was last known.
-    if (SHOW_ORDERS.some((name) => name === tool.name) && isRecord(answer) && !answer.note) {
-      for (const order of lost) if (shows(args, order)) order.unread.delete(tool.name);
-      const left = lostOn(account, thread).filter(({ unread }) => unread.size > 0);
-      thread.lost?.set(account.key, left);
+    if (showsOrders && isRecord(answer)) {
+      if (isSending) return { ...answer, note: [answer.note, SENDING].filter(Boolean).join(" ") };
+      if (lost.length > 0 && (await isCurrent(answer, account))) {
+        for (const order of lost) if (shows(args, order)) order.unread.delete(tool.name);
+        const left = lostOn(account, thread).filter(({ unread }) => unread.size > 0);
+        thread.lost?.set(account.key, left);
+      }
     }
-    if (isRecord(answer) && answer.fate === "unknown") note();
+    // Nobody hears the answer to a call that was given up.
+    if (isRecord(answer) && (answer.fate === "unknown" || (arrived && answer.executed && signal?.aborted))) note();
     return answer;
   } catch (error) {
     if (fateOf(error) === "unknown") note();
     throw error;
+  } finally {
+    arrived?.();
   }
 }
