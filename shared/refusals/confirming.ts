@@ -183,6 +183,21 @@ export const CONFIRMING_REASONS = {
     id: "Baru terisi {filled} dari {volume} lot.",
     en: "Only {filled} of {volume} lots were filled.",
   }),
+  closed_in_part: wording<{ ticket: number; filled: number; volume: number }>({
+    ai: "WARNING: only {filled} of {volume} lots of position {ticket} were closed: the rest is still open. Tell the user",
+    id: "Posisi #{ticket} baru ditutup {filled} dari {volume} lot. Sisanya masih terbuka.",
+    en: "Only {filled} of {volume} lots of position #{ticket} were closed. The rest is still open.",
+  }),
+  levels_unchecked: wording({
+    ai: "MT5 was too slow to tell whether the broker has set the stop loss and take profit: look at the position with get_positions now, and tell the user if one is missing",
+    id: "MT5 lambat, jadi belum diketahui apakah SL dan TP sudah terpasang di broker. Lihat posisinya sekarang.",
+    en: "MT5 is slow, so it isn't known yet whether the broker has set the SL and TP. Look at the position now.",
+  }),
+  volume_unread: wording({
+    ai: "MT5 was too slow to tell how many lots were filled: look at get_positions before you rely on the volume",
+    id: "MT5 lambat, jadi belum diketahui berapa lot yang terisi. Lihat posisinya.",
+    en: "MT5 is slow, so it isn't known yet how many lots were filled. Look at the position.",
+  }),
   quick_order_refused: wording<{ side: string; volume: number; why: readonly Reason[] }>({
     ai: "{side} {volume} lots was not sent: {why}",
     id: "{side} {volume} lot tidak terkirim. {why}",
