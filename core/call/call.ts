@@ -57,6 +57,8 @@ export interface Thread {
    * Several when it could only read their answers together. It is replaced, never changed in place.
    */
   inMind?: readonly TradingAccount[];
+  /** Where it ordered last, or was to: what it reads of another account doesn't change that, only that one's name. */
+  worksOn?: readonly TradingAccount[];
   /** The client's lost orders for which it hasn't looked since, by their accounts. */
   lost?: Map<string, LostOrder[]>;
   /** What the client has still to be told when it waits for events, by accounts. */
