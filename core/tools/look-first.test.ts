@@ -11,9 +11,9 @@ async function aiCore(options?: Parameters<typeof startCore>[0]) {
   const core = await startCore(options);
   const terminal = await core.terminal();
   const client =
-    (thread: Thread = {}) =>
+    (thread: Thread = {}, signal?: AbortSignal) =>
     (tool: string, input: Record<string, unknown> = {}) =>
-      begin({ kind: "ai", client: "mcp", name: "Model" }, () => core.call(tool, input), { thread });
+      begin({ kind: "ai", client: "mcp", name: "Model" }, () => core.call(tool, input), { thread, signal });
   return { core, terminal, client, account: String(terminal.options.login) };
 }
 
@@ -114,5 +114,23 @@ test("while an order hangs that an AI has confirmed, no AI gets another, and the
     expect(await call("preview_order", order)).toHaveProperty("confirm_token");
   }
   expect(terminal.account.positions.size).toBe(1);
+  await core.stop();
+});
+
+test("an order that left before its client gave up is looked for, also by the client that comes back", async () => {
+  const { core, terminal, client } = await aiCore();
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const connection = new AbortController();
+  terminal.fault("trade", { delay: 300, times: 1, match: LOST.match });
+  const left = terminal.next("trade");
+  const sent = client({}, connection.signal)("quick_order", order);
+  await left;
+  connection.abort();
+  await sent;
+  const again = client();
+  await expect(again("quick_order", order)).rejects.toThrow(UNREAD);
+  await again("get_positions");
+  await again("get_trade_history");
+  expect(await again("quick_order", order)).toMatchObject({ executed: true });
   await core.stop();
 });

@@ -24,10 +24,13 @@ interface OnItsWay {
   orders: () => LostOrder[];
   /** The clients that must look for it once it is through. */
   told: WeakSet<Thread>;
+  /** Set once it is through, if its client had given up: by `lastingName`, as it may have been started anew. */
+  missedBy?: string;
 }
 
 const onTheirWay = new WeakMap<TradingAccount["guard"], Set<OnItsWay>>();
 
+const AND = new Intl.ListFormat("en-GB");
 const SENDING =
   "An order that an AI has confirmed is still being sent on this account: it may be missing here. Send nothing because of this list, and look again in some seconds.";
 
@@ -69,11 +72,14 @@ function shows({ symbol, min_profit }: Args, order: LostOrder): boolean {
 }
 
 /** Notes an order of an AI as one that is on its way; answers how to end that. */
-function leave({ guard }: TradingAccount, orders: OnItsWay["orders"]): () => void {
+function leave({ guard }: TradingAccount, orders: OnItsWay["orders"]): (isMissed: boolean) => void {
   const order: OnItsWay = { since: steadyNow(), orders, told: new WeakSet() };
   const all = onTheirWay.get(guard) ?? new Set();
   onTheirWay.set(guard, all.add(order));
-  return () => void all.delete(order);
+  return (isMissed) => {
+    if (isMissed) order.missedBy = lastingName();
+    else all.delete(order);
+  };
 }
 
 /** With a note, a list is only what was last known; the history has one when it is long, too. */
@@ -81,16 +87,22 @@ const isCurrent = async (answer: Args, { broker }: TradingAccount): Promise<bool
   (!answer.note || answer.truncated === true) && hasItsBroker(broker);
 
 /**
- * The orders of AIs that have been on their way there for long. Whoever asked for one may have given up on it, and would
- * ask again: from now on this client must look for it.
+ * Answers whether an order of an AI has been on its way there for long. Whoever asked for it may have given up on it, and
+ * would ask again: from now on this client must look for it, as it must for its own that it gave up on.
  */
-function slowOn(account: TradingAccount, thread: Thread): boolean {
-  const slow = [...(onTheirWay.get(account.guard) ?? [])].filter(({ since }) => steadyNow() - since > PATIENCE_MS);
-  for (const { orders, told } of slow) {
+function isSlow(account: TradingAccount, thread: Thread): boolean {
+  const all = onTheirWay.get(account.guard) ?? new Set();
+  let slow = false;
+  for (const order of all) {
+    const { since, missedBy, told, orders } = order;
+    const age = steadyNow() - since;
+    if (missedBy && age > REMEMBERED_MS) all.delete(order);
+    if (missedBy ? missedBy !== lastingName() : age <= PATIENCE_MS) continue;
+    slow ||= !missedBy;
     if (!told.has(thread)) lostOn(account, thread).push(...orders());
     told.add(thread);
   }
-  return slow.length > 0;
+  return slow;
 }
 
 /**
@@ -110,12 +122,12 @@ export async function lookingFirst(
   if (!thread || by.kind !== "ai") return run();
   const showsOrders = SHOW_ORDERS.some((name) => name === tool.name);
   const adds = addsUp(tool, args);
-  const isSending = (showsOrders || adds) && slowOn(account, thread);
+  const isSending = (showsOrders || adds) && isSlow(account, thread);
   // An order that is lost while a list is being read isn't in that list.
   const lost = [...lostOn(account, thread)];
   if (lost.length > 0 && adds) {
-    const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name))).join(" and ");
-    throw refuse(isSending ? "order_on_its_way" : "order_unread", { account: account.key, tools });
+    const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
+    throw refuse(isSending ? "order_on_its_way" : "order_unread", { account: account.key, tools: AND.format(tools) });
   }
   const orders = () => {
     const request = tool.name === "quick_order" ? { action: "open", type: "market" } : recordOf(confirmed).request;
@@ -123,8 +135,9 @@ export async function lookingFirst(
   };
   const note = () => void lostOn(account, thread).push(...orders());
   // A conditional order is only handed over to wait, and tells by itself of one that waits already.
-  const sends = tool.does === "sends" && tool.name !== "set_conditional_order" && orders().length > 0;
-  const arrived = sends ? leave(account, orders) : undefined;
+  const sends = tool.does === "sends" && tool.name !== "set_conditional_order" && account.guard.mode === "LIVE";
+  const arrived = sends && orders().length > 0 ? leave(account, orders) : undefined;
+  let isMissed = false;
   try {
     const answer = await run();
     if (showsOrders && isRecord(answer)) {
@@ -135,13 +148,13 @@ export async function lookingFirst(
         thread.lost?.set(account.key, left);
       }
     }
-    // Nobody hears the answer to a call that was given up.
-    if (isRecord(answer) && (answer.fate === "unknown" || (arrived && answer.executed && signal?.aborted))) note();
+    if (isRecord(answer) && answer.fate === "unknown") note();
+    isMissed = isRecord(answer) && answer.executed === true && signal?.aborted === true;
     return answer;
   } catch (error) {
     if (fateOf(error) === "unknown") note();
     throw error;
   } finally {
-    arrived?.();
+    arrived?.(isMissed);
   }
 }
