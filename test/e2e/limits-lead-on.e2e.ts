@@ -76,7 +76,7 @@ test("levels that are being typed are still there after another screen or a refu
   await page.locator(`[data-ticket="${ticket}"]`).getByRole("button").first().click();
   await inRow.fill("2310");
   await show("pasar");
-  await page.locator(`[data-line="p${ticket}:sl"] .line-hit`).click({ button: "right" });
+  await page.locator(`[data-line="p${ticket}:sl"] .line-name`).click({ button: "right" });
   await page.getByRole("menuitem", { name: "Change SL / TP…" }).click();
   await inDialog.fill("2320");
   await show("ringkasan");

@@ -23,6 +23,9 @@ import { closeWithReceipt } from "./close-one.ts";
 import { entriesText, type ListedPosition, sideArrowText } from "./position-rules.ts";
 import "./close-dialog.css";
 
+/** Whoever has looked at the question for so long may have left it: a key that is hit then is no yes. */
+const LEFT_MS = 10_000;
+
 interface CloseAllDialogProps {
   ask: CloseAsk;
   /** Every open position, kept up while the dialog is open. */
@@ -54,6 +57,13 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   useEffect(() => {
     if (over && !busy) onCancel();
   }, [over, busy, onCancel]);
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      const focused = document.activeElement;
+      if (focused instanceof HTMLElement && focused.closest(".close-dialog")) focused.blur();
+    }, LEFT_MS);
+    return () => clearTimeout(timer);
+  }, []);
   if (over) return null;
 
   const tone = offer.amount >= 0 ? "up" : "down";
