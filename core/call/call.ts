@@ -39,6 +39,8 @@ export interface LostOrder {
   readonly symbol: string;
   /** The tools that would show it and that the client hasn't called since. */
   readonly unread: Set<string>;
+  /** It may have closed something. */
+  readonly closes: boolean;
 }
 
 /** What has happened on an account since a client first had something to wait for there, and the client wasn't told. */

@@ -95,6 +95,7 @@ test("while an order hangs that an AI has confirmed, no AI gets another, and the
   const { core, terminal, client } = await aiCore();
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
   const first = client();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
   terminal.fault("trade", { delay: 2500, times: 1, match: LOST.match });
   const sent = first("quick_order", order);
   await sleep(1500);
@@ -103,6 +104,7 @@ test("while an order hangs that an AI has confirmed, no AI gets another, and the
     await expect(call("quick_order", order)).rejects.toThrow("is still being sent");
     expect(await call("get_positions")).toMatchObject({ note: expect.stringContaining("still being sent") });
     await expect(call("preview_order", order)).rejects.toThrow("is still being sent");
+    expect(await call("preview_close_position", { ticket, volume: 0.05 })).toHaveProperty("confirm_token");
   }
   const other = client();
   await other("get_positions");
@@ -113,7 +115,7 @@ test("while an order hangs that an AI has confirmed, no AI gets another, and the
     await call("get_trade_history");
     expect(await call("preview_order", order)).toHaveProperty("confirm_token");
   }
-  expect(terminal.account.positions.size).toBe(1);
+  expect(terminal.account.positions.size).toBe(2);
   await core.stop();
 });
 

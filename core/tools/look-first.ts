@@ -47,7 +47,8 @@ function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
   const unread = new Set<string>(
     action === "close" ? ["get_positions"] : SHOW_ORDERS.filter((tool) => !atOnce || tool !== "get_pending_orders"),
   );
-  return [{ symbol: typeof symbol === "string" ? symbol : "", unread }];
+  const closes = ["close", "close_many", "grid_action", "bulk"].includes(String(action));
+  return [{ symbol: typeof symbol === "string" ? symbol : "", unread, closes }];
 }
 
 /** Those of a client on one account. What an earlier session of it has lost counts as well: it may not have been told. */
@@ -123,15 +124,18 @@ export async function lookingFirst(
   const showsOrders = SHOW_ORDERS.some((name) => name === tool.name);
   const adds = addsUp(tool, args);
   const isSending = (showsOrders || adds) && isSlow(account, thread);
+  // Closing waits for nothing that opens.
+  const concerns = ({ closes }: LostOrder) => closes || tool.name !== "preview_close_position";
   // An order that is lost while a list is being read isn't in that list.
-  const lost = [...lostOn(account, thread)];
+  const lost = lostOn(account, thread).filter(concerns);
   if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
     throw refuse(isSending ? "order_on_its_way" : "order_unread", { account: account.key, tools: AND.format(tools) });
   }
   const orders = () => {
-    const request = tool.name === "quick_order" ? { action: "open", type: "market" } : recordOf(confirmed).request;
-    return lostOrder(confirmed?.symbol ?? args.symbol, request);
+    const { request, kind } = recordOf(confirmed);
+    const asked = tool.name === "quick_order" ? { action: "open", type: "market" } : (request ?? { action: kind });
+    return lostOrder(confirmed?.symbol ?? args.symbol, asked);
   };
   const note = () => void lostOn(account, thread).push(...orders());
   // A conditional order is only handed over to wait, and tells by itself of one that waits already.
