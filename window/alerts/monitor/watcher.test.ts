@@ -99,17 +99,19 @@ test("an alert has its own account's prices; an old one without has the active a
 
 test("an active alert that nobody can watch says why", async () => {
   const line = { op: "gt", price: 0, line: { drawing: 7, name: "" } } as const;
-  watch({}, { symbol: "EURUSDc" }, { ...line, account: "mine" }, { account: "away" });
+  drawn = [{ ...LINE, id: 8, points: LINE.points.toReversed() }];
+  const leftwards = { ...line, line: { drawing: 8, name: "" } };
+  watch({}, { symbol: "EURUSDc" }, { ...line, account: "mine" }, leftwards, { account: "away" });
   const why = () => priceAlerts.get().map((alert) => whyUnwatched(alert));
   const answer = zuv.tool.getMockImplementation()!;
   zuv.tool.mockImplementation((name, args) => answer(args.symbol === "EURUSDc" ? "unknown" : name, args));
-  expect(why()).toEqual(Array(4).fill("account"));
+  expect(why()).toEqual(Array(5).fill("account"));
   startWatching("mine");
   await passAt(1);
-  expect(why()).toEqual([undefined, "price", "line", "account"]);
+  expect(why()).toEqual([undefined, "price", "line", "end", "account"]);
   stopWatching("mine");
   await passAt(1);
-  expect(why()).toEqual(Array(4).fill("account"));
+  expect(why()).toEqual(Array(5).fill("account"));
 });
 
 test("what the price crossed while the line was cut is told once it is back", async () => {

@@ -1,7 +1,9 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { t } from "../../../shared/i18n/t.ts";
 import type { AlertLineChoice } from "../../alerts/dialog/draft.ts";
 import { canBeLevel } from "../../alerts/drawn-lines.ts";
-import type { AlertSource } from "../../alerts/records.ts";
+import { leadsOn } from "../../alerts/line-level.ts";
+import type { AlertLine, AlertSource } from "../../alerts/records.ts";
 import { plotSource } from "../../alerts/texts.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
@@ -12,8 +14,17 @@ export const canFollow = (drawing: ChartDrawing): boolean => drawing.id > 0 && c
 
 export const lineName = ({ text, kind }: ChartDrawing): string => text || kindName(kind);
 
-export function lineChoices(drawings: readonly ChartDrawing[]): AlertLineChoice[] {
-  const lines = drawings.filter(canFollow);
+/** Why a line that `canFollow` takes no alert here. */
+export function whyNoAlert(drawing: ChartDrawing): string | undefined {
+  return leadsOn(drawing)
+    ? undefined
+    : t("Garis ini tidak sampai ke candle berikutnya: tarik ke kanan untuk memasang alert");
+}
+
+/** Those that take an alert, and those that `followed` has already. */
+export function lineChoices(drawings: readonly ChartDrawing[], followed: readonly AlertLine[] = []): AlertLineChoice[] {
+  const isFollowed = ({ id }: ChartDrawing) => followed.some(({ drawing }) => drawing === id);
+  const lines = drawings.filter((line) => canFollow(line) && (isFollowed(line) || !whyNoAlert(line)));
   return lines.map((line) => {
     const name = lineName(line);
     const namesakes = lines.filter((other) => lineName(other) === name);

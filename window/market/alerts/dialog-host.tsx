@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { AlertDialog } from "../../alerts/dialog/dialog.tsx";
 import { type AlertDialogDraft, draftOfAlert } from "../../alerts/dialog/draft.ts";
-import { alertAccountMatches } from "../../alerts/records.ts";
+import { alertAccountMatches, alertDrawnLines } from "../../alerts/records.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { useLiveQuote } from "../../candles/quote-store.ts";
@@ -26,7 +26,7 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
   const account = useAccountKey();
   const bid = useBid();
   if (edit && baseName(edit.symbol) !== baseName(symbol)) return draftOfAlert(edit);
-  const lines = lineChoices(drawings);
+  const lines = lineChoices(drawings, edit && alertDrawnLines(edit));
   const sources = !edit || edit.tf === plan.id ? sourceChoices(studies, plan.id) : [];
   if (edit) {
     // If the alert is another account's, this chart doesn't know whether its lines still exist.

@@ -2,8 +2,9 @@ import { expect, test, vi } from "vitest";
 import { parseTimeframe, STANDARD_TIMEFRAMES } from "../../base/chart/timeframes.ts";
 import { canRun } from "../../base/widgets/commands.ts";
 import { DrawingEditor } from "../../drawings/editor.ts";
-import type { DrawingInput } from "../../drawings/record.ts";
+import { type DrawingInput, unsavedDrawing } from "../../drawings/record.ts";
 import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
+import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copiedDrawing, copyDrawing, duplicateDrawing, pasteDrawing } from "../drawing-copies.ts";
 import { drawingMenu } from "./drawing-menu.ts";
 
@@ -90,6 +91,18 @@ test.each([
   const { drawings, entry } = chartWith({ ...TREND, tfs });
   entry("Sembunyikan di H1").run();
   expect(drawings.list[0]).toMatchObject(after);
+});
+
+test("a ray takes an alert only if it leads to the right, and a trend line either way", () => {
+  const { scope } = chartWith(TREND);
+  const takes = (kind: "ray" | "trend", points: DrawingInput["points"]) =>
+    drawingAlertEntries(scope, unsavedDrawing(7, "XAUUSD", { kind, points })).map(canRun);
+  const leftwards = TREND.points.toReversed();
+  expect([takes("ray", TREND.points), takes("ray", leftwards), takes("trend", leftwards)]).toEqual([
+    [true],
+    [false],
+    [true],
+  ]);
 });
 
 test("a locked level above the bid offers a sell limit, and can't be deleted", () => {
