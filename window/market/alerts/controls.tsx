@@ -7,6 +7,7 @@ import { IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { SmallAction } from "../../drawings/tools/small-action.tsx";
 import { useMarket } from "../context.tsx";
+import { chartKindOf } from "../symbol-prefs.ts";
 import { lineAlertOf, toggleLineAlert } from "./actions.ts";
 import { isLowerLine } from "./alert-lines.ts";
 import { canFollow, whyNoAlert } from "./choices.ts";
@@ -48,6 +49,7 @@ export function AlertsPane() {
 /** In the bar of the selected drawing. */
 export function DrawingAlertButton({ drawing }: { drawing: ChartDrawing }) {
   const market = useMarket();
+  const kind = chartKindOf(market.symbol).use();
   const on = priceAlerts.usePart((list) => lineAlertOf(list, drawing) !== undefined);
   if (!market.facts) return null;
   if (drawing.kind === "hline" || drawing.kind === "hray") {
@@ -55,7 +57,7 @@ export function DrawingAlertButton({ drawing }: { drawing: ChartDrawing }) {
     return <SmallAction label={label} tip={label} icon="alert" onClick={() => openAlertDraft(drawing.points[0].p)} />;
   }
   if (!canFollow(drawing)) return null;
-  const why = on ? undefined : whyNoAlert(drawing);
+  const why = on ? undefined : whyNoAlert(drawing, kind);
   return (
     <SmallAction
       label={t("Alert saat candle tutup menembus garis ini")}

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { parseTimeframe, STANDARD_TIMEFRAMES } from "../../base/chart/timeframes.ts";
 import { canRun } from "../../base/widgets/commands.ts";
 import { DrawingEditor } from "../../drawings/editor.ts";
@@ -6,6 +6,7 @@ import { type DrawingInput, unsavedDrawing } from "../../drawings/record.ts";
 import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
 import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copiedDrawing, copyDrawing, duplicateDrawing, pasteDrawing } from "../drawing-copies.ts";
+import { chartKindOf } from "../symbol-prefs.ts";
 import { drawingMenu } from "./drawing-menu.ts";
 
 const callTool = vi.hoisted(() => vi.fn());
@@ -103,6 +104,11 @@ test("a ray takes an alert only if it leads to the right, and a trend line eithe
     [false],
     [true],
   ]);
+  // A line that slopes over bricks runs elsewhere over the candles that an alert reads.
+  chartKindOf("XAUUSD").set("renko");
+  onTestFinished(() => chartKindOf("XAUUSD").clear());
+  const level = TREND.points.map(({ t }) => ({ t, p: 2300 }));
+  expect([takes("trend", TREND.points), takes("trend", level)]).toEqual([[false], [true]]);
 });
 
 test("a locked level above the bid offers a sell limit, and can't be deleted", () => {
