@@ -106,7 +106,7 @@ test("a ray takes an alert only if it leads to the right, and a trend line eithe
   ]);
   // A line that slopes over bricks runs elsewhere over the candles that an alert reads.
   chartKindOf("XAUUSD").set("renko");
-  onTestFinished(() => chartKindOf("XAUUSD").clear());
+  onTestFinished(() => void chartKindOf("XAUUSD").clear());
   const level = TREND.points.map(({ t }) => ({ t, p: 2300 }));
   expect([takes("trend", TREND.points), takes("trend", level)]).toEqual([[false], [true]]);
 });
