@@ -578,6 +578,7 @@ export const marketTrading = {
   "Aktifkan lagi": "Reactivate",
   Jeda: "Pause",
   Lanjutkan: "Resume",
+  "{condition} (harga {price})": "{condition} (price {price})",
   "Alert dari AI: {condition}": "Alert from an AI: {condition}",
   "Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.":
     "The alerts in this list are watched by the app: only active while the app is running.",
