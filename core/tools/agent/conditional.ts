@@ -4,6 +4,7 @@ import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { bestEntry } from "../../automation/blocked.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
+import type { ConditionalRow } from "../../automation/outcome.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
 import { blocksOf } from "../../bridge/expert-words.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
@@ -28,11 +29,18 @@ const NOTES = {
   app: "Waits in the app, not at the broker: it works only while Zuvara is open and this account is connected (the EA on this account is older than 1.24, which can keep it in MT5). The risk guard checks the order again when it triggers.",
 };
 
+const PRACTICE =
+  "Simulation is on: if the condition comes true now, nothing is sent. It stays set when the user switches to LIVE, and is then sent with real money: tell them.";
+
 /** Its end at the broker would have to go with the order, and the expert that keeps it sends none. */
 const STAYS =
   "Once sent, the limit / stop order waits at the broker until it fills or is cancelled: expires_at ends only the wait for the condition.";
 
 export const runsIn = ({ runner }: ConditionalOrder): "mt5" | "app" => (runner === "ea" ? "mt5" : "app");
+
+/** Whether the expert that is to keep the order hasn't taken it yet: if it doesn't, the order is gone again. */
+export const isBeingSet = ({ status, data }: ConditionalRow): boolean =>
+  status === "pending" && data.runner === "ea" && !data.ea_params;
 
 function checkRoom(rt: Runtime, account: string): void {
   if (rt.automations.list("conditional", { status: "pending", account }).length < MAX_WAITING) return;
@@ -81,6 +89,11 @@ function refuseTwin(rt: Runtime, account: string, { symbol, condition, order }: 
     return created_by === author() && JSON.stringify([data.symbol, data.condition, data.order]) === said;
   });
   if (!twin) return;
+  if (isBeingSet(twin)) {
+    throw unfit(
+      `the same conditional order is still being set (id ${twin.id}), and may fail. Look in list_automations in some seconds, and set it again only if it isn't there`,
+    );
+  }
   throw unfit(
     `the same conditional order waits already (id ${twin.id}). For more lots, cancel it and set one with them`,
   );
@@ -181,7 +194,9 @@ export const conditionalTools = [
         expires_at: row.due_at,
         bid_now: bid,
         runs_in: runsIn(data),
-        note: kind === "market" ? NOTES[runsIn(data)] : `${NOTES[runsIn(data)]} ${STAYS}`,
+        note: [NOTES[runsIn(data)], kind !== "market" && STAYS, guard.mode === "DRY_RUN" && PRACTICE]
+          .filter(Boolean)
+          .join(" "),
         ...(blocked.length > 0 && remarks("warnings", blocked)),
       };
     },
