@@ -35,7 +35,7 @@ test("a move of exactly the distance counts, and one that can't be looked back o
   expect([moved(1.1, 1.1005), moved(1.1, 1.10049), moved(null, 2)]).toEqual([true, false, false]);
 });
 
-test("a line is straight in bars over a weekend, and only an extended one reaches behind its first point", () => {
+test("a line is straight in bars over a weekend, and only an extended one reaches behind its earlier point", () => {
   const candles = candlesOf([1, 1, 1, 1]);
   const times = barTimes([0, 3600, 180_000, 183_600].map((at, i) => ({ ...candles[i], time: timeOfSeconds(at) })));
   const points = [
@@ -44,7 +44,9 @@ test("a line is straight in bars over a weekend, and only an extended one reache
   ];
   expect(trendLineLevel("trend", points, times, 3)).toBe(12);
   expect(["trend", "ray", "extended"].map((kind) => trendLineLevel(kind, points, times, 0))).toEqual([null, null, 9]);
-  expect(trendLineLevel("ray", points.toReversed(), times, 0)).toBe(9);
+  const leftwards = points.toReversed();
+  expect([0, 3].map((bar) => trendLineLevel("trend", leftwards, times, bar))).toEqual([null, 12]);
+  expect([0, 3].map((bar) => trendLineLevel("ray", leftwards, times, bar))).toEqual([9, null]);
   expect(trendLineLevel("trend", [points[0], points[0]], times, 3)).toBeNull();
 });
 

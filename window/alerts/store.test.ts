@@ -111,6 +111,7 @@ test("a message's placeholders are filled, and strangers stay as written", () =>
   });
   expect(alertMessage(alert, 1.2, 0, 1.15)).toBe("EURUSD 1,20000 1,20000 1,15000 {{constructor}}");
   expect(alertMessage(alert, 1.2, 0)).toContain(" Ray ");
+  expect(alertMessage({ ...alert, message: "" }, 1.2, 0)).toBe("EURUSD Melintas Ray (harga 1,20000)");
 });
 
 test("an AI's message never stands alone", () => {

@@ -82,7 +82,10 @@ export function alertMessage(alert: PriceAlert, price: number, at: number, level
     const named = MESSAGE_VALUES.find(({ id, en }) => word === id || word === en);
     return named ? values[named.id]() : written;
   });
-  if (!alert.byAi) return message || condition;
+  // The conditions name no price where a drawn line is the level, or where the price itself has moved.
+  const priced = conditionNeedsCandles(alert) && !alert.source;
+  const told = priced ? t("{condition} (harga {price})", { condition, price: figure(price) }) : condition;
+  if (!alert.byAi) return message || told;
   // An AI's words could pass for the broker's or the program's, so what really happened stands before them.
-  return [t("Alert dari AI: {condition}", { condition }), message].filter(Boolean).join("\n");
+  return [t("Alert dari AI: {condition}", { condition: told }), message].filter(Boolean).join("\n");
 }

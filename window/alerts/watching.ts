@@ -2,6 +2,7 @@ import type { ChartDrawing } from "../../shared/drawings.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
 import { store } from "../base/state/store.ts";
 import { drawnLineExists } from "./drawn-lines.ts";
+import { leadsOn } from "./line-level.ts";
 import { alertDrawnLines, type PriceAlert } from "./records.ts";
 
 /** What the last pass over an account's alerts has found there. */
@@ -29,14 +30,20 @@ export function noteFound(account: string | undefined, found: Found): void {
   if (watching.get().has(account)) watching.set(new Map([...watching.get(), [account, found]]));
 }
 
-/** Why nobody watches an active alert now: its account isn't connected, or doesn't have what it watches. */
-export function whyUnwatched(alert: PriceAlert, now = watching.get()): "account" | "price" | "line" | undefined {
+/** Why an active alert can't fire now: its account isn't connected, or doesn't have what it watches, or the line ends. */
+export function whyUnwatched(
+  alert: PriceAlert,
+  now = watching.get(),
+): "account" | "price" | "line" | "end" | undefined {
   if (alert.state !== "active") return undefined;
   const found = now.get(accountOf(alert));
   if (!found) return "account";
   if (found.unpriced.includes(alert.symbol)) return "price";
   const { drawings } = found;
-  return drawings && alertDrawnLines(alert).some((line) => !drawnLineExists(line, drawings)) ? "line" : undefined;
+  const lines = alertDrawnLines(alert);
+  if (!drawings || lines.length === 0) return undefined;
+  if (lines.some((line) => !drawnLineExists(line, drawings))) return "line";
+  return lines.every(({ drawing }) => drawings.some((one) => one.id === drawing && leadsOn(one))) ? undefined : "end";
 }
 
 export const useWhyUnwatched = (alert: PriceAlert) => watching.usePart((now) => whyUnwatched(alert, now));

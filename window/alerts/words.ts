@@ -69,6 +69,11 @@ export const ALERT_STATE_LABELS: Record<PriceAlert["state"], () => string> = {
 export const lineGoneText = (): string =>
   t("Garisnya sudah dihapus: alert ini tidak berbunyi. Ubah untuk memilih garis lain, atau hapus.");
 
+export const lineEndsText = (): string =>
+  t(
+    "Garisnya tidak sampai ke candle berikutnya: alert ini tidak berbunyi. Tarik garisnya ke kanan, atau hapus alertnya.",
+  );
+
 export const notStoredText = (): string =>
   t(
     "Perubahan alert tidak tersimpan: disk atau ruang simpan ZUV penuh. Kosongkan ruang di disk atau hapus alert lama, lalu coba lagi.",

@@ -120,6 +120,10 @@ export const marketChart = {
   "Pakai sebagai SL di form order": "Use as SL in the order form",
   "Pakai sebagai TP di form order": "Use as TP in the order form",
   "Pasang alert saat candle {tf} tutup menembus garis": "Set an alert for when a {tf} candle closes through the line",
+  "Garis ini tidak sampai ke candle berikutnya: tarik ke kanan untuk memasang alert":
+    "This line doesn't reach the next candles: draw it to the right to set an alert",
+  "Garis miring di chart {kind} tidak bisa dipasangi alert: alert membaca candle":
+    "A sloping line on a {kind} chart takes no alert: alerts read candles",
   "Harga sudah di dalam zona": "The price is already inside the zone",
   "Pasang alert saat harga masuk zona ({price})": "Set an alert for when the price enters the zone ({price})",
   "Simpan ke jurnal": "Save to the journal",

@@ -555,6 +555,8 @@ export const marketTrading = {
   "Buat alert": "Create alert",
   "Garisnya sudah dihapus: alert ini tidak berbunyi. Ubah untuk memilih garis lain, atau hapus.":
     "Its line has been deleted: this alert does not fire. Edit it to choose another line, or delete it.",
+  "Garisnya tidak sampai ke candle berikutnya: alert ini tidak berbunyi. Tarik garisnya ke kanan, atau hapus alertnya.":
+    "Its line doesn't reach the next candles: this alert does not fire. Draw the line to the right, or delete the alert.",
   "Tim Trading AI tidak bekerja untuk alert ini: akun tempat permintaannya dibuat tidak diketahui. Pilih akunnya, tekan Ubah di sini, lalu simpan.":
     "The AI Trading Team does not work for this alert: the account on which it was asked is not known. Choose the account, press Edit here, then save.",
   "Akun {label} tidak terhubung: alert ini tidak dipantau sampai MT5-nya terhubung lagi.":
@@ -578,6 +580,7 @@ export const marketTrading = {
   "Aktifkan lagi": "Reactivate",
   Jeda: "Pause",
   Lanjutkan: "Resume",
+  "{condition} (harga {price})": "{condition} (price {price})",
   "Alert dari AI: {condition}": "Alert from an AI: {condition}",
   "Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.":
     "The alerts in this list are watched by the app: only active while the app is running.",

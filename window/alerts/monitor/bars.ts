@@ -17,6 +17,8 @@ const MOST_CANDLES = 50_000;
  * old zone or balance of a study's counts only if it lies among them.
  */
 const CHART_BARS = 500;
+/** What happened on a bar further back is no news. */
+const MOST_MISSED = 500;
 
 /** How many bars a condition can't be read without: on fewer, a study would have another value than on the chart. */
 export function barsNeeded({ op, bars = 1, source, line }: AlertCondition, barSeconds?: number): number {
@@ -39,6 +41,8 @@ const timeOf = ({ time }: Candle) => secondsOfTime(time);
 /** The bars of one symbol and timeframe, as fresh and as many as its alerts need. */
 export class AlertBars {
   bars: readonly Candle[] = [];
+  /** How many bars have closed since those before were read, but for the newest: nobody has looked at them yet. */
+  missed = 0;
   /** What scripts have worked out on these very bars. */
   readonly scriptPlots = new Map<string, PlotValues>();
   readonly barSeconds: number | undefined;
@@ -65,14 +69,18 @@ export class AlertBars {
 
   /** After a failure the older bars stay, and the next call asks again. */
   async refresh({ bars, since }: Reach, now: number): Promise<void> {
+    this.missed = 0;
     const { factor, seconds, tick } = this.#timeframe;
     const usual = Math.min(CANDLE_PAGE, USUAL_BARS * factor);
-    const count = Math.min(tick ? CANDLE_PAGE : MOST_CANDLES, Math.max(usual, bars * factor));
+    let count = Math.min(tick ? CANDLE_PAGE : MOST_CANDLES, Math.max(usual, bars * factor));
     // Fetch at least twice per bar: only the last closed bar is read, and none may be missed.
     const reuseMs = Math.min(CANDLE_REUSE_MS, (seconds * 1000) / 2);
     const last = this.#fetched;
     if (last && isFresh(last.at, now, reuseMs) && count <= last.count && since >= last.since) return;
 
+    // After a break, the oldest bar that was missed needs as many before it as the newest.
+    const gone = last && !tick ? Math.floor((now - last.at) / (seconds * 1000)) : 0;
+    count = Math.min(MOST_CANDLES, count + Math.min(MOST_MISSED, Math.max(0, gone)) * factor);
     const asked = Math.min(CANDLE_PAGE, count);
     const newest = await this.#page(asked);
     if (!newest?.length) return;
@@ -90,7 +98,10 @@ export class AlertBars {
     }
     const first = candles.findLastIndex((candle) => timeOf(candle) <= since);
     this.#candles = candles.slice(Math.max(0, Math.min(first, candles.length - count)));
+    const read = this.bars.at(-2);
     this.bars = resampleCandles(this.#candles, this.#timeframe);
+    const later = read ? this.bars.slice(0, -2).filter(({ time }) => time > read.time).length : 0;
+    this.missed = Math.min(MOST_MISSED, later);
     this.scriptPlots.clear();
   }
 

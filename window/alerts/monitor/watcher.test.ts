@@ -99,17 +99,19 @@ test("an alert has its own account's prices; an old one without has the active a
 
 test("an active alert that nobody can watch says why", async () => {
   const line = { op: "gt", price: 0, line: { drawing: 7, name: "" } } as const;
-  watch({}, { symbol: "EURUSDc" }, { ...line, account: "mine" }, { account: "away" });
+  drawn = [{ ...LINE, id: 8, points: LINE.points.toReversed() }];
+  const leftwards = { ...line, line: { drawing: 8, name: "" } };
+  watch({}, { symbol: "EURUSDc" }, { ...line, account: "mine" }, leftwards, { account: "away" });
   const why = () => priceAlerts.get().map((alert) => whyUnwatched(alert));
   const answer = zuv.tool.getMockImplementation()!;
   zuv.tool.mockImplementation((name, args) => answer(args.symbol === "EURUSDc" ? "unknown" : name, args));
-  expect(why()).toEqual(Array(4).fill("account"));
+  expect(why()).toEqual(Array(5).fill("account"));
   startWatching("mine");
   await passAt(1);
-  expect(why()).toEqual([undefined, "price", "line", "account"]);
+  expect(why()).toEqual([undefined, "price", "line", "end", "account"]);
   stopWatching("mine");
   await passAt(1);
-  expect(why()).toEqual(Array(4).fill("account"));
+  expect(why()).toEqual(Array(5).fill("account"));
 });
 
 test("what the price crossed while the line was cut is told once it is back", async () => {
@@ -152,6 +154,30 @@ test("a level that the bid meets and leaves between two passes fires, if the ale
   minutes.push(0.4);
   await passAt(1, 20_000);
   expect(counts()).toEqual([1, 1, 1]);
+});
+
+test("so is what closed on the other side of a line or a study's level, and came back, but puts no team to work", async () => {
+  const closes = [1, 1, 1, 1, 1];
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) =>
+    name === "get_candles" ? { ok: true, data: { candles: candlesOf(closes) } } : answer(name, args),
+  );
+  const above = { op: "cross_up", price: 0, line: { drawing: 1, name: "Ray" } } as const;
+  const late = { ...above, id: "late" };
+  watch(
+    above,
+    { id: "b", op: "gt", price: 5, source: studySource("sma", "ma", { n: 1 }) },
+    { ...above, id: "team", notify: { ...CHART_ALERT_NOTIFY, team: "Look" } },
+  );
+  await passAt(1);
+  priceAlerts.set([...priceAlerts.get(), alertWith(late)]);
+  closes.push(6, 1, 1, 1);
+  await passAt(1, 100_000);
+  const counts = () => priceAlerts.get().map(({ count }) => count);
+  expect(counts()).toEqual([1, 1, 0, 0]);
+  expect(alertLog.get()).toMatchObject([{ price: 6 }, { price: 6 }]);
+  await passAt(1, 100_000);
+  expect(counts()).toEqual([1, 1, 0, 0]);
 });
 
 test("a level that was crossed while nobody could look is told late, but puts no team to work", async () => {

@@ -14,6 +14,7 @@ import {
   alertConditions,
   alertDrawnLines,
   alertNeedsCandles,
+  isHappening,
   type PriceAlert,
 } from "../records.ts";
 import { priceAlerts } from "../store.ts";
@@ -29,11 +30,14 @@ import { Wicks } from "./wicks.ts";
 const MONITOR_PERIOD_MS = 2000;
 const CLOCK_REUSE_MS = 600_000;
 const LATE_MS = 60_000;
+/** A study is worked out anew for each bar that was missed: after a night there would be hundreds. */
+const MOST_COMPUTED = 60;
 
 const barsKey = ({ symbol, tf }: PriceAlert) => `${symbol} ${tf}`;
 
-/** The level is part of the key: a bid from before it was changed would make a false cross. */
-const bidKey = ({ id, op, price, price2 }: PriceAlert) => [id, op, price, price2].join(" ");
+/** What is watched is part of the key: a bid from before it was changed would make a false cross. */
+const bidKey = ({ id, op, price, price2, source }: PriceAlert) =>
+  [id, op, price, price2, source && plotKey(source)].join(" ");
 
 function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
   const list = priceAlerts.get();
@@ -167,7 +171,9 @@ export class AlertWatcher {
       // If a line was moved, its alert begins anew: a line laid over the last candles hasn't been crossed by them.
       changeStored((alert) => {
         const [was, is] = [before, this.#drawings?.list].map((list) => pointsIn(list, alert));
-        return was && is && was !== is ? { ...alert, lastStamp: undefined } : alert;
+        if (!was || !is || was === is) return alert;
+        this.#previousBids.delete(bidKey(alert));
+        return { ...alert, lastStamp: undefined };
       });
     }
     const drawings = this.#drawings?.list;
@@ -178,18 +184,29 @@ export class AlertWatcher {
     });
   }
 
+  /** How many closed bars this alert has yet to be judged by, before the newest: the line was cut, or nobody could look. */
+  #missedBy(alert: PriceAlert): number {
+    const { source, line, notify, op, lastStamp } = alert;
+    if ((!source && !line) || notify.team || !this.#previousBids.has(bidKey(alert))) return 0;
+    if (isHappening(op) && lastStamp === undefined) return 0;
+    const missed = this.#bars.get(barsKey(alert))?.missed ?? 0;
+    return source ? Math.min(MOST_COMPUTED, missed) : missed;
+  }
+
   #evaluate(bids: ReadonlyMap<string, number>, now: number): void {
     const { env } = this.#clock;
-    const readingOf = (alert: PriceAlert, condition: AlertCondition) => {
+    /** As it was when the bar closed that is so many `back` from the newest closed one. */
+    const readingAt = (back: number) => (alert: PriceAlert, condition: AlertCondition) => {
       const held = this.#bars.get(barsKey(alert));
       if (!held) return null;
-      const reading = alertReading(condition, held.bars, bids.get(alert.symbol), alert.id, {
+      const bars = back > 0 ? held.bars.slice(0, -back) : held.bars;
+      const reading = alertReading(condition, bars, bids.get(alert.symbol), alert.id, {
         drawings: this.#drawings?.list,
         barSeconds: held.barSeconds,
         env,
         scriptValues: (source) => held.scriptPlots.get(plotKey(source)),
       });
-      return reading && { ...reading, over: held.newestOver(now, env) };
+      return reading && { ...reading, over: back > 0 ? undefined : held.newestOver(now, env) };
     };
     // A notice is welcome late. An order isn't: an alert that puts the team to work goes by what the price does now.
     const previousBidOf = (alert: PriceAlert) => {
@@ -197,10 +214,18 @@ export class AlertWatcher {
       return last && (!alert.notify.team || isFresh(last.at, now, LATE_MS)) ? last.bid : undefined;
     };
     const metBy = (alert: PriceAlert) => (alert.notify.team ? undefined : this.#wicks?.metBy(alert));
-    const list = priceAlerts.get();
-    const { next, fired } = evaluateAlerts(list, bids, previousBidOf, now, readingOf, this.#watches, metBy);
+    const stored = priceAlerts.get();
+    const missed = new Map(stored.filter(this.#watches).map((alert) => [alert.id, this.#missedBy(alert)]));
+    let list = stored;
+    const fired: ReturnType<typeof evaluateAlerts>["fired"] = [];
+    for (let back = Math.max(0, ...missed.values()); back >= 0; back--) {
+      const isRead = ({ id }: PriceAlert) => (missed.get(id) ?? -1) >= back;
+      const pass = evaluateAlerts(list, bids, previousBidOf, now, readingAt(back), isRead, metBy);
+      list = pass.next ?? list;
+      fired.push(...pass.fired);
+    }
     // Keep the new list even if it can't be stored: the alerts would fire again in every pass.
-    if (next) priceAlerts.set(next);
+    if (list !== stored) priceAlerts.set(list);
     for (const { alert, price, level } of fired) {
       const { id, symbol, notify, account } = alert;
       const text = alertMessage(alert, price, now, level);

@@ -16,7 +16,7 @@ import { AlertStateChip } from "../state-chip.tsx";
 import { patchAlert } from "../store.ts";
 import { namesUnknownStudy } from "../texts.ts";
 import { accountOf, useWhyUnwatched } from "../watching.ts";
-import { lineGoneText, teamAccountUnknownText } from "../words.ts";
+import { lineEndsText, lineGoneText, teamAccountUnknownText } from "../words.ts";
 import { type ListedAlert, watchedChart } from "./listing.ts";
 
 interface AlertRowProps extends ListedAlert {
@@ -43,6 +43,7 @@ function useUnwatched(alert: PriceAlert): string | undefined {
   const key = accountOf(alert);
   if (!why || !key) return undefined;
   if (why === "line") return lineGoneText();
+  if (why === "end") return lineEndsText();
   // The account may have been forgotten since.
   const known = accounts.find((account) => account.key === key);
   const login = key.slice(key.lastIndexOf(":") + 1);

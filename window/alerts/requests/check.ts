@@ -7,6 +7,7 @@ import { unfit } from "../../../shared/refusals/refusals.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
 import { canBeLevel, fetchChartDrawings } from "../drawn-lines.ts";
+import { leadsOn } from "../line-level.ts";
 import {
   type AlertCondition,
   type AlertExpiry,
@@ -67,6 +68,11 @@ export async function checkLine(
   if (!drawing) throw unfit(`no drawing ${id} on ${symbol} (list_chart_drawings)`);
   if (!canBeLevel(drawing)) {
     throw unfit(`drawing ${id} is a ${drawing.kind}: only a trend line, ray or extended line can be an alert's level`);
+  }
+  if (!leadsOn(drawing)) {
+    throw unfit(
+      `drawing ${id} has no price on the bars to come: a ray must lead from its earlier point to its later one, and no line may be upright`,
+    );
   }
   return { op, price: 0, line: { drawing: id, name: drawing.text || kindName(drawing.kind) } };
 }

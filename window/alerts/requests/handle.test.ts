@@ -14,8 +14,9 @@ import { alertToolRecord } from "./tool-records.ts";
 const zuv = vi.hoisted(() => Object.assign(globalThis, { zuv: { tool: vi.fn() } }).zuv);
 
 const DRAWINGS = [
-  { id: 1, kind: "trend", text: null, points: [{}, {}] },
+  { id: 1, kind: "trend", text: null, points: [{ t: 9 }, { t: 0 }] },
   { id: 2, kind: "hline", points: [{}] },
+  { id: 4, kind: "ray", points: [{ t: 9 }, { t: 0 }] },
 ];
 beforeEach(() => {
   fakeStorage();
@@ -45,6 +46,7 @@ test.each<[object, string]>([
   [{ op: "enter", line_drawing_id: 1 }, "a drawn line can be used with"],
   [{ line_drawing_id: 3 }, "no drawing 3 on EURUSD"],
   [{ line_drawing_id: 2 }, "is a hline"],
+  [{ line_drawing_id: 4 }, "no price on the bars to come"],
   [{ value: undefined }, "needs a value"],
   [{ op: "move_up", value: 0.000001 }, "distance above 0"],
   [{ op: "move_up", bars: 501 }, "bars must be 1 to 500"],

@@ -10,6 +10,7 @@ const UNWATCHED = {
   account: "its account is not connected",
   price: "its symbol has no price on its account",
   line: "its drawn line has been deleted",
+  end: "its drawn line has no price on the bars to come: it is a ray that points to the left, or upright",
 };
 
 const conditionRecord = ({ op, price, price2, source }: AlertCondition) => ({

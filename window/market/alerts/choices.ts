@@ -1,8 +1,11 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { t } from "../../../shared/i18n/t.ts";
 import type { AlertLineChoice } from "../../alerts/dialog/draft.ts";
 import { canBeLevel } from "../../alerts/drawn-lines.ts";
-import type { AlertSource } from "../../alerts/records.ts";
+import { leadsOn } from "../../alerts/line-level.ts";
+import type { AlertLine, AlertSource } from "../../alerts/records.ts";
 import { plotSource } from "../../alerts/texts.ts";
+import { type ChartKindId, chartKindLabel, isPriceChartKind } from "../../base/chart/kinds/chart-kinds.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
 import type { StudyInstance } from "../../studies/instance.ts";
@@ -12,8 +15,28 @@ export const canFollow = (drawing: ChartDrawing): boolean => drawing.id > 0 && c
 
 export const lineName = ({ text, kind }: ChartDrawing): string => text || kindName(kind);
 
-export function lineChoices(drawings: readonly ChartDrawing[]): AlertLineChoice[] {
-  const lines = drawings.filter(canFollow);
+/** Why a line that `canFollow` takes no alert on a chart of this kind. */
+export function whyNoAlert(drawing: ChartDrawing, kind: ChartKindId): string | undefined {
+  const [first, second] = drawing.points;
+  // Such a chart draws it straight over its own bars, and over the candles it would run elsewhere.
+  if (isPriceChartKind(kind) && first.p !== second.p) {
+    return t("Garis miring di chart {kind} tidak bisa dipasangi alert: alert membaca candle", {
+      kind: chartKindLabel(kind),
+    });
+  }
+  return leadsOn(drawing)
+    ? undefined
+    : t("Garis ini tidak sampai ke candle berikutnya: tarik ke kanan untuk memasang alert");
+}
+
+/** Those that take an alert, and those that `followed` has already. */
+export function lineChoices(
+  drawings: readonly ChartDrawing[],
+  kind: ChartKindId,
+  followed: readonly AlertLine[] = [],
+): AlertLineChoice[] {
+  const isFollowed = ({ id }: ChartDrawing) => followed.some(({ drawing }) => drawing === id);
+  const lines = drawings.filter((line) => canFollow(line) && (isFollowed(line) || !whyNoAlert(line, kind)));
   return lines.map((line) => {
     const name = lineName(line);
     const namesakes = lines.filter((other) => lineName(other) === name);

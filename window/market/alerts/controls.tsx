@@ -7,9 +7,10 @@ import { IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { SmallAction } from "../../drawings/tools/small-action.tsx";
 import { useMarket } from "../context.tsx";
+import { chartKindOf } from "../symbol-prefs.ts";
 import { lineAlertOf, toggleLineAlert } from "./actions.ts";
 import { isLowerLine } from "./alert-lines.ts";
-import { canFollow } from "./choices.ts";
+import { canFollow, whyNoAlert } from "./choices.ts";
 import { openAlertDraft } from "./open.ts";
 import { useAlertLines } from "./use-alert-layer.ts";
 import "./controls.css";
@@ -48,6 +49,7 @@ export function AlertsPane() {
 /** In the bar of the selected drawing. */
 export function DrawingAlertButton({ drawing }: { drawing: ChartDrawing }) {
   const market = useMarket();
+  const kind = chartKindOf(market.symbol).use();
   const on = priceAlerts.usePart((list) => lineAlertOf(list, drawing) !== undefined);
   if (!market.facts) return null;
   if (drawing.kind === "hline" || drawing.kind === "hray") {
@@ -55,11 +57,13 @@ export function DrawingAlertButton({ drawing }: { drawing: ChartDrawing }) {
     return <SmallAction label={label} tip={label} icon="alert" onClick={() => openAlertDraft(drawing.points[0].p)} />;
   }
   if (!canFollow(drawing)) return null;
+  const why = on ? undefined : whyNoAlert(drawing, kind);
   return (
     <SmallAction
       label={t("Alert saat candle tutup menembus garis ini")}
-      tip={on ? t("Hapus alert garis ini") : t("Pasang alert saat candle tutup menembus garis ini")}
+      tip={on ? t("Hapus alert garis ini") : (why ?? t("Pasang alert saat candle tutup menembus garis ini"))}
       icon="alert"
+      disabled={why !== undefined}
       aria-pressed={on}
       onClick={() => toggleLineAlert(market, drawing)}
       {...aiConfirm("alert")}

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { AlertDialog } from "../../alerts/dialog/dialog.tsx";
 import { type AlertDialogDraft, draftOfAlert } from "../../alerts/dialog/draft.ts";
-import { alertAccountMatches } from "../../alerts/records.ts";
+import { alertAccountMatches, alertDrawnLines } from "../../alerts/records.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { useLiveQuote } from "../../candles/quote-store.ts";
@@ -9,6 +9,7 @@ import { useMarket } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { setNote } from "../messages.ts";
 import { useMarketStudies } from "../studies/context.tsx";
+import { chartKindOf } from "../symbol-prefs.ts";
 import { lineChoices, sourceChoices } from "./choices.ts";
 import { type AlertRequest, alertRequest } from "./open.ts";
 
@@ -23,10 +24,11 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
   const { symbol, baseName, plan, facts } = useMarket();
   const drawings = useDrawingEditor().drawings.state.usePart(({ list }) => list);
   const studies = useMarketStudies().list;
+  const kind = chartKindOf(symbol).use();
   const account = useAccountKey();
   const bid = useBid();
   if (edit && baseName(edit.symbol) !== baseName(symbol)) return draftOfAlert(edit);
-  const lines = lineChoices(drawings);
+  const lines = lineChoices(drawings, kind, edit && alertDrawnLines(edit));
   const sources = !edit || edit.tf === plan.id ? sourceChoices(studies, plan.id) : [];
   if (edit) {
     // If the alert is another account's, this chart doesn't know whether its lines still exist.

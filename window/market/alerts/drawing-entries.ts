@@ -4,8 +4,9 @@ import { priceAlerts } from "../../alerts/store.ts";
 import { formatNumber } from "../../base/format.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import type { MenuScope } from "../menus/scope.ts";
+import { chartKindOf } from "../symbol-prefs.ts";
 import { alertAtPriceItem, lineAlertOf, toggleLineAlert } from "./actions.ts";
-import { canFollow } from "./choices.ts";
+import { canFollow, whyNoAlert } from "./choices.ts";
 
 type Chart = Pick<MenuScope, "symbol" | "digits" | "plan" | "bid">;
 
@@ -25,8 +26,9 @@ export function drawingAlertEntries(chart: Chart, drawing: ChartDrawing): MenuIt
   if (kind === "hline" || kind === "hray") return [alertAtPriceItem(chart, points[0].p)];
   if (kind === "zone") return [zoneEntry(chart, drawing)];
   if (!canFollow(drawing)) return [];
-  const label = lineAlertOf(priceAlerts.get(), drawing)
-    ? t("Hapus alert garis ini")
-    : t("Pasang alert saat candle {tf} tutup menembus garis", { tf: chart.plan.label });
-  return [{ icon: "alert", label, run: () => toggleLineAlert(chart, drawing) }];
+  const run = () => toggleLineAlert(chart, drawing);
+  if (lineAlertOf(priceAlerts.get(), drawing)) return [{ icon: "alert", label: t("Hapus alert garis ini"), run }];
+  const why = whyNoAlert(drawing, chartKindOf(chart.symbol).get());
+  const label = why ?? t("Pasang alert saat candle {tf} tutup menembus garis", { tf: chart.plan.label });
+  return [{ icon: "alert", label, when: !why, run }];
 }

@@ -1,10 +1,12 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { parseTimeframe, STANDARD_TIMEFRAMES } from "../../base/chart/timeframes.ts";
 import { canRun } from "../../base/widgets/commands.ts";
 import { DrawingEditor } from "../../drawings/editor.ts";
-import type { DrawingInput } from "../../drawings/record.ts";
+import { type DrawingInput, unsavedDrawing } from "../../drawings/record.ts";
 import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
+import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copiedDrawing, copyDrawing, duplicateDrawing, pasteDrawing } from "../drawing-copies.ts";
+import { chartKindOf } from "../symbol-prefs.ts";
 import { drawingMenu } from "./drawing-menu.ts";
 
 const callTool = vi.hoisted(() => vi.fn());
@@ -90,6 +92,23 @@ test.each([
   const { drawings, entry } = chartWith({ ...TREND, tfs });
   entry("Sembunyikan di H1").run();
   expect(drawings.list[0]).toMatchObject(after);
+});
+
+test("a ray takes an alert only if it leads to the right, and a trend line either way", () => {
+  const { scope } = chartWith(TREND);
+  const takes = (kind: "ray" | "trend", points: DrawingInput["points"]) =>
+    drawingAlertEntries(scope, unsavedDrawing(7, "XAUUSD", { kind, points })).map(canRun);
+  const leftwards = TREND.points.toReversed();
+  expect([takes("ray", TREND.points), takes("ray", leftwards), takes("trend", leftwards)]).toEqual([
+    [true],
+    [false],
+    [true],
+  ]);
+  // A line that slopes over bricks runs elsewhere over the candles that an alert reads.
+  chartKindOf("XAUUSD").set("renko");
+  onTestFinished(() => void chartKindOf("XAUUSD").clear());
+  const level = TREND.points.map(({ t }) => ({ t, p: 2300 }));
+  expect([takes("trend", TREND.points), takes("trend", level)]).toEqual([[false], [true]]);
 });
 
 test("a locked level above the bid offers a sell limit, and can't be deleted", () => {
