@@ -40,6 +40,9 @@ test("an order that its broker drops as its price comes is told, one that fills,
   // The same while nobody is there to see it.
   const unseen = place(4735);
   await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length, { timeout: 5000 }).toBe(2);
+  // What the price did in the second in which it was placed may have been before it.
+  const placed = terminal.market.clock.server();
+  await expect.poll(() => terminal.market.clock.server(), { timeout: 5000 }).toBeGreaterThan(placed + 1);
   await terminal.offline();
   terminal.setPrice("XAUUSD", 4736);
   terminal.setPrice("XAUUSD", 4725);
