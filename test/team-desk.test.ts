@@ -57,6 +57,18 @@ describe("sending", () => {
     expect([terminal.sent, terminal.commands("trade").length]).toEqual([0, checks]);
   });
 
+  test("the order stays back when its user forbids the team this account while the terminal checks it", async () => {
+    let off: string | undefined;
+    const { approved, desk, terminal, opens } = await teamCore({ hooks: { teamSendOff: () => off } });
+    const id = await approved();
+    terminal.fault("trade", { delay: 60, match: ({ dry }) => dry === "1" });
+    const sending = asProgram(() => desk.execute(id));
+    await terminal.next("trade");
+    off = "not here";
+    expect(await sending).toMatchObject({ outcome: "failed", summary: expect.stringContaining("tidak lagi boleh") });
+    expect(opens()).toBe(0);
+  });
+
   test.each([
     ["the lock's hold", "selama ZUV terkunci", false],
     ["the pause", "Order dari AI sedang dijeda", true],

@@ -1,10 +1,10 @@
-import { isOfLimits, Refusal, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
+import { because, isOfLimits, Refusal, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Broker } from "../broker/broker.ts";
 import { hasItsBroker, LineError, lineBroke } from "../broker/line.ts";
-import { inNameOf, sleptSince, theCall } from "../call/call.ts";
+import { going, inNameOf, sleptSince, theCall } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
 import { iso } from "../iso.ts";
@@ -84,6 +84,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   // Unless the user pressed the button it is an AI's order: the pause and a locked window's hold stop it.
   const sender = byUser ? theCall().by : ({ kind: "seat", seat: teamSource("executor", id) } as const);
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
+  const revoked = () => (guard.mode === "LIVE" && sendOff() ? because("team_simulates") : undefined);
   const books = {
     leaving: () => move(remember({ sending, tick_size: info.tick_size })),
     stayed: () => move(remember({ sending: undefined })),
@@ -91,7 +92,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   let bracket: Bracket | undefined;
   try {
     bracket = await sendNoted(books, () =>
-      inNameOf(sender, async () => assertLeft(broker, await guard.bracket(order))),
+      going({ revoked }, () => inNameOf(sender, async () => assertLeft(broker, await guard.bracket(order)))),
     );
   } catch (error) {
     // After a sleep or a broken line the approval still stands: the order can be sent later, at the prices of then.
