@@ -159,10 +159,12 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   /** Overwrites each guard's limits in place; previews that were made under other limits are void. */
   function applyLimits(): void {
     risk = loadRiskFile(cfg.riskFile);
-    for (const { key, guard } of all()) {
+    for (const { key, broker, guard } of all()) {
       const before = JSON.stringify(guard.limits);
       Object.assign(guard.limits, { unseen: undefined }, limitsFor(risk, key));
-      if (JSON.stringify(guard.limits) !== before) guard.forgetPreviews();
+      if (JSON.stringify(guard.limits) === before) continue;
+      guard.forgetPreviews();
+      forgetNames(broker);
     }
   }
 

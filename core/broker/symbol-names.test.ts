@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Broker } from "./broker.ts";
-import { guessSuffix, matchSymbol, resolveSymbol } from "./symbol-names.ts";
+import { chooseByLimits, guessSuffix, resolveSymbol } from "./symbol-names.ts";
 
 /** A broker whose symbol lists are counted as they are asked for. */
 function brokerWith(marketWatch: string[], others: string[] = []) {
@@ -57,9 +57,27 @@ describe("an account's own name of a symbol", () => {
   });
 });
 
-it("guesses the suffix that most names carry, the first met on a tie", () => {
-  expect(guessSuffix(["BTCUSDx", "XAUUSDc", "XAUUSD.m"])).toBe("c");
+describe("of several symbols that answer to a name", () => {
+  const two = ["EURUSD", "GBPUSD", "XAUUSD.std", "XAUUSD.micro", "XAUUSD_H7"];
+  const twoOfAll = ["EURUSD.std", "EURUSD.micro", "XAUUSD.std", "XAUUSD.micro"];
+  it.each([
+    ["none, while nothing tells which", two, ["XAUUSD"], [], "XAUUSD"],
+    ["none, also where all come twice", twoOfAll, ["XAUUSD"], [], "XAUUSD"],
+    ["the one that is allowed by its own name", two, ["XAUUSD", "XAUUSD.micro"], ["XAUUSD.std"], "XAUUSD.micro"],
+    ["the one that was traded", two, ["XAUUSD"], ["EURUSD", "XAUUSD.micro", "XAUUSD_H7"], "XAUUSD.micro"],
+    ["none, where both are in use", two, ["XAUUSD.std", "XAUUSD.micro"], ["XAUUSD.std", "XAUUSD.micro"], "XAUUSD"],
+    ["the only one that isn't a dated future", ["EURUSD", "XAUUSD_H7", "XAUUSD.x"], ["XAUUSD"], [], "XAUUSD.x"],
+    ["no dated future", ["EURUSD", "XAUUSD.DEC26"], ["XAUUSD"], ["XAUUSD.DEC26"], "XAUUSD"],
+  ])("it is %s", async (_, names, allowed_symbols, traded, name) => {
+    const broker = Object.assign(brokerWith(names), { getHistory: async () => traded.map((symbol) => ({ symbol })) });
+    chooseByLimits(broker, { allowed_symbols });
+    expect(await resolveSymbol(broker, "XAUUSD")).toBe(name);
+  });
+});
+
+it("guesses the suffix that most names carry, and none on a tie", () => {
+  expect(guessSuffix(["BTCUSDx", "XAUUSDc", "EURUSDc", "XAUUSD.m"])).toBe("c");
   expect(guessSuffix(["XAUUSDc", "XAUUSD", "EURUSD"])).toBe("");
+  expect(guessSuffix(["XAUUSDc", "XAUUSD.m"])).toBeUndefined();
   expect(guessSuffix(["BTCUSD"])).toBeUndefined();
-  expect(matchSymbol("XAUUSD", ["XAUUSDc", "XAUUSD.m"])).toBe("XAUUSDc");
 });

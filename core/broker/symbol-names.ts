@@ -1,8 +1,12 @@
+import type { RiskLimits } from "../../shared/risk.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { Broker } from "./broker.ts";
+import { HISTORY_DAYS } from "./deal-history.ts";
 
 /** Instruments that nearly every broker has: what follows their name is the broker's suffix. */
 const KNOWN_BASES = ["XAUUSD", "EURUSD", "GBPUSD", "USDJPY", "AUDUSD", "USDCHF", "USDCAD", "NZDUSD", "XAGUSD"];
+/** What ends the name of a dated future, as in XAUUSD_H7, XAUUSD.DEC26 or XAUUSD-0327: it is never the spot symbol. */
+const DATED = /([FGHJKMNQUVXZ]\d{1,2}|[A-Z][A-Za-z]{2}\d\d|\d{4})$/;
 const CACHE_TTL_MS = 60_000;
 
 /** What is known of one account's names; thrown away after a minute, and after any failure. */
@@ -14,29 +18,56 @@ interface KnownNames {
 
 const known = new WeakMap<Broker, KnownNames>();
 
-/** Called when an expert connects: the broker may have renamed its symbols since the last one was there. */
+/** Called when an expert connects, whose broker may have renamed its symbols, and when the limits change. */
 export const forgetNames = (broker: Broker): boolean => known.delete(broker);
 
-/** The suffix that most names carry, "" when most carry none; nothing when no name starts with a known base. */
-export function guessSuffix(names: readonly string[]): string | undefined {
+/** The limits of each account, kept up to date by their owner: they tell which of several symbols is meant. */
+const limitsOf = new WeakMap<Broker, Pick<RiskLimits, "allowed_symbols">>();
+export const chooseByLimits = (broker: Broker, limits: Pick<RiskLimits, "allowed_symbols">) =>
+  limitsOf.set(broker, limits);
+
+/** The suffix that most names carry, "" when most carry none; several when as many names carry each. */
+function commonSuffixes(names: readonly string[]): string[] {
   const counts = new Map<string, number>();
   for (const name of names) {
     const base = KNOWN_BASES.find((known) => name.toUpperCase().startsWith(known));
-    if (!base) continue;
-    const suffix = name.slice(base.length);
-    counts.set(suffix, (counts.get(suffix) ?? 0) + 1);
+    const suffix = name.slice(base?.length);
+    if (base && !DATED.test(suffix)) counts.set(suffix, (counts.get(suffix) ?? 0) + 1);
   }
   const most = Math.max(...counts.values());
-  return [...counts].find(([, count]) => count === most)?.[0];
+  return [...counts].filter(([, count]) => count === most).map(([suffix]) => suffix);
+}
+
+/** Nothing while it isn't clear: then names are shown whole, and each is the symbol that it says. */
+export function guessSuffix(names: readonly string[]): string | undefined {
+  const suffixes = commonSuffixes(names);
+  return suffixes.length === 1 ? suffixes[0] : undefined;
 }
 
 const sameName = (names: readonly string[], wanted: string) =>
   names.find((name) => name.toUpperCase() === wanted.toUpperCase());
 
-export function matchSymbol(text: string, names: readonly string[]): string | undefined {
-  if (names.includes(text)) return text;
-  const suffix = guessSuffix(names);
-  return sameName(names, text) ?? (suffix ? sameName(names, text + suffix) : undefined);
+const suffixed = (text: string, suffixes: readonly string[], names: readonly string[]) =>
+  suffixes.flatMap((suffix) => (suffix && sameName(names, text + suffix)) || []);
+
+/** The names that answer to a text. */
+function matchSymbol(text: string, names: readonly string[]): string[] {
+  if (names.includes(text)) return [text];
+  const same = sameName(names, text);
+  return same ? [same] : suffixed(text, commonSuffixes(names), names);
+}
+
+/**
+ * A broker may list gold at 100 ounces a lot and at one, and neither as XAUUSD. Then the one counts that alone is allowed by
+ * its own name, or alone was traded. Never the latest of two: a trade in MT5 would turn an open chart to the other.
+ */
+async function theOneMeant(broker: Broker, names: readonly string[]): Promise<string | undefined> {
+  const allowed = names.filter((name) => limitsOf.get(broker)?.allowed_symbols.includes(name));
+  const among = allowed.length > 0 ? allowed : names;
+  if (among.length < 2) return among[0];
+  const deals = await broker.getHistory(HISTORY_DAYS);
+  const traded = among.filter((name) => deals.some(({ symbol }) => symbol === name));
+  return traded.length === 1 ? traded[0] : undefined;
 }
 
 /**
@@ -91,11 +122,11 @@ function knownNames(broker: Broker): KnownNames {
 
 async function findName(broker: Broker, wanted: string, marketWatch: Promise<string[]>): Promise<string> {
   const watched = await marketWatch;
-  const match = matchSymbol(wanted, watched);
-  if (match) return match;
+  const near = matchSymbol(wanted, watched);
+  if (near.length > 0) return (await theOneMeant(broker, near)) ?? wanted;
   const offered = await listNames(broker, false, wanted);
-  const suffix = guessSuffix(watched);
-  return (suffix && sameName(offered, wanted + suffix)) || (matchSymbol(wanted, offered) ?? wanted);
+  const own = suffixed(wanted, commonSuffixes(watched), offered);
+  return (await theOneMeant(broker, own.length > 0 ? own : matchSymbol(wanted, offered))) ?? wanted;
 }
 
 async function listNames(broker: Broker, marketWatchOnly: boolean, filter?: string): Promise<string[]> {

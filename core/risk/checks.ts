@@ -12,10 +12,12 @@ export const EPS = 1e-9;
 export const nettingProblems = async ({ broker }: TradeGuard): Promise<Reason[]> =>
   (await broker.isNetting()) ? [because("netting_account")] : [];
 
-export async function symbolAllowed(guard: TradeGuard, symbol: string): Promise<boolean> {
-  const allowed = await Promise.all(guard.limits.allowed_symbols.map((name) => resolveSymbol(guard.broker, name)));
-  return allowed.includes(symbol);
-}
+/** By the names that the account's broker has for them. */
+export const allowedSymbols = ({ broker, limits }: TradeGuard): Promise<string[]> =>
+  Promise.all(limits.allowed_symbols.map((name) => resolveSymbol(broker, name)));
+
+export const symbolAllowed = async (guard: TradeGuard, symbol: string): Promise<boolean> =>
+  (await allowedSymbols(guard)).includes(symbol);
 
 /** `again`: asked at the confirmation. */
 export function notAllowed({ allowed_symbols: allowed }: RiskLimits, symbol: string, again = false): Reason {

@@ -7,6 +7,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { EaAutoRule, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
+import { chooseByLimits } from "../broker/symbol-names.ts";
 import { sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
@@ -75,6 +76,7 @@ export class TradeGuard {
     this.opts = opts;
     this.#dryRun = opts.dryRun;
     this.sent = new SentOrders(this);
+    chooseByLimits(broker, limits);
   }
 
   get mode(): ExecutionMode {

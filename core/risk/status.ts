@@ -7,7 +7,7 @@ import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaLimits } from "../bridge/records.ts";
 import { isLastKnown } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
-import { nettingProblems } from "./checks.ts";
+import { allowedSymbols, nettingProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { aiStopReason } from "./halt.ts";
 import { dayResult } from "./loss.ts";
@@ -21,6 +21,8 @@ export interface GuardStatus {
   mode: ExecutionMode;
   mode_note: string;
   server_limits: RiskLimits & { magic: number; order_magic: OrderMagic["mode"] };
+  /** The allowed symbols by the names that this account's broker has for them. */
+  allowed_here: string[];
   /** `why` tells of `blocked_by`. */
   ea_limits: (EaLimits & { why?: readonly Reason[] }) | Problem;
   ea_limits_note: string;
@@ -30,8 +32,9 @@ export interface GuardStatus {
 
 export async function guardStatus(guard: TradeGuard): Promise<GuardStatus> {
   const { limits, mode } = guard;
-  const [entries, ea_limits] = await Promise.all([
+  const [entries, allowed_here, ea_limits] = await Promise.all([
     assistantEntries(guard, guard.broker),
+    allowedSymbols(guard),
     guard.broker.getTradeLimits().then(withReason, problemOf),
   ]);
   return {
@@ -41,6 +44,7 @@ export async function guardStatus(guard: TradeGuard): Promise<GuardStatus> {
         ? "DRY_RUN: confirm_trade only validates with the broker; no order is sent."
         : "LIVE: confirm_trade sends real orders.",
     server_limits: { ...limits, magic: guard.opts.magic, order_magic: orderMagic(guard).mode },
+    allowed_here: [...new Set(allowed_here)],
     ea_limits,
     ea_limits_note:
       "max_lot or max_entries of 0 in ea_limits means the EA sets no limit of its own; server_limits then decide alone.",

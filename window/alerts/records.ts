@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { ALERT_OPS } from "../../shared/app-alerts.ts";
+import { listedName } from "../symbols/listed-name.ts";
 
 /** The alerts that the window keeps and watches. One only notifies: it never places an order. */
 
@@ -127,7 +128,8 @@ type NewAlert = Pick<PriceAlert, "id" | "symbol" | "tf" | "digits"> & {
 /** An alert as the chart makes one: it fires once and never expires. */
 export const newAlertRecord = ({ id, symbol, tf, digits, cond, account, now }: NewAlert): PriceAlert => ({
   ...cond,
-  ...{ id, symbol, tf, digits, trigger: "once", expiry: "none", expires: null, name: "", message: "" },
+  ...{ id, tf, digits, trigger: "once", expiry: "none", expires: null, name: "", message: "" },
+  symbol: listedName(account, symbol),
   ...{ notify: { ...CHART_ALERT_NOTIFY }, state: "active", created: now, count: 0 },
   ...(account !== undefined && { account }),
 });

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from "vitest";
 import { CACHE_KEY, openStorage } from "../base/state/storage.ts";
 import { fakeStorage, fillStorage } from "../base/state/testing.ts";
-import { expiryTime, type PriceAlert } from "./records.ts";
+import { noteListedName } from "../symbols/listed-name.ts";
+import { expiryTime, newAlertRecord, type PriceAlert } from "./records.ts";
 import {
   addAlert,
   alertsWaitingOn,
@@ -39,6 +40,13 @@ test("cached answers make room for an alert; one that still finds none is not se
   fillStorage();
   expect(await addAlert(alertWith({ id: "b" }))).toBe(false);
   expect(ids()).toEqual(["a"]);
+});
+
+test("an alert is one of the symbol in its account's list, whatever its chart is called", () => {
+  noteListedName("Real:3", "XAUUSD", "XAUUSD.x");
+  const of = { id: "a", symbol: "XAUUSD", tf: "H1", digits: 2, cond: { op: "cross", price: 4800 }, now: 1 } as const;
+  const alerts = ["Real:3", "Real:4"].map((account) => newAlertRecord({ ...of, account }));
+  expect(alerts.map(({ symbol }) => symbol)).toEqual(["XAUUSD.x", "XAUUSD"]);
 });
 
 test("the alerts of a removed account are quiet should it return", () => {

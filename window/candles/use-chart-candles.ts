@@ -46,6 +46,8 @@ interface ChartCandlesOptions {
 export interface ChartCandles {
   /** The polled request, for its error. */
   candles: CandleQuery;
+  /** What is shown answers an earlier request, and the answer to this one is still to come. */
+  awaited: boolean;
   /** The request failed, and what is shown answers an earlier one. */
   candlesKept: boolean;
   /** The series to draw. After a change of symbol or timeframe it is the old one until the new one has come. */
@@ -79,9 +81,11 @@ export function useChartCandles({ symbol, plan, connected }: ChartCandlesOptions
     last.current = { account, plan, held };
   const { held: shown, plan: candlePlan } = last.current;
 
+  const isOld = answer === undefined && shown.bars.length > 0;
   return {
     candles,
-    candlesKept: candles.error !== undefined && answer === undefined && shown.bars.length > 0,
+    awaited: isOld && candles.error === undefined,
+    candlesKept: isOld && candles.error !== undefined,
     liveCandles: shown.bars,
     candleSymbol: shown.symbol,
     candlePlan,

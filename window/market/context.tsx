@@ -1,15 +1,17 @@
-import { type Context, createContext, type ReactNode, useContext, useMemo, useState } from "react";
+import { type Context, createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from "react";
 import type { Candle } from "../../core/studies/records.ts";
 import { useApp } from "../base/app-context.ts";
 import { parseTimeframe, type TimeframeInfo } from "../base/chart/timeframes.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { decimalsOf } from "../base/format.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
 import { NO_QUOTE_FEED, QuoteFeed, type SymbolFacts } from "../candles/quote-feed.ts";
 import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { useListedOrders, useListedPositions } from "../closing/use-listed-positions.ts";
 import { suffixOf } from "../symbols/base-name.ts";
+import { noteListedName } from "../symbols/listed-name.ts";
 import { namedAsIn } from "../symbols/rows.ts";
 import { useSymbolList } from "../symbols/use-symbols.ts";
 import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
@@ -71,12 +73,12 @@ const later = () => {};
 
 function useSteadyCandles(symbol: string, plan: TimeframeInfo, connected: boolean): ChartCandles {
   const chart = useChartCandles({ symbol, plan, connected });
-  const { candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore } = chart;
+  const { candles, awaited, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore } = chart;
   // Without a connection a page stays empty, and would pass for the end of the history.
   const needHistory = connected ? chart.needHistory : later;
   return useMemo(
-    () => ({ candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory }),
-    [candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory],
+    () => ({ candles, awaited, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory }),
+    [candles, awaited, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory],
   );
 }
 
@@ -113,6 +115,12 @@ export function MarketProvider({ children }: { children: ReactNode }) {
   // The chart's symbol may have none where the account's others have one.
   const { rows, suffix } = useSymbolList();
   const baseName = useMemo(() => namedAsIn(rows, suffix || own), [rows, suffix, own]);
+
+  const account = useAccountKey();
+  const listed = rows.find((row) => row.symbol === brokerSymbol)?.base;
+  useLayoutEffect(() => {
+    if (listed) noteListedName(account, symbol, listed);
+  }, [account, symbol, listed]);
 
   const market = useMemo(
     () => ({

@@ -32,7 +32,7 @@ export function NotesRow() {
   return (
     <div className="mk-notes" {...AI_ALLOW}>
       <NewsBanner events={highImpactSoon(news.data?.events)} />
-      {canOrder && facts && <SymbolNotAllowedNote symbol={symbol} />}
+      {canOrder && facts && <SymbolNotAllowedNote symbol={symbol} brokerSymbol={facts.symbol} />}
       <KeptCandlesNote />
       {quoteError && <ErrorText>{quoteError}</ErrorText>}
       {tickHint && <p className="muted">{tickHint}</p>}

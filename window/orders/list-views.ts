@@ -57,6 +57,8 @@ const viewState = fields({
   /** Every symbol, or the one in `sym`; the chart's while that is empty. */
   all: z.boolean().catch(true),
   sym: z.string().catch(""),
+  /** What `sym` is called without its broker's suffix: another account may have the same under another name. */
+  base: z.string().catch(""),
 });
 
 export type PositionsViewState = z.infer<typeof viewState>;

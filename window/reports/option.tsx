@@ -30,7 +30,7 @@ export function ReportOption({ of, options, onChange }: OptionProps) {
 }
 
 function SymbolOption({ symbol, onChange }: { symbol: string; onChange(symbol: string): void }) {
-  const { allowed } = useAllowedSymbols();
+  const allowed = useAllowedSymbols();
   // The list must show the symbol that the report is made for, allowed or not.
   const offered = allowed.includes(symbol) ? allowed : [symbol, ...allowed];
   return (

@@ -6,7 +6,8 @@ import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { requireRiskPin } from "../pin/state.ts";
-import { useAllowedSymbols } from "./use-symbols.ts";
+import { passes } from "./rows.ts";
+import { useSymbolList } from "./use-symbols.ts";
 import "./allow-symbol.css";
 
 /** Adds the symbol to the default limits; answers why it couldn't. */
@@ -20,23 +21,30 @@ async function allowSymbol(symbol: string): Promise<string | undefined> {
 }
 
 /** Whether orders on the symbol are refused: an account's own list may lack what the default limits allow. */
-async function isRefused(symbol: string): Promise<boolean> {
+async function isRefused(symbol: string, brokerSymbol: string | undefined): Promise<boolean> {
   const limits = await callTool("get_trade_limits");
-  return limits.ok && !limits.data.server_limits.allowed_symbols.includes(symbol);
+  return limits.ok && !passes(limits.data, symbol, brokerSymbol);
+}
+
+interface NoteProps {
+  symbol: string;
+  /** The broker's name of it, once that is known. */
+  brokerSymbol?: string;
+  onAllowed?: () => void;
 }
 
 /** Says that orders on this symbol will be refused, for as long as they are, and offers to allow it. */
-export function SymbolNotAllowedNote({ symbol, onAllowed }: { symbol: string; onAllowed?: () => void }) {
-  const { allowed, refreshLimits } = useAllowedSymbols();
+export function SymbolNotAllowedNote({ symbol, brokerSymbol, onAllowed }: NoteProps) {
+  const { isAllowed, refreshLimits } = useSymbolList();
   const [saving, setSaving] = useState(false);
   const [problem, setProblem] = useState<{ symbol: string; text: string }>();
-  if (allowed.length === 0 || allowed.includes(symbol)) return null;
+  if (isAllowed(symbol, brokerSymbol)) return null;
 
   const allow = async () => {
     if (!(await requireRiskPin())) return;
     setSaving(true);
     let text = await allowSymbol(symbol);
-    if (text === undefined && (await isRefused(symbol))) {
+    if (text === undefined && (await isRefused(symbol, brokerSymbol))) {
       text = t(
         "Simbol ini sudah diizinkan di batas bawaan, tetapi akun ini punya daftar simbol sendiri. Izinkan juga di Pengaturan > Akun > Akun MT5.",
       );

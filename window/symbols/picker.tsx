@@ -22,6 +22,8 @@ const REREAD_MS = [1500, 5000];
 interface SymbolPickerProps {
   /** The chosen symbol's base name. */
   value: string;
+  /** The broker's name of it, once that is known. */
+  brokerSymbol?: string;
   onChange(symbol: string): void;
   label?: string;
   /** Shows starred and recent symbols as chips beside the button. */
@@ -31,7 +33,7 @@ interface SymbolPickerProps {
 }
 
 export function SymbolPicker(props: SymbolPickerProps) {
-  const { value, onChange, label = t("Simbol"), quickButtons = true, watchlist = false } = props;
+  const { value, brokerSymbol, onChange, label = t("Simbol"), quickButtons = true, watchlist = false } = props;
   const list = useSymbolList();
   const [open, setOpen] = useState(false);
   const stars = starredSymbols.use();
@@ -40,7 +42,6 @@ export function SymbolPicker(props: SymbolPickerProps) {
   useEffect(() => () => rereads.current.forEach(clearTimeout), []);
 
   const quick = quickRows(list.rows, stars, recent);
-  const refused = list.allowed.length > 0 && !list.allowed.includes(value);
   const choose = (symbol: string, isNew = false) => {
     onChange(symbol);
     recentSymbols.set(withRecent(recent, symbol));
@@ -48,7 +49,7 @@ export function SymbolPicker(props: SymbolPickerProps) {
     if (isNew) rereads.current = REREAD_MS.map((ms) => setTimeout(list.refreshList, ms));
   };
   const about = list.rows.find(({ base }) => base === value)?.description;
-  const tag = refused && t("belum diizinkan");
+  const tag = !list.isAllowed(value, brokerSymbol) && t("belum diizinkan");
   return (
     <div className="symbol-picker">
       <div className="symbol-picker-place">
@@ -108,7 +109,7 @@ function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) 
   const watched = matching(list.rows, query);
   const others = otherSymbols(found ?? [], list.rows);
 
-  const row = ({ base, description }: SymbolRow) => (
+  const row = ({ base, symbol, description }: SymbolRow) => (
     <li key={base}>
       <button
         type="button"
@@ -120,7 +121,7 @@ function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) 
         {stars.includes(base) ? "★" : "☆"}
       </button>
       <SymbolOption base={base} description={description} onChoose={() => onChoose(base)}>
-        {!list.allowed.includes(base) && <Tag>{t("belum diizinkan")}</Tag>}
+        {!list.isAllowed(base, symbol) && <Tag>{t("belum diizinkan")}</Tag>}
       </SymbolOption>
       {watchlist && (
         <Button
@@ -169,16 +170,14 @@ function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) 
         ))}
         {others.rows.length > 0 && (
           <Section title={t("Simbol lain di broker")} hint={t("Dipilih = ditambahkan ke Market Watch MT5")}>
-            {others.rows.map(({ base, description, tradable }) => (
+            {others.rows.map(({ base, symbol, description, tradable }) => (
               <li key={base}>
                 <span className="symbol-picker-star" aria-hidden="true">
                   +
                 </span>
                 <SymbolOption base={base} description={description} onChoose={() => onChoose(base, true)}>
                   {!tradable && <Tag>{t("tidak bisa ditradingkan")}</Tag>}
-                  {tradable && list.allowed.length > 0 && !list.allowed.includes(base) && (
-                    <Tag>{t("belum diizinkan")}</Tag>
-                  )}
+                  {tradable && !list.isAllowed(base, symbol) && <Tag>{t("belum diizinkan")}</Tag>}
                 </SymbolOption>
               </li>
             ))}

@@ -1,11 +1,13 @@
 import { expect, test } from "vitest";
 import type { SymbolListItem } from "../../core/bridge/records.ts";
+import { riskLimits } from "../dev/answers/risk.ts";
 import {
   brokerRows,
   marketRows,
   matching,
   namedAsIn,
   otherSymbols,
+  passes,
   quickRows,
   suggestions,
   withRecent,
@@ -66,4 +68,20 @@ test("the five last symbols are kept, and those that left Market Watch aren't of
   const recent = ["A", "B", "C", "A", "D", "E", "F"].reduce<string[]>(withRecent, []);
   expect(recent.join("")).toBe("FEDAC");
   expect(bases(quickRows(marketRows([item("A"), item("E"), item("Z")], ""), ["Z", "A"], recent))).toBe("Z A E");
+});
+
+test.each([
+  ["XAUUSD", "XAUUSD.x", true],
+  ["XAUUSD.x", "XAUUSD.x", true],
+  ["BTCUSD", "BTCUSDc", true],
+  ["XAUUSD.micro", "XAUUSD.micro", false],
+])("%s passes limits that allow XAUUSD and BTCUSDc, if the broker calls it %s: %s", (base, brokerSymbol, passed) => {
+  const server_limits = {
+    ...riskLimits(),
+    allowed_symbols: ["XAUUSD", "BTCUSDc"],
+    magic: 1,
+    order_magic: "ea" as const,
+  };
+  const limits = { server_limits, allowed_here: ["XAUUSD.x", "BTCUSDc"] };
+  expect(passes(limits, base, brokerSymbol)).toBe(passed);
 });

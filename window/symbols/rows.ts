@@ -1,10 +1,13 @@
 import type { SymbolListItem } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
 import { withoutSuffix } from "./base-name.ts";
 
 /** A symbol as people read it: mostly without the suffix that the account's broker adds. */
 export interface SymbolRow {
   base: string;
+  /** The broker's own name. */
+  symbol: string;
   description: string;
   group: string;
 }
@@ -30,6 +33,7 @@ function symbolGroupOf(path: string): string {
 
 const rowOf = ({ symbol, description, path }: SymbolListItem, suffix: string): SymbolRow => ({
   base: withoutSuffix(symbol, suffix),
+  symbol,
   description,
   group: symbolGroupOf(path),
 });
@@ -61,6 +65,14 @@ export function brokerRows(symbols: readonly SymbolListItem[], suffix: string): 
   }
   return [...rows.values()];
 }
+
+/** Asks as the gate does whether orders on a symbol pass the limits. Nothing is refused while these aren't known. */
+export const passes = (
+  limits: Pick<ToolAnswer<"get_trade_limits">, "server_limits" | "allowed_here"> | undefined,
+  base: string,
+  brokerSymbol = base,
+): boolean =>
+  !limits || limits.server_limits.allowed_symbols.includes(base) || limits.allowed_here.includes(brokerSymbol);
 
 export const queryOf = (text: string): string => text.trim().toLowerCase();
 

@@ -3,7 +3,7 @@ import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
-import { type BrokerRow, brokerRows, marketRows, queryOf, type SymbolRow } from "./rows.ts";
+import { type BrokerRow, brokerRows, marketRows, passes, queryOf, type SymbolRow } from "./rows.ts";
 
 const SYMBOLS_MS = 60_000;
 const LIMITS_MS = 30_000;
@@ -14,19 +14,21 @@ export const FAR_SEARCH_MIN = 2;
 
 const NO_SYMBOLS: string[] = [];
 
-/** The symbols that the active account may trade; none while that isn't known. */
-export function useAllowedSymbols(): { allowed: string[]; refreshLimits(): void } {
+function useLimits() {
   const { connected } = useApp();
-  const { data, refresh } = useTool("get_trade_limits", undefined, LIMITS_MS, connected);
-  return { allowed: data?.server_limits.allowed_symbols ?? NO_SYMBOLS, refreshLimits: refresh };
+  return useTool("get_trade_limits", undefined, LIMITS_MS, connected);
 }
+
+/** The symbols that the active account may trade, as its limits name them; none while that isn't known. */
+export const useAllowedSymbols = (): string[] => useLimits().data?.server_limits.allowed_symbols ?? NO_SYMBOLS;
 
 export interface SymbolList {
   /** Market Watch of the active account, by name. */
   rows: SymbolRow[];
   /** Market Watch has not answered yet. */
   loading: boolean;
-  allowed: string[];
+  /** Whether orders on a symbol pass the limits. Without the broker's name, that of its row counts. */
+  isAllowed(base: string, brokerSymbol?: string): boolean;
   /** What the broker adds to its symbols' names on this account. */
   suffix: string;
   refreshLimits(): void;
@@ -35,11 +37,13 @@ export interface SymbolList {
 
 export function useSymbolList(): SymbolList {
   const { connected } = useApp();
-  const limits = useAllowedSymbols();
+  const limits = useLimits();
   const { data, loading, refresh } = useTool("list_symbols", MARKET_WATCH, SYMBOLS_MS, connected);
   const suffix = data?.suffix_guess ?? "";
   const rows = useMemo(() => marketRows(data?.symbols ?? [], suffix), [data, suffix]);
-  return { rows, loading, suffix, refreshList: refresh, ...limits };
+  const isAllowed = (base: string, brokerSymbol = rows.find((row) => row.base === base)?.symbol) =>
+    passes(limits.data, base, brokerSymbol);
+  return { rows, loading, suffix, isAllowed, refreshLimits: limits.refresh, refreshList: refresh };
 }
 
 /**

@@ -29,6 +29,8 @@ const symbols = [
   item("#EURX", "Euro index, quotes only", "Indices", false),
 ];
 
+const allowed = () => (scene("own") ? ["GBPJPY"] : riskLimits().allowed_symbols);
+
 const watchlist = (name: string, symbols: string[]) => ({ name, symbols, updated_at: new Date().toISOString() });
 
 export const tools: ToolAnswers = {
@@ -42,12 +44,8 @@ export const tools: ToolAnswers = {
   get_trade_limits: () => ({
     mode: status.mode,
     mode_note: "",
-    server_limits: {
-      ...riskLimits(),
-      ...(scene("own") && { allowed_symbols: ["GBPJPY"] }),
-      magic: 770_077,
-      order_magic: "ea",
-    },
+    server_limits: { ...riskLimits(), allowed_symbols: allowed(), magic: 770_077, order_magic: "ea" },
+    allowed_here: allowed().map((name) => name + suffix),
     ea_limits: { allow_trading: true, can_trade_now: true, blocked_by: "", max_lot: 0, max_entries: 0, magic: 770_077 },
     ea_limits_note: "",
     assistant_entries_now: 3,

@@ -18,9 +18,9 @@ import { useLookProps } from "./use-look-props.ts";
 
 /** The chart keeps the candles before until the asked ones have come: this says what it waits for. */
 function Waiting() {
-  const { symbol, plan, baseName } = useMarket();
-  const { candleSymbol, candlePlan } = useMarketCandles();
-  if (!candleSymbol || (candlePlan.id === plan.id && baseName(candleSymbol) === symbol)) return null;
+  const { symbol, plan } = useMarket();
+  const { awaited } = useMarketCandles();
+  if (!awaited) return null;
   return (
     <p className="mk-waiting" role="status">
       {t("Memuat {symbol} {tf}…", { symbol, tf: plan.label })}

@@ -7,10 +7,11 @@ import { Icon } from "../../base/widgets/icons.tsx";
 import { SymbolPicker } from "../../symbols/picker.tsx";
 import { AlertButton } from "../alerts/controls.tsx";
 import { LayoutButton } from "../charts/layout-menu.tsx";
+import { useMarket } from "../context.tsx";
 import { DrawStructure } from "../drawings/controls.tsx";
 import { GridButton } from "../grids/button.tsx";
 import { ChartSettingsButton } from "../settings/host.tsx";
-import { chartOnly, chosenSymbol, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
+import { chartOnly, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
 import { StudiesButton } from "../studies/studies-button.tsx";
 import { TerminalToggle } from "../terminal.tsx";
 import { QuickOrderGroup } from "../trading/quick-order-group.tsx";
@@ -23,9 +24,10 @@ import { UndoButtons } from "./undo-buttons.tsx";
 import { useFit } from "./use-fit.ts";
 import "./toolbar.css";
 
-const SymbolChoice = () => (
-  <SymbolPicker value={chosenSymbol.use()} onChange={setSymbol} quickButtons={false} watchlist />
-);
+function SymbolChoice() {
+  const { symbol, brokerSymbol } = useMarket();
+  return <SymbolPicker value={symbol} {...{ brokerSymbol }} onChange={setSymbol} quickButtons={false} watchlist />;
+}
 const TimeframeChoice = () => <TimeframePicker value={chosenTimeframe.use()} onChange={setTimeframe} />;
 
 function PanelToggle() {

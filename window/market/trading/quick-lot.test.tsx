@@ -2,6 +2,7 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
 import { asActor } from "../../base/data/actor.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
+import { noteListedName } from "../../symbols/listed-name.ts";
 import { meetsLotOfAi, type QuickLot, quickLotField, useQuickLot } from "./quick-lot.ts";
 
 let lot: QuickLot;
@@ -32,4 +33,11 @@ test("a lot that was typed on one account never stands ready on another, nor for
   lotOn("Cent:1").setLotText("3");
   const shown = [lotOn("Cent:1"), lotOn("Real:2"), lotOn("Cent:1", "EURUSD")].map(({ lot }) => lot);
   expect(shown).toEqual([3, 0.01, 0.01]);
+});
+
+test("a symbol has one lot, also where its chart came along from an account that calls it otherwise", () => {
+  lotOn("Real:3").setLotText("0.4");
+  noteListedName("Real:3", "XAUUSD", "XAUUSD.x");
+  lotOn("Real:3", "XAUUSD.x").setLotText("0.02");
+  expect([lotOn("Real:3").lot, quickLotField("Real:3", "XAUUSD").text]).toEqual([0.02, "0.02"]);
 });

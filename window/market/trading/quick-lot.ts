@@ -5,21 +5,27 @@ import { useAccountKey } from "../../base/state/account-key.ts";
 import { store } from "../../base/state/store.ts";
 import { storedBy } from "../../base/state/stored.ts";
 import { toLimit } from "../../slip/to-limit.ts";
+import { listedName, useListedName } from "../../symbols/listed-name.ts";
 import { leastLotText, lotProblem, mendedLot, typedLot, type VolumeRules } from "./lot-rules.ts";
 
 /** Kept for each account: the same lot is 100 times as much on an account in dollars as on a cent account. */
-const keptLot = storedBy(
+const lotUnder = storedBy(
   (account: string | undefined, symbol: string) => `zuv.lot.${account ?? "-"}.${symbol}`,
   z.string(),
   "",
 );
 
+/** One for each symbol, whichever of its names the chart was opened by. */
+const keptLot = (account: string | undefined, symbol: string) => lotUnder(account, listedName(account, symbol));
+
 /** Whether an AI has set the lot, and the user has neither met it nor set another. */
-const setByAi = storedBy(
+const lotOfAi = storedBy(
   (account: string | undefined, symbol: string) => `zuv.lot-ai.${account ?? "-"}.${symbol}`,
   z.boolean(),
   false,
 );
+
+const setByAi = (account: string | undefined, symbol: string) => lotOfAi(account, listedName(account, symbol));
 
 /** Asked at each press of Sell and Buy. True at the user's first one on a lot that an AI has set, however long ago. */
 export function meetsLotOfAi(account: string, symbol: string): boolean {
@@ -55,7 +61,7 @@ interface LotLimits {
 /** The lot of the Sell and Buy buttons. `rules` must be this symbol's, or none. */
 export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limits: LotLimits | undefined) {
   const account = useAccountKey();
-  const kept = keptLot(account, symbol);
+  const kept = lotUnder(account, useListedName(account, symbol));
   const keptText = kept.use();
   const lotText = typed.usePart((now) => (now?.kept === kept ? now.text : undefined)) ?? keptText;
   const lotShown = lotText || leastLotText(rules);

@@ -76,6 +76,7 @@ export function OrderFormScreen() {
   const info = useTool("get_symbol_info", { symbol }, 1000, connected);
 
   const quote = info.stale ? undefined : info.data;
+  const brokerSymbol = quote?.symbol;
   const order = withLeastLot(typed, quote?.volume_min);
   const figures = readOrder(order, quote?.digits ?? ANY_DIGITS);
   const maxLot = limits.data && lotCap(limits.data);
@@ -99,7 +100,7 @@ export function OrderFormScreen() {
         <div className="order-main">
           <div className="order-symbol">
             <span>{t("Simbol")}</span>
-            <SymbolPicker value={symbol} onChange={chooseSymbol} />
+            <SymbolPicker value={symbol} brokerSymbol={brokerSymbol} onChange={chooseSymbol} />
             <p className="order-quote">
               Bid <b>{formatNumber(quote?.bid, quote?.digits)}</b> · Ask{" "}
               <b>{formatNumber(quote?.ask, quote?.digits)}</b>
@@ -107,7 +108,7 @@ export function OrderFormScreen() {
             </p>
             {!quote && info.error && <ErrorText>{info.error}</ErrorText>}
           </div>
-          <SymbolNotAllowedNote symbol={symbol} onAllowed={limits.refresh} />
+          <SymbolNotAllowedNote {...{ symbol, brokerSymbol }} onAllowed={limits.refresh} />
           {shape === "one" ? (
             <SingleOrderForm
               {...{ order, figures, change, quote, maxLot, stopWanted }}
