@@ -14,6 +14,8 @@ export interface AiRunStep {
   unsure?: true;
   /** Its token was not open any more: the user may have sent the order from the slip. */
   spent?: true;
+  /** Of the order that this step prepared. */
+  token?: string;
 }
 
 /** One job of one AI, from its first step to its end. */

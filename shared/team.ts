@@ -11,6 +11,10 @@ export type ReportRole = (typeof REPORT_ROLES)[number];
 
 export const MAX_TEAM_REQUEST = 10_000;
 
+/** "auto": the program sends the approved order. "advisor": its user does. */
+export const teamMode = z.enum(["advisor", "auto"]);
+export type TeamMode = z.infer<typeof teamMode>;
+
 const status = z.enum([
   "new",
   "analysing",
@@ -171,7 +175,7 @@ export const teamCaseSchema = z.object({
   account: z.string(),
   symbol: z.string(),
   request: z.string(),
-  mode: z.enum(["auto", "advisor"]).catch("auto"),
+  mode: teamMode.catch("auto"),
   challenger: z.boolean(),
   simulated: z.boolean(),
   status,

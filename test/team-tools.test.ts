@@ -90,7 +90,7 @@ test("no AI opens a case that sends by itself where the user keeps that, now, la
   const tasks = () => rt.automations.list("task").map(({ data, created_by }) => [data.team?.mode, created_by]);
   expect(tasks()).toEqual([
     ["auto", "user"],
-    [undefined, "chat"],
+    ["advisor", "chat"],
   ]);
 
   const [{ id, data }] = rt.automations.list("task");

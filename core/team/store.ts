@@ -173,7 +173,7 @@ export class TeamStore {
       this.#addNotes(id, notes, time);
       sql(
         this.#db,
-        `UPDATE team_cases SET status = @status, outcome = @outcome, summary = @summary, plan = @plan,
+        `UPDATE team_cases SET mode = @mode, status = @status, outcome = @outcome, summary = @summary, plan = @plan,
            challenge = @challenge, risk = @risk, execution = @execution, hand = @hand, review = @review,
            deadline = @deadline, attempts = @attempts, usage = @usage, updated_at = @updated_at
          WHERE id = @id`,

@@ -68,6 +68,10 @@ export function orderedOn(tool: string, { ok, text }: CallEnd): string | undefin
   return (orders && ok && textOf(read(text).account)) || undefined;
 }
 
+/** What sends the order that this call has prepared. */
+export const preparedBy = (tool: string, { ok, text }: CallEnd): string | undefined =>
+  (PREVIEW_TOOLS.has(tool) && ok && textOf(read(text).confirm_token)) || undefined;
+
 /** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */
 export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd): Outcome {
   if (!ok) {

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import { because } from "../../shared/refusals/refusals.ts";
-import { AiActivity, type AiCallRecord } from "./activity.ts";
+import { AiActivity, type AiCallRecord, type BecameOf } from "./activity.ts";
 import { outcomeOf } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
 import { LABELS, labelOf } from "./labels.ts";
@@ -237,6 +237,30 @@ test.each<[string, Partial<AiCallRecord>]>([
   call("quick_order", START, { ok: false, text: "too many orders", fate: "refused" });
   log.end("terminal", START);
   expect(log.list()).toMatchObject([{ state: "unknown", result: "Order mungkin sudah terkirim: periksa posisi Anda" }]);
+});
+
+test.each<[string, ReturnType<BecameOf>, object]>([
+  [
+    "was sent",
+    { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { order: 7 } } },
+    { state: "ok", result: "Order terkirim: SELL 0,1 XAUUSD" },
+  ],
+  [
+    "may have been sent",
+    { ok: false, error: "no answer", fate: "unknown" },
+    { state: "unknown", result: "Order mungkin sudah terkirim: periksa posisi Anda" },
+  ],
+  ["still waits", "open", { state: "done", result: "Selesai menyiapkan order" }],
+  ["was declined", { ok: false, error: "declined", fate: "refused" }, { state: "failed", reason: "too much" }],
+])("of an order that %s from the slip, a later refusal doesn't tell otherwise", (_, became, ending) => {
+  log = new AiActivity(undefined, (token) => (token === "a" ? became : undefined));
+  call("preview_order", START, {
+    args: { symbol: "XAUUSD", side: "sell", volume: 0.1 },
+    ...sent({ confirm_token: "a" }),
+  });
+  call("preview_order", START, { ok: false, text: "too much" });
+  log.end("terminal", START);
+  expect(log.list()).toMatchObject([ending]);
 });
 
 test("an AI that confirms what its user has sent already is not told as an order that was refused", () => {

@@ -1,9 +1,10 @@
+import type { Outcome } from "../../core/risk/outcome.ts";
 import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { AiPhase, AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import type { Note } from "../../shim/endpoint.ts";
-import { type CallEnd, orderedOn, outcomeOf } from "./activity-outcome.ts";
+import { type CallEnd, orderedOn, outcomeOf, preparedBy } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
 import { labelOf } from "./labels.ts";
 
@@ -24,6 +25,9 @@ export interface AiCallRecord extends CallEnd {
   at: number;
 }
 
+/** What became of the order that was prepared with a token; undefined once it has lapsed without an answer. */
+export type BecameOf = (token: string) => Outcome | "open" | undefined;
+
 /** The orders among the steps that a long job no longer shows: its ending still tells of them. */
 const earlierOrders = new WeakMap<AiRun, AiRunStep[]>();
 
@@ -33,11 +37,16 @@ export class AiActivity {
   readonly #runs: AiRun[] = [];
   readonly #hints = new Map<string, { title: string; at: number }>();
   readonly #nameOf: (account: string | undefined) => string | undefined;
+  readonly #becameOf: BecameOf;
   #last = 0;
 
   /** `nameOf` answers nothing while its user has one account only. */
-  constructor(nameOf: (account: string | undefined) => string | undefined = () => undefined) {
+  constructor(
+    nameOf: (account: string | undefined) => string | undefined = () => undefined,
+    becameOf: BecameOf = () => undefined,
+  ) {
     this.#nameOf = nameOf;
+    this.#becameOf = becameOf;
   }
 
   /** Copies: nobody changes the log from outside. */
@@ -70,7 +79,7 @@ export class AiActivity {
   /** The work of this source is over. */
   end(source: string, at: number): boolean {
     const run = this.#running(source);
-    if (run) finish(run, at);
+    if (run) this.#finish(run, at);
     return run !== undefined;
   }
 
@@ -79,14 +88,14 @@ export class AiActivity {
     const quiet = this.#runs.filter(
       (run) => run.state === "running" && now - run.updated > (run.waiting ? WAIT_MS : IDLE_MS),
     );
-    for (const run of quiet) finish(run, now);
+    for (const run of quiet) this.#finish(run, now);
     return quiet.length > 0;
   }
 
   record({ source, client, tool, args, at, ...end }: AiCallRecord): void {
     let run = this.#running(source, client);
     if (run && !run.waiting && at - run.updated > IDLE_MS) {
-      finish(run, run.updated);
+      this.#finish(run, run.updated);
       run = undefined;
     }
     run ??= this.#open(source, at, client);
@@ -95,12 +104,21 @@ export class AiActivity {
     const outcome = outcomeOf(tool, end);
     const whose = this.#nameOf(orderedOn(tool, end));
     const more = [whose && `${t("Akun")} ${whose}`, outcome.more].filter(Boolean).join(", ");
-    run.steps.push({ at, tool, phase, what: labelOf(tool, args), ...outcome, more });
-    const dropped = run.steps.splice(0, run.steps.length - KEEP_STEPS).filter((step) => step.sent || step.unsure);
+    const token = preparedBy(tool, end);
+    run.steps.push({ at, tool, phase, what: labelOf(tool, args), ...outcome, more, ...(token && { token }) });
+    const dropped = run.steps
+      .splice(0, run.steps.length - KEEP_STEPS)
+      .filter((step) => step.sent || step.unsure || step.token);
     if (dropped.length > 0) earlierOrders.set(run, [...(earlierOrders.get(run) ?? []), ...dropped]);
     run.phase = phase;
     run.seen[phase - 1] = true;
     run.updated = at;
+  }
+
+  #finish(run: AiRun, at: number): void {
+    Object.assign(run, ending(run, this.#becameOf));
+    delete run.waiting;
+    run.ended = at;
   }
 
   #running(source: string, client?: string): AiRun | undefined {
@@ -132,15 +150,17 @@ export class AiActivity {
 
 const ORDERING: AiPhase = 4;
 
-function finish(run: AiRun, at: number): void {
-  Object.assign(run, ending(run));
-  delete run.waiting;
-  run.ended = at;
+/** A step that prepared an order, and what came of it if its user has sent that from the slip. */
+function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
+  const became = step.token && becameOf(step.token);
+  if (!became || became === "open" || (!became.ok && became.fate !== "unknown")) return step;
+  const text = became.ok ? JSON.stringify(became.data) : became.error;
+  return { ...step, ...outcomeOf("confirm_trade", { ...became, text }) };
 }
 
-function ending(run: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
+function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" | "reason"> {
   const { source, waiting } = run;
-  const steps = [...(earlierOrders.get(run) ?? []), ...run.steps];
+  const steps = [...(earlierOrders.get(run) ?? []), ...run.steps].map((step) => settled(step, becameOf));
   if (steps.some((step) => step.unsure)) {
     return { state: "unknown", result: t("Order mungkin sudah terkirim: periksa posisi Anda") };
   }
@@ -155,9 +175,11 @@ function ending(run: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
     return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };
   }
   const last = orders.findLast(({ ok, spent, tool }) => !spent && (!ok || PREVIEW_TOOLS.has(tool)));
-  if (last && !last.ok) return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: last.more };
+  const isOpen = steps.some(({ token }) => token && becameOf(token) === "open");
+  if (last && !last.ok && !isOpen)
+    return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: last.more };
   if (waiting) return { state: "done", result: t("Berhenti: pertanyaan AI di Terminal tidak dijawab") };
-  // Its user may have sent it from the slip since.
+  // Its user may still send it from the slip.
   if (last) return { state: "done", result: t("Selesai menyiapkan order") };
   // A desk's AI never sends anything itself: the program may have sent what it found.
   if (source.startsWith("team:")) return { state: "done", result: t("Peran ini selesai.") };

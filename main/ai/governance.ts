@@ -42,7 +42,10 @@ export function governAi(shell: Shell): AiGovernance {
   const settings = () => settingsOf(shell);
   const now = Date.now;
 
-  const activity = new AiActivity((account) => runtime()?.book.noteName(account));
+  const activity = new AiActivity(
+    (account) => runtime()?.book.noteName(account),
+    (token) => runtime()?.outcomeOf(token) ?? (runtime()?.canConfirm(token) ? "open" : undefined),
+  );
   const show = paced(PUSH_MS, () => push("onAiActivity", activity.list()));
   const showIf = (changed: boolean) => {
     if (changed) show();

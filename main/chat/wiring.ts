@@ -41,8 +41,10 @@ export function startChat(shell: Program): ChatEngine {
 function heard({ switches, ai, push, log }: Program, event: ChatStreamEvent): void {
   if (switches.smoke && event.type !== "text") log("chat:", JSON.stringify(event));
   if (event.type === "tool" && event.status !== "running") {
-    const { name: tool, input: args, status, error = "" } = event;
-    ai.called({ source: "chat", tool, args, ok: status === "ok", text: error });
+    const { name: tool, input: args, status, error = "", token } = event;
+    // Of an answer, the log needs only what leads to the order that was prepared.
+    const text = token ? JSON.stringify({ confirm_token: token }) : error;
+    ai.called({ source: "chat", tool, args, ok: status === "ok", text });
   }
   push("onChat", event);
 }

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { begin, callerNamed } from "../../core/call/call.ts";
 import { remember } from "../../core/team/moves/order.ts";
+import { toAdvisor } from "../../core/team/to-advisor.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import { teamCore } from "../../test/team-core.ts";
 import { GOLD_PLAN, isOpening } from "../../test/team-plan.ts";
@@ -187,6 +188,27 @@ test("an approval that its user never sends expires", async () => {
   clock.ahead += 15 * 60_000;
   expect([(await reaches(id, "done")).outcome, terminal.sent]).toEqual(["expired", 0]);
   expect(notes[0]).toBe("Tim: XAUUSD disetujui, menunggu Eksekusi Anda");
+});
+
+test("a switch to advisor holds for a case that is about to send, and for one that opens later", async () => {
+  const { start, approved, notes, terminal, rt, desk, key, opens, team } = await office();
+  const work = { symbol: "EURUSD", request: "look" };
+  const task = { prompt: "", repeat: "daily", runs: 0, team: work } as const;
+  const { id: later } = rt.automations.add("task", key, task, "user", Date.now());
+  rt.automations.claim(later, "pending", "paused");
+  start();
+  const id = await approved();
+  const asked = () => terminal.commands("symbol_info").length;
+  const before = asked();
+  terminal.fault("symbol_info", { delay: 100, times: 1 });
+  await until(() => asked() > before);
+  toAdvisor(rt);
+  await until(() => notes.length);
+  expect([notes, opens()]).toEqual([["Tim: XAUUSD disetujui, menunggu Eksekusi Anda"], 0]);
+  expect(rt.automations.get(later)?.data).toEqual({ ...task, team: { ...work, mode: "advisor" } });
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  await desk.execute(id, { byUser: true });
+  expect([team.need(id).status, opens()]).toEqual(["active", 2]);
 });
 
 test("a silent guard has two tries for each event; what a guard does is announced", async () => {

@@ -210,6 +210,7 @@ export class TeamCoordinator {
     } catch (error) {
       const after = team.need(id);
       if (after.status !== "approved" || after.hand.sending) throw error;
+      if (after.mode === "advisor") return;
       // If the computer slept while the order was prepared, the next pass tries again, at the prices of then.
       if (sleptSince()) return;
       this.#move(id, end("failed", t("Order tidak terkirim: {why}", { why: userWords(error) }).slice(0, 380)));

@@ -41,6 +41,8 @@ export interface TeamEvent {
   text?: string;
 }
 
+const waitsForUser = (one: TeamCase | undefined) => one?.status === "approved" && one.mode === "advisor";
+
 /** What the user is to be told of a case's change between two looks. */
 export function eventKind(before: TeamCase | undefined, now: TeamCase): Kind | undefined {
   const { status, outcome } = now;
@@ -50,8 +52,8 @@ export function eventKind(before: TeamCase | undefined, now: TeamCase): Kind | u
     return outcome === "rejected" ? "veto" : outcome;
   }
   if (now.hand.sending) return now.summary && now.summary !== before?.summary ? "unsure" : undefined;
+  if (waitsForUser(now) && !waitsForUser(before)) return "approved";
   if (status === before?.status) return status === "active" && now.summary && !before.summary ? "unruled" : undefined;
-  if (status === "approved") return now.mode === "advisor" ? "approved" : undefined;
   if (status === "active" && before?.status === "waiting_entry") return "filled";
   return status === "active" || status === "waiting_entry" ? "sent" : undefined;
 }

@@ -2,6 +2,7 @@ import { asProgram } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import { addUsage } from "../../core/team/moves/turns.ts";
 import { teamCaller, teamSource } from "../../core/team/roles.ts";
+import { toAdvisor } from "../../core/team/to-advisor.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { mayBeReal } from "../../shared/status.ts";
 import type { Program } from "../program.ts";
@@ -59,6 +60,9 @@ export function startTeam(shell: Program): TeamCoordinator {
   const coordinator = asProgram(() => new TeamCoordinator(options));
   // Until all services have started, a session finds no door, and it isn't known which AI service it works with.
   shell.started.then(() => shell.startupError === undefined && coordinator.start()).catch(log);
+  shell.on("settings", ({ team }, before) => {
+    if (team.mode === "advisor" && before.team.mode !== "advisor") asProgram(() => toAdvisor(rt));
+  });
   // The board tells the limits, and whether the team may send.
   shell.on("settings", shell.teamPush);
   quit.atEnd("team", () => coordinator.stop());

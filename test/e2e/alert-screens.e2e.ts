@@ -33,15 +33,33 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   await field("Batas atas kanal").fill((bid + 2).toFixed(2));
   await page.keyboard.press("Enter");
   await expect.poll(() => lines.count()).toBe(2);
+  const lower = () => lines.last().getByRole("slider").getAttribute("aria-valuenow");
+  const before = await lower();
   await lines.last().getByRole("slider").press("ArrowDown");
   await page.keyboard.press("Enter");
-  await told("Alert dipindah ke");
+  await page.getByRole("status").getByText("Alert dipindah ke").waitFor();
+  expect(await lower()).not.toBe(before);
+  await button("Kembalikan").click();
+  await expect.poll(lower).toBe(before);
   await lines.last().getByRole("slider").press("Delete");
   await button("Kembalikan").click();
   await expect.poll(() => lines.count()).toBe(2);
   await lines.last().getByRole("slider").press("Delete");
   await page.getByRole("status").getByText("Alert dihapus.").waitFor();
   expect(await rows.count()).toBe(0);
+
+  // While the form stood open, the price has passed the level: one double click doesn't set the alert all the same.
+  await button("Alert baru").click();
+  await field("Harga alert").fill((bid + 1).toFixed(2));
+  terminal.setPrice("XAUUSD", 2352, 20);
+  await page.getByText("2.352,00").first().waitFor();
+  await button("Buat alert").dblclick();
+  await page.getByRole("alert").getByText("Harga sudah melewati syarat ini").waitFor();
+  expect(await rows.count()).toBe(0);
+  await button("Buat alert").click();
+  await told("Alert dipasang");
+  await lines.last().getByRole("slider").press("Delete");
+  terminal.setPrice("XAUUSD", 2350, 20);
 
   // A level, with a copy in the expert.
   await button("Alert baru").click();

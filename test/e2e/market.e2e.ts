@@ -117,6 +117,12 @@ test.each([
   expect(firstStop).toBeGreaterThan(0);
   const stop = page.getByRole("slider", { name: /^Move SL/ }).first();
   await hand.lower(stop);
+  // The second press of an unsteady hand falls where the line was let go, which is beside the slip by now.
+  await page.locator(".slip").waitFor();
+  if (hand === MOUSE) {
+    await page.mouse.down();
+    await page.mouse.up();
+  }
   await confirmSlip();
   expect(position.sl < firstStop).toBe(live);
 

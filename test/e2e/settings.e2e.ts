@@ -51,12 +51,17 @@ test("the owner sets limits, gives one account its own, and lets orders really g
 test("going LIVE names what practice has set up, and an MT5 that hasn't heard of the simulation is told of", async () => {
   const { page, terminal } = await openConnected({ onboardingDone: true });
   const order = { symbol: "XAUUSD", condition: "price_above", level: 9000, side: "BUY", volume: 0.01, sl: 8000 };
-  await page.evaluate((order) => zuv.tool("set_conditional_order", order), order);
   await page.evaluate('location.hash = "/pengaturan/order"');
-  await page.getByRole("button", { name: "Aktifkan LIVE" }).click();
+  const enable = page.getByRole("button", { name: "Aktifkan LIVE" });
+  await enable.waitFor();
+  await page.evaluate((order) => zuv.tool("set_conditional_order", order), order);
+  await enable.click();
   const question = page.getByRole("alert").filter({ hasText: "dengan uang asli" });
-  await question.getByText("bisa mengirim order sungguhan: order bersyarat 1.").waitFor();
+  const setUp = "bisa mengirim order sungguhan: order bersyarat 1.";
+  await question.getByText(setUp).waitFor({ timeout: 1000 });
   await question.getByRole("button", { name: "Aktifkan LIVE" }).click();
+  await question.waitFor({ state: "detached" });
+  await page.getByText(setUp).waitFor();
   await terminal.next("cond_guard");
   // Whatever answers a later question has answered this one.
   await page.evaluate(() => zuv.tool("get_positions"));

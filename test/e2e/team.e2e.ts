@@ -113,6 +113,28 @@ test("its user opens a case, finds the plan on the chart, sends it and reads the
   await page.getByRole("dialog", { name: "Sesi AI peluang #1" }).getByText("Handed in.").first().waitFor();
 });
 
+test("once its user sends the orders, no case that was automatic before sends one; its mode can be set anew", async () => {
+  const { open, reaches, running, opens } = await withTeam(SMALL);
+  const { page } = running();
+  const schedule = { kind: "repeat", days: [1, 2, 3, 4, 5], times: ["08:30"], tz: "Asia/Jakarta" };
+  await open({ mode: "auto", symbol: "EURUSD", schedule });
+  await open({ mode: "auto" });
+  const setMode = (mode: "advisor" | "auto") =>
+    page.evaluate(async (mode) => zuv.saveSettings({ team: { ...(await zuv.getSettings()).team, mode } }), mode);
+  await setMode("advisor");
+  await setMode("auto");
+  expect((await reaches("approved")).mode).toBe("advisor");
+
+  await page.evaluate("location.hash = '#/otomasi'");
+  const row = page.getByRole("row", { name: /EURUSD/ });
+  await row.getByText("Mode: Penasihat").waitFor();
+  await row.getByRole("button", { name: "Ubah" }).click();
+  await page.getByRole("radio", { name: "Otomatis" }).click();
+  await page.getByRole("button", { name: "Simpan" }).click();
+  await row.getByText("Mode: Otomatis").waitFor();
+  expect(opens()).toBe(0);
+});
+
 test("an order whose line was lost is guarded until its user takes over; a quit asks first", async () => {
   const { open, reaches, terminal, running, opens } = await withTeam(SMALL);
   terminal.fault("trade", { drop: "after", match: isOpening });

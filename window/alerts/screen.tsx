@@ -2,6 +2,7 @@ import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useAccountChoice } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { Section } from "../base/widgets/section.tsx";
@@ -14,8 +15,15 @@ import { AlertsPanel } from "./panel/panel.tsx";
 import type { PriceAlert } from "./records.ts";
 import "./screen.css";
 
-function ChartAlerts() {
+function EditDialog({ edit, onClose }: { edit: PriceAlert; onClose(): void }) {
   const { go } = useApp();
+  const { symbol, account } = edit;
+  const { data: quote } = useTool("get_symbol_info", { symbol, account }, 2000);
+  const settings = () => go("pengaturan/notif");
+  return <AlertDialog draft={draftOfAlert(edit)} bid={quote?.bid} onClose={onClose} onSettings={settings} />;
+}
+
+function ChartAlerts() {
   const [edit, setEdit] = useState<PriceAlert>();
   return (
     <Section title={t("Alert dari chart")}>
@@ -25,13 +33,7 @@ function ChartAlerts() {
         )}
       </p>
       <AlertsPanel onEdit={setEdit} />
-      {edit && (
-        <AlertDialog
-          draft={draftOfAlert(edit)}
-          onClose={() => setEdit(undefined)}
-          onSettings={() => go("pengaturan/notif")}
-        />
-      )}
+      {edit && <EditDialog edit={edit} onClose={() => setEdit(undefined)} />}
     </Section>
   );
 }

@@ -74,6 +74,13 @@ const waitsOn = (account: string) => (alert: PriceAlert) => alert.state === "act
 
 export const alertsWaitingOn = (account: string): number => priceAlerts.get().filter(waitsOn(account)).length;
 
+/** Those that open a team case, which may send orders. */
+export const alertsForTeam = (account: string): number =>
+  priceAlerts
+    .get()
+    .filter(waitsOn(account))
+    .filter(({ notify }) => notify.team?.trim()).length;
+
 /** For an account that its user removes: its alerts stay quiet should it return, and can be switched on again. */
 export function pauseAlertsOf(account: string): void {
   const isMeant = waitsOn(account);

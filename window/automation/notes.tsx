@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../base/app-context.ts";
 import { isMac } from "../base/platform.ts";
 import { asksTerminal, type Conditional, type Task } from "./texts.ts";
 
@@ -6,8 +7,16 @@ import { asksTerminal, type Conditional, type Task } from "./texts.ts";
 export function AutomationNotes({ tasks, orders }: { tasks: readonly Task[]; orders: readonly Conditional[] }) {
   const waiting = orders.filter(({ status }) => status === "pending");
   const needsApp = waiting.some(({ runs_in }) => runs_in !== "mt5") || tasks.some(({ status }) => status === "pending");
+  const { mode } = useApp();
   return (
     <div className="automation-notes">
+      {mode !== "LIVE" && waiting.length > 0 && (
+        <p className="automation-warning">
+          {t(
+            "Simulasi: order bersyarat yang terpicu sekarang tidak dikirim. Yang masih menunggu saat LIVE diaktifkan akan dikirim sungguhan; batalkan bila hanya untuk latihan.",
+          )}
+        </p>
+      )}
       {tasks.some(({ status }) => status === "paused") && (
         <p className="muted">{t("Tugas yang dijeda tidak berjalan sampai Anda menekan Lanjutkan.")}</p>
       )}

@@ -2,11 +2,15 @@ import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { callTool } from "../base/data/call-tool.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
+import { Row } from "../schedule/row.tsx";
+import { modeOptions } from "../team/texts.ts";
 import { startMark } from "./start-mark.ts";
 import { type Task, taskText } from "./texts.ts";
 
@@ -15,6 +19,7 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
   const isTeam = team !== undefined;
   // Not the defaults of a team case: their rules for skipping runs would be added to a stored schedule that has none.
   const [draft, setDraft] = useState<EditableSchedule>(() => ({ ...defaultSchedule(), ...task.schedule }));
+  const [mode, setMode] = useState(team?.mode);
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string>();
 
@@ -23,7 +28,12 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
     setError(problem);
     if (problem) return;
     setSaving(true);
-    const answer = await callTool("update_task", { id, schedule: scheduleRequest(draft, isTeam) }).catch(failed);
+    const schedule = scheduleRequest(draft, isTeam);
+    const answer = await callTool("update_task", {
+      id,
+      schedule,
+      ...(mode !== team?.mode && { mode }),
+    }).catch(failed);
     setSaving(false);
     if (answer.ok) onClose();
     else setError(answer.error);
@@ -56,6 +66,11 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
           setError(undefined);
         }}
       />
+      {mode && (
+        <Row label={t("Mode")}>
+          <SegmentedChoice label={t("Mode")} value={mode} options={modeOptions()} onChange={setMode} ai={AI_DENY} />
+        </Row>
+      )}
       {error && <ErrorText>{error}</ErrorText>}
     </Dialog>
   );

@@ -8,6 +8,7 @@ import { joined } from "../base/joined.ts";
 import type { Status } from "../base/widgets/status-chip.tsx";
 import { scheduleEndText, scheduleText } from "../schedule/texts.ts";
 import { automationTimeText } from "../schedule/time-text.ts";
+import { MODE_LABELS } from "../team/texts.ts";
 
 /** What the rows of the table say. */
 
@@ -132,8 +133,13 @@ export function taskText({ routine, team, prompt }: Task): string {
   return routine === undefined ? prompt : t("Putar rutinitas {name}", { name: routine });
 }
 
-export const taskScheduleLine = ({ schedule }: Task): string =>
-  schedule ? joined(". ", scheduleText(schedule), scheduleEndText(schedule)) : t("Sekali");
+export const taskScheduleLine = ({ schedule, team }: Task): string =>
+  joined(
+    ". ",
+    team && `${t("Mode")}: ${t(MODE_LABELS[team.mode])}`,
+    schedule ? scheduleText(schedule) : t("Sekali"),
+    schedule && scheduleEndText(schedule),
+  );
 
 const PLAN_WORDS: Words = {
   expired: ["off", "Kedaluwarsa"],

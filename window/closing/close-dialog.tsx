@@ -32,6 +32,8 @@ interface CloseAllDialogProps {
   list: readonly ListedPosition[];
   /** What the positions' symbol is called, or that there are several. */
   symbol: string;
+  /** How the screen names each of several symbols; the broker's names without it. */
+  nameOf?(symbol: string): string;
   /** Decimals of the price of a single position. */
   digits: number;
   currency: string;
@@ -153,7 +155,9 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
 const lots = (positions: readonly ListedPosition[]) =>
   `${lotText(positions.reduce((sum, { volume }) => sum + volume, 0))} lot`;
 
-function Details({ ask, offer: { offered, others }, symbol, digits }: CloseAllDialogProps & { offer: CloseOffer }) {
+function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
+  const { ask, offer, symbol, nameOf = (name) => name, digits } = props;
+  const { offered, others } = offer;
   if (ask.kind === "one") {
     const [{ type, volume, price_open, price_current }] = offered;
     const move = type === "BUY" ? price_current - price_open : price_open - price_current;
@@ -171,6 +175,7 @@ function Details({ ask, offer: { offered, others }, symbol, digits }: CloseAllDi
     );
   }
   if (ask.kind === "all") {
+    const areSeveral = offered.some((position) => position.symbol !== offered[0].symbol);
     return (
       <>
         <p>
@@ -182,7 +187,9 @@ function Details({ ask, offer: { offered, others }, symbol, digits }: CloseAllDi
         <ul className="close-dialog-list">
           {offered.map((position) => (
             <li key={position.ticket}>
-              <span>{sideArrowText(position)}</span>
+              <span>
+                {sideArrowText(position)} {areSeveral && nameOf(position.symbol)}
+              </span>
               <span>{lotText(position.volume)} lot</span>
               <span className="gain">{formatSigned(position.profit)}</span>
             </li>

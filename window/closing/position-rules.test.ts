@@ -140,6 +140,7 @@ const FRESH_VIEW = {
   own: false,
   all: true,
   sym: "",
+  base: "",
 };
 
 test.each<[string, object]>([

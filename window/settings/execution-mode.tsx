@@ -2,6 +2,7 @@ import { useState } from "react";
 import { flushSync } from "react-dom";
 import { t } from "../../shared/i18n/t.ts";
 import { armedText } from "../account/armed.ts";
+import { alertsForTeam } from "../alerts/store.ts";
 import { useApp } from "../base/app-context.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -10,9 +11,30 @@ import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { UnreachedOrders, useArmed } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
+const SET_UP_MS = 1000;
+
+/**
+ * What practice has set up, and real money finds. It is read anew whenever this appears: an order that was set a moment
+ * ago counts, too. A team's case that runs stays the simulation it began as.
+ */
+function SetUp() {
+  const { accounts } = useApp();
+  const armed = useArmed(SET_UP_MS).data?.armed ?? [];
+  return accounts.map(({ key, label }) => {
+    const what = armedText({ ...armed.find(({ account }) => account === key), team_cases: 0 }, alertsForTeam(key));
+    if (!what) return null;
+    return (
+      <span key={key}>
+        <br />
+        {t("Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.", { label, what })}
+      </span>
+    );
+  });
+}
+
 /** Whether orders really go out. The way to real money takes two clicks, the way back one. */
 export function ExecutionMode() {
-  const { mode, accounts } = useApp();
+  const { mode } = useApp();
   const { view, save } = useSettings();
   /** What raised the question, while that stands. */
   const [opener, setOpener] = useState<HTMLElement>();
@@ -25,16 +47,14 @@ export function ExecutionMode() {
   };
   /** The user has gone back to the simulation here. */
   const [wasLive, setWasLive] = useState(false);
-  const { data, refresh } = useArmed();
-  /** What practice has set up, and real money would find. A team's case that runs stays the simulation it began as. */
-  const setUp = (data?.armed ?? []).flatMap(({ team_cases: _, ...armed }) => {
-    const what = armedText(armed);
-    return what ? [{ label: accounts.find(({ key }) => key === armed.account)?.label ?? armed.account, what }] : [];
-  });
+  /** They have gone LIVE here. */
+  const [wasSimulated, setWasSimulated] = useState(false);
+  const { refresh } = useArmed();
   const goLive = async () => {
     if (!(await save({ dryRun: false }))) return;
     endAsking();
     setWasLive(false);
+    setWasSimulated(true);
     refresh();
   };
   const simulate = async () => {
@@ -55,6 +75,7 @@ export function ExecutionMode() {
               "LIVE: setiap order dikirim sungguhan ke broker, dari slip maupun dari One-click, Beast, otomasi, dan AI.",
             )
           : t("Simulasi: setiap order hanya divalidasi broker, tidak ada yang dikirim. Cocok untuk latihan.")}
+        {live && wasSimulated && <SetUp />}
       </p>
       {/* One button for both ways, and hidden during the question: the keyboard finds it again. */}
       {view && (
@@ -80,12 +101,7 @@ export function ExecutionMode() {
           <b>{t("Order akan dikirim sungguhan ke broker, dengan uang asli.")}</b>{" "}
           {t("Berlaku untuk semua akun, juga akun real yang baru terhubung nanti.")}{" "}
           {t("Bisa dikembalikan ke simulasi kapan saja.")}
-          {setUp.map((one) => (
-            <span key={one.label}>
-              <br />
-              {t("Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.", one)}
-            </span>
-          ))}
+          <SetUp />
         </SettingsQuestion>
       )}
       {view?.dryRun && (

@@ -195,6 +195,11 @@ function TradingHours({ form, isChanged, onChange }: TradingHoursProps) {
           onChange={(event) => onChange({ to: event.target.value })}
         />
       </div>
+      {form.from && form.from === form.to && (
+        <p className="settings-hint" role="status">
+          {t("Dua jam yang sama berarti sepanjang hari: tidak ada jam yang ditutup.")}
+        </p>
+      )}
       {isChanged && <NotInForce />}
     </fieldset>
   );

@@ -9,7 +9,7 @@ import { useSettings } from "./use-settings.ts";
 const ARMED_MS = 5000;
 
 /** What waits or runs by itself, on every account. */
-export const useArmed = () => useTool("list_automations", { kind: "conditional" }, ARMED_MS);
+export const useArmed = (everyMs = ARMED_MS) => useTool("list_automations", { kind: "conditional" }, everyMs);
 
 /** The accounts, or this one, whose expert is away and would send orders within the limits of before. */
 export function useOldLimits(account?: string) {

@@ -9,6 +9,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { Tip } from "../base/widgets/tip.tsx";
 import { canCancel, isRunning } from "./cases.ts";
+import { MODE_LABELS } from "./texts.ts";
 import type { CaseActions } from "./use-case-actions.ts";
 
 /** Says so when the team's orders go nowhere. */
@@ -90,7 +91,7 @@ export function TeamHeader({ board, mode, actions, onNew, onReport }: HeaderProp
       views={
         <div className="team-state">
           <span data-tt-mode>
-            <StatusChip tone="off" text={mode === "advisor" ? t("Penasihat") : t("Otomatis")} />
+            <StatusChip tone="off" text={t(MODE_LABELS[mode])} />
           </span>
           <SimulationBadge board={board} />
           <span className="team-count">

@@ -17,7 +17,7 @@ import { defaultSchedule, scheduleRequest, validateSchedule } from "../schedule/
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { scheduleText } from "../schedule/texts.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
-import { numberText, TEAM_REQUEST_EXAMPLES } from "./texts.ts";
+import { modeOptions, numberText, TEAM_REQUEST_EXAMPLES } from "./texts.ts";
 import "./dialogs.css";
 
 type Mode = TeamCase["mode"];
@@ -163,15 +163,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
         </Field>
         <RequestField value={request} onChange={setRequest} />
         <div className="team-choices">
-          <Choice
-            label={t("Mode untuk peluang ini")}
-            value={mode}
-            options={[
-              { value: "advisor", label: t("Penasihat") },
-              { value: "auto", label: t("Otomatis") },
-            ]}
-            onChange={setMode}
-          />
+          <Choice label={t("Mode untuk peluang ini")} value={mode} options={modeOptions()} onChange={setMode} />
           {!simulated && (
             <Choice
               label={t("Kapan")}

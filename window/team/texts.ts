@@ -1,8 +1,13 @@
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
-import type { TeamPlan } from "../../shared/team.ts";
+import type { TeamMode, TeamPlan } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { clockDigits } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
+
+export const MODE_LABELS = { advisor: "Penasihat", auto: "Otomatis" } as const satisfies Record<TeamMode, Phrase>;
+
+export const modeOptions = () =>
+  (["advisor", "auto"] as const).map((value) => ({ value, label: t(MODE_LABELS[value]) }));
 
 export const CONFIDENCE_LABELS = {
   low: "Keyakinan rendah",

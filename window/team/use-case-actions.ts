@@ -47,8 +47,9 @@ export function useCaseActions(selected: number | undefined, select: (id: number
 
   async function openAgain({ symbol, request, mode, simulated }: ShownCase) {
     // Outside LIVE the main process simulates every new case by itself.
-    const again = { symbol, request, mode, account, ...(simulated && live && { simulated }) };
-    const answer = await callTool("open_team_case", again);
+    const again = { symbol, request, account, ...(simulated && live && { simulated }) };
+    // This press chooses no mode. If the case was automatic, the setting of now decides.
+    const answer = await callTool("open_team_case", mode === "advisor" ? { ...again, mode } : again);
     if (answer.ok && answer.data && "id" in answer.data) select(answer.data.id);
     return answer;
   }

@@ -13,7 +13,7 @@ import { iso } from "../../iso.ts";
 export const SENTENCE = 400;
 
 export type NewNote = Pick<TeamNote, "role" | "kind" | "text"> & { data?: TeamNote["data"] };
-type Fixed = "id" | "account" | "symbol" | "request" | "mode" | "challenger" | "simulated" | "trigger" | "created_at";
+type Fixed = "id" | "account" | "symbol" | "request" | "challenger" | "simulated" | "trigger" | "created_at";
 type Change = Partial<Omit<TeamCase, Fixed>> & { notes?: NewNote[] };
 
 /**

@@ -12,6 +12,8 @@ export const team = {
   "Order tidak dikirim: ordernya tidak sama dengan rencana yang disetujui.":
     "The order was not sent: it is not the plan that was approved.",
   "Order ditolak penjaga risiko: {why}": "The risk guard refused the order: {why}",
+  "Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.":
+    "You set the team to Advisor, so this case's order waits for you to press Execute.",
   "Dibatalkan oleh AI ({source}).": "Cancelled by the AI ({source}).",
   "Dibatalkan oleh Anda.": "Cancelled by you.",
   "Order tidak terkirim: {why}": "The order did not go out: {why}",

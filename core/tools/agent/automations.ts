@@ -1,12 +1,14 @@
 import { z } from "zod";
 import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
 import { refuse, remarks } from "../../../shared/refusals/refusals.ts";
+import { uiSourceOf } from "../../../shared/settings.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import type { AutomationOf } from "../../automation/records.ts";
 import { taskSchedule } from "../../automation/schedule.ts";
 import type { Runtime } from "../../runtime.ts";
+import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
 import { runsIn } from "./conditional.ts";
 import { nextRunOf } from "./tasks.ts";
@@ -32,9 +34,11 @@ function shownOrder({ id, status, data, due_at, created_by, created_at }: Condit
   };
 }
 
-function shownTask(row: AutomationOf<"task">) {
+function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   const { id, account, status, data, created_by } = row;
-  const { prompt, repeat, at_wib = null, team, runs, last_run = null, last_result = null, routine } = data;
+  const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, routine } = data;
+  const asked = askedMode(data.team?.mode, uiSourceOf(created_by) !== undefined);
+  const team = data.team && { ...data.team, mode: asked ?? rt.hooks.teamSettings().mode };
   const what = { id, account, status, prompt, repeat, at_wib, schedule: taskSchedule(row) ?? null, team };
   return { ...what, next_run: nextRunOf(row), runs, last_run, last_result, created_by, routine };
 }
@@ -81,7 +85,7 @@ export const automationTools = [
       const tasks = listed(rt, "task", ["pending", "paused"], only_waiting);
       return {
         conditional_orders: kind === "task" ? [] : orders.map(shownOrder),
-        scheduled_tasks: kind === "conditional" ? [] : tasks.map(shownTask),
+        scheduled_tasks: kind === "conditional" ? [] : tasks.map((row) => shownTask(rt, row)),
         armed: armedAccounts(rt),
       };
     },

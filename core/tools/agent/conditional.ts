@@ -28,6 +28,9 @@ const NOTES = {
   app: "Waits in the app, not at the broker: it works only while Zuvara is open and this account is connected (the EA on this account is older than 1.24, which can keep it in MT5). The risk guard checks the order again when it triggers.",
 };
 
+const PRACTICE =
+  "Simulation is on: if the condition comes true now, nothing is sent. It stays set when the user switches to LIVE, and is then sent with real money: tell them.";
+
 /** Its end at the broker would have to go with the order, and the expert that keeps it sends none. */
 const STAYS =
   "Once sent, the limit / stop order waits at the broker until it fills or is cancelled: expires_at ends only the wait for the condition.";
@@ -181,7 +184,9 @@ export const conditionalTools = [
         expires_at: row.due_at,
         bid_now: bid,
         runs_in: runsIn(data),
-        note: kind === "market" ? NOTES[runsIn(data)] : `${NOTES[runsIn(data)]} ${STAYS}`,
+        note: [NOTES[runsIn(data)], kind !== "market" && STAYS, guard.mode === "DRY_RUN" && PRACTICE]
+          .filter(Boolean)
+          .join(" "),
         ...(blocked.length > 0 && remarks("warnings", blocked)),
       };
     },

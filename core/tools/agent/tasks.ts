@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { teamMode } from "../../../shared/team.ts";
 import { wibMoment } from "../../../shared/wib.ts";
 import { showNote } from "../../automation/outcome.ts";
 import { type AutomationOf, type ScheduledTask, TASK_REPEATS, type TaskRepeat } from "../../automation/records.ts";
@@ -15,9 +16,10 @@ import {
   scheduleInput,
   taskSchedule,
 } from "../../automation/schedule.ts";
-import { author, sourceOf } from "../../call/call.ts";
+import { author, byAi, sourceOf } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
+import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { taskLeft } from "../work-left.ts";
 
@@ -159,6 +161,7 @@ export const updateTaskTools = [
       paused: z.boolean().optional(),
       run_now: z.boolean().optional(),
       schedule: scheduleInput.optional(),
+      mode: teamMode.optional().meta(FROM_WINDOW),
     },
     leaves({ id, paused, run_now, schedule }, rt) {
       const row = rt.automations.get(id);
@@ -167,8 +170,9 @@ export const updateTaskTools = [
       const left = taskLeft(rt, row.data, run_now ? undefined : when);
       return left && { ...left, account: row.account ?? undefined };
     },
-    async run({ id, paused, run_now, schedule: asked }, rt) {
+    async run({ id, paused, run_now, schedule: asked, mode }, rt) {
       taskOf(rt, id);
+      if (mode && (!asked || byAi())) throw unfit("only the user sets a case's mode, together with its schedule");
       if (howMany(paused, run_now || undefined, asked) !== 1) {
         throw unfit("give one of paused, run_now or schedule");
       }
@@ -181,7 +185,10 @@ export const updateTaskTools = [
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
         const timed = { schedule, repeat: repeatWord(schedule), at_wib: null };
-        rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED } });
+        const team = data.team && mode ? { ...data.team, mode } : data.team;
+        rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED, team } });
+        // An AI's case is never automatic against the setting: from now on it is its user's.
+        if (team && mode === "auto") rt.automations.setMaker(id, author());
       } else if (run_now) {
         if (row.status === "paused") throw refuse("task_paused", { number: id });
         // The date of a run at a clock time is read from when it is due.

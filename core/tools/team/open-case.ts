@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { because, refuse, toUser, unfit } from "../../../shared/refusals/refusals.ts";
-import { MAX_TEAM_REQUEST } from "../../../shared/team.ts";
+import { MAX_TEAM_REQUEST, teamMode } from "../../../shared/team.ts";
 import { recordEquity } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
 import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
@@ -45,10 +45,7 @@ export const openCase = defineTool({
   input: {
     symbol: symbolText.min(1),
     request: z.string().min(1).max(MAX_TEAM_REQUEST),
-    mode: z
-      .enum(["advisor", "auto"])
-      .optional()
-      .describe("Default: the user's setting. Where that is advisor, an AI can't ask for auto"),
+    mode: teamMode.optional().describe("Default: the user's setting. Where that is advisor, an AI can't ask for auto"),
     challenger: z
       .boolean()
       .optional()
@@ -62,6 +59,7 @@ export const openCase = defineTool({
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, ...when }, rt) {
     const mode = askedMode(wanted, byAi());
     const { key, broker } = rt.account();
+    const { mode: before } = rt.hooks.teamSettings();
     // An alert, a task or a watch asks only once, so wait for a terminal that is gone for a moment.
     if (origin && !broker.ready) await lineBack(broker);
     const blocked = rt.hooks.teamBlocked();
@@ -71,7 +69,14 @@ export const openCase = defineTool({
       throw refuse("team_symbol_unknown", { symbol: asked });
     }
     if (when.in_minutes || when.at_wib || when.schedule) {
-      const team = { symbol, request: tidyRequest(request), mode, challenger, simulated: simulated || undefined };
+      const team = {
+        symbol,
+        request: tidyRequest(request),
+        // A later switch to auto is not meant for what was scheduled before.
+        mode: mode ?? before,
+        challenger,
+        simulated: simulated || undefined,
+      };
       return scheduleCase(rt, team, when);
     }
 
@@ -82,11 +87,13 @@ export const openCase = defineTool({
     const rehearsed = simulated || rt.mode === "DRY_RUN";
     const cantSend = async () => ((await broker.isNetting()) ? toUser(because("netting_account")) : undefined);
     const notice = rehearsed ? undefined : (rt.hooks.teamSendOff(key) ?? (await cantSend()));
+    // Whoever has switched to advisor meanwhile means this case, too.
+    const { mode: now } = rt.hooks.teamSettings();
     const opened = rt.team.open(
       {
         symbol,
         request,
-        mode: mode ?? settings.mode,
+        mode: now === "advisor" && before !== now ? now : (mode ?? now),
         challenger: challenger ?? settings.challenger,
         simulated: rehearsed || notice !== undefined,
         trigger: sourceOf() ?? origin ?? "user",

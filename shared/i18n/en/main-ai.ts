@@ -256,6 +256,8 @@ export const mainAi = {
   "Tandai batal": "Mark as cancelled",
   "dibuat {time}": "created {time}",
   "Dibatalkan pengguna di layar Otomasi": "Cancelled by the user on the Automation screen",
+  "Simulasi: order bersyarat yang terpicu sekarang tidak dikirim. Yang masih menunggu saat LIVE diaktifkan akan dikirim sungguhan; batalkan bila hanya untuk latihan.":
+    "Simulation: a conditional order that triggers now is not sent. Those that still wait when LIVE is enabled will really be sent; cancel them if they were only for practice.",
   "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh ditutup atau diminimalkan; jangan keluar dari aplikasi.":
     "Scheduled tasks and conditional orders guarded by ZUV run while ZUV is open and the account is connected. You may close or minimize the window; do not quit the app.",
   "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh diminimalkan; jangan keluar dari aplikasi.":

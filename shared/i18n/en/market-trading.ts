@@ -502,6 +502,8 @@ export const marketTrading = {
   "Isi nilai alert dengan angka.": "Enter the alert value as a number.",
   "Isi jarak gerakan alert dengan angka di atas nol.": "Enter the distance of the move as a number above zero.",
   "Isi harga alert dengan angka di atas nol.": "Enter the alert price as a number above zero.",
+  "Harga sudah melewati syarat ini sejak Anda mengisinya, dan sekarang {price}. Tekan sekali lagi kalau alert tetap mau dipasang.":
+    "The price has passed this condition since you typed it, and is now {price}. Press once more to set the alert all the same.",
   "Isi batas bawah kanal dengan angka yang lebih kecil dari batas atasnya.":
     "Enter a lower channel limit that is smaller than the upper one.",
   "Isi jumlah bar dengan angka 1 sampai 100.": "Enter the number of bars from 1 to 100.",

@@ -454,6 +454,8 @@ export const screensFrame = {
 
   // Risk limits: trading hours, news pause and order rate
   "Jam order baru (WIB)": "New order hours (WIB)",
+  "Dua jam yang sama berarti sepanjang hari: tidak ada jam yang ditutup.":
+    "Two equal times mean the whole day: no hour is closed.",
   "Jam order baru: dari": "New order hours: from",
   "Jam order baru: sampai": "New order hours: to",
   "Jeda sekitar berita besar (menit)": "Pause around high-impact news (minutes)",
@@ -469,7 +471,7 @@ export const screensFrame = {
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana belum bisa terkirim sampai MT5 itu tersambung lagi.":
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there can't be sent until that MT5 is connected again.",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.":
-    "What is already set up on account {label} can then send real orders too: {what}.",
+    "What is already set up on account {label} can send real orders too: {what}.",
   "Dijeda oleh AI": "Paused by an AI",
   "Dijeda oleh {ai}": "Paused by {ai}",
   "Dijeda oleh Anda": "Paused by you",

@@ -225,6 +225,10 @@ export const team = {
   Penasihat: "Advisor",
   "Penasihat: tim berhenti sebelum order dan Anda menekan Eksekusi.":
     "Advisor: the team stops before the order and you press Execute.",
+  "Berlaku untuk peluang baru; yang sudah ada tetap pada modenya.":
+    "This holds for new cases; those that exist keep their mode.",
+  "Saat Anda beralih ke sini, peluang yang berjalan dan terjadwal ikut, selama ordernya belum terkirim.":
+    "When you switch to it, running and scheduled cases follow, as long as their order has not been sent.",
   Permintaan: "Request",
   'Simulasi: tim bekerja penuh sampai "order ini akan dikirim". Tidak ada order sungguhan.':
     'Simulation: the team works in full up to "this order would be sent". No real order.',

@@ -2,12 +2,13 @@ import { useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
+import { formatNumber } from "../../base/format.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
 import { useTelegramStatus } from "../telegram-status.ts";
 import { type AlertDialogDraft, choicesOf } from "./draft.ts";
-import { type AlertForm, eaCopyOf, firstForm, submitAlertDialog } from "./form.ts";
+import { type AlertForm, eaCopyOf, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
 import { Notices, telegramReady } from "./notices.tsx";
 import { Conditions, Expiry, Message, Trigger } from "./sections.tsx";
 import "../alerts.css";
@@ -24,6 +25,9 @@ interface AlertDialogProps {
   onSettings(): void;
 }
 
+/** The second press of an unsteady hand is no answer to what the first has brought. */
+const REST_MS = 1200;
+
 /** Makes a price alert, or changes one. */
 export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertDialogProps) {
   const [choices] = useState(() => choicesOf(draft));
@@ -31,6 +35,9 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   const [form, setForm] = useState(first);
   const [error, setError] = useState("");
   const [busy, setBusy] = useState(false);
+  // As the conditions were typed, or its user has read that the price has passed them since.
+  const [knownBid, setKnownBid] = useState(bid);
+  if (knownBid === undefined && bid !== undefined) setKnownBid(bid);
   const telegram = useTelegramStatus();
   const { symbol, edit, account } = choices;
   const { accounts } = useApp();
@@ -46,11 +53,23 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
 
   function change(patch: Partial<AlertForm>): void {
     setForm((form) => ({ ...form, ...patch }));
+    if (patch.main) setKnownBid(bid);
     setError("");
   }
 
   async function save(): Promise<void> {
     setBusy(true);
+    if (bid !== undefined && hasHappened(form, choices, knownBid, bid)) {
+      setKnownBid(bid);
+      setTimeout(setBusy, REST_MS, false);
+      const price = formatNumber(bid, choices.digits);
+      return setError(
+        t(
+          "Harga sudah melewati syarat ini sejak Anda mengisinya, dan sekarang {price}. Tekan sekali lagi kalau alert tetap mau dipasang.",
+          { price },
+        ),
+      );
+    }
     const circumstances = { bid, telegramReady: telegramReady(telegram), now: Date.now() };
     const { ok, text } = await submitAlertDialog(form, choices, circumstances);
     setBusy(false);

@@ -8,7 +8,7 @@ import { addAlert, patchAlert, priceAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
 import { notStoredText } from "../words.ts";
 import { type AlertDialogDraft, choicesOf, draftOfAlert } from "./draft.ts";
-import { type AlertForm, eaCopyOf, firstForm, submitAlertDialog, withPlaceholder } from "./form.ts";
+import { type AlertForm, eaCopyOf, firstForm, hasHappened, submitAlertDialog, withPlaceholder } from "./form.ts";
 import { type ConditionRowForm, changeMainRow, EXTRA_ROW, firstRow, readConditionRow } from "./row-form.ts";
 
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
@@ -87,6 +87,19 @@ test.each<[Partial<AlertForm>, RegExp]>([
 ])("nothing is stored of a form with %j", async (changes, refusal) => {
   expect(await save(GOLD, changes)).toEqual({ ok: false, text: expect.stringMatching(refusal) });
   expect(priceAlerts.get()).toEqual([]);
+});
+
+test.each<[Partial<ConditionRowForm>, number, number, boolean]>([
+  [{}, 1995, 2002, true],
+  [{}, 1995, 1999, false],
+  [{ op: "cross_down" }, 1995, 2002, false],
+  [{ op: "exit", price: "2010", price2: "1990" }, 2000, 1989, true],
+  // They fire at once.
+  [{ op: "gt" }, 1995, 2002, false],
+  [{ line: 7 }, 1995, 2002, false],
+])("what %j waits for, from %d to %d, has happened: %s", (typed, before, bid, happened) => {
+  const form = { ...firstForm(gold), main: { ...firstRow(gold), ...typed } };
+  expect(hasHappened(form, gold, before, bid)).toBe(happened);
 });
 
 test("an alert that can't be stored isn't told as set, nor copied to the expert", async () => {

@@ -3,12 +3,14 @@ import { failed } from "../../../shared/result.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { placeCopy } from "../ea/copies.ts";
+import { conditionMet } from "../evaluate.ts";
 import {
   type AlertCondition,
   type AlertNotify,
   conditionNeedsCandles,
   expiryTime,
   isChannelOp,
+  isHappening,
   newAlertId,
   newAlertRecord,
   type PriceAlert,
@@ -64,6 +66,18 @@ export function eaCopyOf({ main, extras, trigger }: AlertForm, choices: AlertCho
   if (choices.edit || extras.length > 0 || trigger !== "once" || bid === undefined || !readsWell(cond)) return;
   if (conditionNeedsCandles(cond) || isChannelOp(cond.op) || cond.price === bid) return;
   return { kind: cond.price > bid ? "price_above" : "price_below", value: cond.price, symbol: choices.symbol } as const;
+}
+
+/** Whether what the alert waits for has happened while the bid went from one to the other. It would wait for a next time. */
+export function hasHappened(
+  { main }: AlertForm,
+  choices: AlertChoices,
+  before: number | undefined,
+  bid: number,
+): boolean {
+  const cond = readConditionRow(main, choices);
+  if (before === undefined || !readsWell(cond) || conditionNeedsCandles(cond) || !isHappening(cond.op)) return false;
+  return conditionMet(cond, { prev: before, now: bid }, choices.digits);
 }
 
 /** `text` with the placeholder at `at`, and where the caret stands after it. */

@@ -64,6 +64,16 @@ globalThis.document?.addEventListener(
   true,
 );
 
+// What was dragged is dropped where the hand is by now, and a second press comes there.
+globalThis.document?.addEventListener(
+  "pointerup",
+  (event) => {
+    const dragged = meant && !isStray && Math.hypot(event.clientX - meant.x, event.clientY - meant.y) > AGAIN_PX;
+    if (dragged) meant = pressOf(event, meant!.on);
+  },
+  true,
+);
+
 /**
  * Whether a click or a press is the second of a hand that meant one: of a double click, or one on what has only just come
  * under the pointer. Whoever works fast on a button that stays where it is isn't held up by the latter.

@@ -45,7 +45,7 @@ export const tools: ToolAnswers = {
     scheduled_tasks: some(
       task(4, "Lihat emas dan beri saya briefing singkat", { runs: 12, last_result: "sent to the terminal AI" }),
       task(3, "Tim: EURUSD, cari peluang", {
-        team: { symbol: "EURUSD", request: "cari peluang" },
+        team: { symbol: "EURUSD", request: "cari peluang", mode: "advisor" },
         schedule: { kind: "candle", timeframe: "H4", end: { count: 10 }, skip: { closed: true } },
         last_result: "skipped: the market is closed",
       }),

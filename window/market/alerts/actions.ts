@@ -2,6 +2,7 @@ import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { alertSwitch } from "../../alerts/alert-switch.ts";
 import { deleteAlert } from "../../alerts/delete.ts";
+import { offerAlertBack } from "../../alerts/offer-back.ts";
 import { hasExpired, newAlertId, newAlertRecord, type PriceAlert } from "../../alerts/records.ts";
 import { addAlert, patchAlert, priceAlerts } from "../../alerts/store.ts";
 import { notStoredText } from "../../alerts/words.ts";
@@ -21,13 +22,22 @@ const tell = (stored: Promise<boolean>, done: string | null): void =>
 
 export const dropAlert = (alert: PriceAlert): void => tell(deleteAlert(alert), null);
 
+/** A pan of the chart that begins on an alert's line moves that: nobody remembers where it was. */
+async function moveAlert(alert: PriceAlert, moved: Partial<PriceAlert>, to: number): Promise<boolean> {
+  const { id, price, price2, state, digits } = alert;
+  const stored = await patchAlert(id, moved);
+  const text = t("Alert dipindah ke {price}.", { price: formatNumber(to, digits) });
+  if (stored) offerAlertBack(text, alert, () => patchAlert(id, { price, price2, state }));
+  return stored;
+}
+
 export function moveAlertLine(lineId: string, price: number): void {
   const alert = alertOfLine(priceAlerts.get(), lineId);
   const moved = alert && movedAlert(alert, lineId, price);
   if (!moved) return;
   // If the alert has expired, it would expire again before it could fire: the dialog asks for a new expiry.
   if (alert.state === "fired" && hasExpired(alert, Date.now())) openAlertDraft(undefined, { ...alert, ...moved });
-  else tell(patchAlert(alert.id, moved), t("Alert dipindah ke {price}.", { price: formatNumber(price, alert.digits) }));
+  else tell(moveAlert(alert, moved, price), null);
 }
 
 export function alertLineMenu(alert: PriceAlert): MenuItem[] {

@@ -28,7 +28,7 @@ function CloseQuestion({ panel }: { panel: Panel }) {
   // Outside the box, which would bound it, but inside what the lock covers.
   return createPortal(
     <CloseAllDialog
-      {...{ ask, currency, busy, progress }}
+      {...{ ask, currency, busy, progress, nameOf }}
       list={all}
       symbol={commonSymbolName(offered, nameOf)}
       digits={digitsOf(offered[0]?.symbol ?? "")}

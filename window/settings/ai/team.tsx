@@ -5,7 +5,7 @@ import { Field } from "../../base/widgets/field.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Select } from "../../base/widgets/select.tsx";
-import { sentences } from "../../team/texts.ts";
+import { MODE_LABELS, modeOptions, sentences } from "../../team/texts.ts";
 import { SettingRow, SettingSwitch, SettingsSection } from "../section.tsx";
 import { useSettings } from "../use-settings.ts";
 import { RealAccounts } from "./team-accounts.tsx";
@@ -13,15 +13,13 @@ import { useTeamChange, withStored } from "./team-change.ts";
 import { RoleModels } from "./team-models.tsx";
 import "./team.css";
 
-const modeName = (mode: TeamSettings["mode"]) => (mode === "advisor" ? t("Penasihat") : t("Otomatis"));
-
 const figures = (values: number[]) => values.map((value) => ({ value, label: String(value) }));
 
 /** How the AI team works, with which models, and where its orders are real. */
 export function TeamSettingsSection() {
   const team = useSettings().view?.team;
   return (
-    <SettingsSection title={t("Tim Trading AI")} tag={team && modeName(team.mode)} id="tim">
+    <SettingsSection title={t("Tim Trading AI")} tag={team && t(MODE_LABELS[team.mode])} id="tim">
       <p>
         {t(
           "Beberapa AI dengan tugas terpisah mengerjakan satu peluang. Hanya Anda yang bisa mengubah bagian ini; AI tidak punya alat untuk menyentuhnya.",
@@ -52,14 +50,14 @@ function WayOfWorking({ team }: { team: TeamSettings }) {
         name={t("Mode")}
         help={
           team.mode === "auto"
-            ? t("Otomatis: aplikasi mengirim order setelah manajer risiko menyetujui.")
-            : t("Penasihat: tim berhenti sebelum order dan Anda menekan Eksekusi.")
+            ? `${t("Otomatis: aplikasi mengirim order setelah manajer risiko menyetujui.")} ${t("Berlaku untuk peluang baru; yang sudah ada tetap pada modenya.")}`
+            : `${t("Penasihat: tim berhenti sebelum order dan Anda menekan Eksekusi.")} ${t("Saat Anda beralih ke sini, peluang yang berjalan dan terjadwal ikut, selama ordernya belum terkirim.")}`
         }
       >
         <SegmentedChoice
           label={t("Mode")}
           value={team.mode}
-          options={(["advisor", "auto"] as const).map((value) => ({ value, label: modeName(value) }))}
+          options={modeOptions()}
           onChange={(mode) => change(() => ({ mode }))}
         />
       </SettingRow>

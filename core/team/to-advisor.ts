@@ -1,0 +1,23 @@
+import type { Runtime } from "../runtime.ts";
+import { ct } from "../text/ct.ts";
+import type { Move } from "./moves/move.ts";
+import { notice } from "./moves/turns.ts";
+
+/**
+ * The user wants to send the team's orders from now on. That holds for every case that has sent none yet, also for those
+ * that open later: none of them becomes automatic again by itself.
+ */
+export function toAdvisor({ automations, team }: Pick<Runtime, "automations" | "team">): void {
+  for (const status of ["pending", "paused"]) {
+    for (const { id, data } of automations.list("task", { status })) {
+      if (data.team) automations.patch(id, { data: { ...data, team: { ...data.team, mode: "advisor" } } });
+    }
+  }
+  for (const { id } of team.running()) team.move(id, stopBeforeOrder);
+}
+
+const stopBeforeOrder: Move = (now, at) => {
+  if (now.mode === "advisor" || now.execution || now.outcome) return undefined;
+  const text = ct("Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.");
+  return { ...notice(text)(now, at), mode: "advisor" };
+};
