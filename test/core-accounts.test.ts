@@ -94,6 +94,15 @@ test("an order that names no account is for the one that the client's last answe
   expect(await call("get_positions")).toMatchObject({ account: REAL });
   expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
   expect(sent()).toEqual([0, 2]);
+
+  // A robot reads before each order, and would follow its user to whatever they look at.
+  core.rt.setActive(DEMO);
+  expect(await call("get_positions")).toMatchObject({ account: DEMO });
+  expect(await call("get_risk_budget")).toMatchObject({ account: { key: DEMO } });
+  for (const _ of [1, 2]) await expect(call("quick_order", buy)).rejects.toThrow('working on "Real:2"');
+  await call("quick_order", { ...buy, account: DEMO });
+  expect(await call("quick_order", buy)).toMatchObject({ account: DEMO });
+  expect(sent()).toEqual([2, 2]);
 });
 
 test("no answer of one account is taken for another's, and one that works on a single account reads no more for it", async () => {

@@ -359,6 +359,16 @@ describe("conditional orders", () => {
     await expect(say(0.1)).rejects.toThrow("waits already (id 1)");
     await say(0.2);
     expect(await orders()).toHaveLength(2);
+
+    // The first may still fail, and would then be missing for whoever was told that it waits.
+    const asked = terminal.next("cond_add");
+    terminal.fault("cond_add", { delay: 500, times: 1 });
+    const slow = say(0.3);
+    await asked;
+    await expect(say(0.3)).rejects.toThrow("is still being set (id 3)");
+    expect((await orders())[0]).toHaveProperty("being_set");
+    await slow;
+    expect((await orders())[0]).not.toHaveProperty("being_set");
   });
 
   test("the expert gets the limits first, counts from the next close, and lets go at a cancel", async () => {

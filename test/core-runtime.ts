@@ -93,11 +93,12 @@ export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}
     /** The tool's answer to the user, or to whose call it is made in; throws its error text. */
     // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
     async call(name: string, input: Record<string, unknown> = {}): Promise<any> {
-      const { by = OWNER, account, question, thread } = callIfAny() ?? {};
+      const { by = OWNER, account, question, thread, signal } = callIfAny() ?? {};
       const result = await begin(by, () => client.callTool({ name, arguments: input }), {
         account,
         question,
         thread,
+        signal,
       });
       const text = (result.content as { text: string }[])[0].text;
       if (result.isError) throw new Error(text);

@@ -67,7 +67,11 @@ test("an order that was filled in part says how much, and so does a close", asyn
   // What its user closes in MT5 in the same second is no part of it.
   terminal.close(result.order, 0.04);
   const close = await core.call("preview_close_position", { ticket: result.order });
-  expect((await confirm(close.confirm_token)).result.filled_volume).toBe(0.1);
+  const facts = { ticket: result.order, filled: 0.1, volume: 0.2 };
+  expect((await confirm(close.confirm_token)).result).toMatchObject({
+    filled_volume: 0.1,
+    why: [{ code: "closed_in_part", facts }],
+  });
 });
 
 test("a close tells its own lots, not those that its user closed by hand in the same second", async () => {
@@ -125,6 +129,16 @@ test("it is told a moment later where the terminal is slow to list the position"
   expect((await confirm(await previewed({ sl: 1000 }))).result).not.toHaveProperty("warning");
   const told = async () => (await core.call("get_events", { kind: "warning" })).events.length;
   await expect.poll(told, { timeout: 5000 }).toBe(1);
+});
+
+test("what a slow terminal can't tell in time is not told as success", async () => {
+  const terminal = await start();
+  terminal.account.takesLevels = false;
+  const codes = ({ why = [] }: { why?: { code: string }[] }) => why.map(({ code }) => code);
+  const confirm_token = await previewed({ sl: 1000 });
+  terminal.fault("positions", { delay: 1500 });
+  terminal.fault("history", { delay: 1500 });
+  expect(codes((await confirm(confirm_token)).result)).toEqual(["levels_unchecked", "volume_unread"]);
 });
 
 test("a fill that puts the loss at the stop above the limit is told with that loss", async () => {

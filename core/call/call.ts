@@ -40,6 +40,8 @@ export interface LostOrder {
   readonly symbol: string;
   /** The tools that would show it and that the client hasn't called since. */
   readonly unread: Set<string>;
+  /** It may have closed something. */
+  readonly closes: boolean;
 }
 
 /** What has happened on an account since a client first had something to wait for there, and the client wasn't told. */
@@ -58,6 +60,8 @@ export interface Thread {
    * Several when it could only read their answers together. It is replaced, never changed in place.
    */
   inMind?: readonly TradingAccount[];
+  /** Where it ordered last, or was to: what it reads of another account doesn't change that, only that one's name. */
+  worksOn?: readonly TradingAccount[];
   /** The client's lost orders for which it hasn't looked since, by their accounts. */
   lost?: Map<string, LostOrder[]>;
   /** What the client has still to be told when it waits for events, by accounts. */

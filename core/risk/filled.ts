@@ -22,6 +22,8 @@ interface Carried {
   reply: Pick<TradeReply, "order" | "deal" | "filled_volume">;
   /** What was asked for, if it was a new order. */
   order?: Asked;
+  /** What was to be closed, if it was a close. */
+  closes?: { ticket: number; symbol: string; volume: number };
 }
 
 type Asked = Pick<NewOrder, "symbol" | "volume" | "price" | "sl" | "tp">;
@@ -38,18 +40,22 @@ export async function noteFilled(guard: Outside, carried: readonly Carried[]): P
   const promised = carried.flatMap(({ reply, order }) =>
     reply.order && (order?.sl || order?.tp) ? { reply, ...order } : [],
   );
-  const [trouble] = await Promise.all([
+  const [trouble, ...areRead] = await Promise.all([
     promised.some(({ reply }) => reply.deal)
-      ? Promise.race([lookAt(guard, promised), sleep(LOOK_MS, [], { ref: false })])
+      ? Promise.race([lookAt(guard, promised), sleep(LOOK_MS, [because("levels_unchecked")], { ref: false })])
       : [],
     ...carried.map(({ reply }) => noteVolume(guard, reply)),
   ]);
-  const parts = carried.flatMap(({ order, reply: { filled_volume: filled } }) =>
-    order && filled && filled < order.volume - EPS ? because("filled_in_part", { filled, volume: order.volume }) : [],
-  );
-  const symbol = carried.find(({ order }) => order)?.order?.symbol;
+  const parts = carried.flatMap(({ order, closes, reply: { filled_volume: filled } }) => {
+    const { volume = 0 } = order ?? closes ?? {};
+    if (!filled || filled >= volume - EPS) return [];
+    return closes
+      ? because("closed_in_part", { ticket: closes.ticket, filled, volume })
+      : because("filled_in_part", { filled, volume });
+  });
+  const symbol = carried.flatMap(({ order, closes }) => order?.symbol ?? closes?.symbol ?? [])[0];
   if (symbol && parts.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why: parts });
-  return [...trouble, ...parts];
+  return [...trouble, ...parts, ...(areRead.includes(false) ? [because("volume_unread")] : [])];
 }
 
 /** Tells the user what is wrong with these orders' positions; once more if they aren't listed yet. */
@@ -79,7 +85,7 @@ async function lookAt(guard: Outside, promised: readonly Promised[], again = tru
     return why;
   } catch (error) {
     opts.log?.(`what was just opened on ${symbol} could not be read:`, errorText(error));
-    return [];
+    return [because("levels_unchecked")];
   }
 }
 
@@ -99,14 +105,17 @@ async function riskAsFilled(
   return loss > most + EPS ? [because("filled_above_risk", { loss: fixed(loss, 2), most })] : [];
 }
 
-async function noteVolume({ broker, opts }: Outside, reply: Carried["reply"]): Promise<void> {
-  if (!reply.deal) return;
+/** Answers whether the terminal could be asked for it. */
+async function noteVolume({ broker, opts }: Outside, reply: Carried["reply"]): Promise<boolean> {
+  if (!reply.deal) return true;
   try {
     const volume = await broker.getFilledVolume(reply.deal);
     if (volume) reply.filled_volume = volume;
+    return true;
   } catch (error) {
     // The order is through, whether or not its deal can be read.
     opts.log?.(`the volume of deal ${reply.deal} could not be read:`, errorText(error));
+    return false;
   }
 }
 
@@ -118,8 +127,10 @@ export async function noteConfirmed(
 ): Promise<void> {
   const previews = preview && "legs" in preview ? preview.legs.map((leg) => leg.preview) : [preview];
   const carried = (result.steps ?? [result]).map((reply, i): Carried => {
-    const request = previews[i]?.request;
-    return { reply, ...(request?.action === "open" && { order: request }) };
+    const { request, symbol = "" } = previews[i] ?? {};
+    if (request?.action === "open") return { reply, order: request };
+    if (request?.action !== "close" || !request.volume) return { reply };
+    return { reply, closes: { ticket: request.ticket, symbol, volume: request.volume } };
   });
   addWarnings(result, await noteFilled(guard, carried));
 }

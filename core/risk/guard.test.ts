@@ -99,7 +99,9 @@ test("who confirms an order again that was sent, or just is, is told to look bef
     if (command === "trade") throw new NoAnswerError(because("ea_disconnected"));
   };
   await expect(guard.confirm(lost)).rejects.toThrow();
-  await expect(guard.confirm(lost)).rejects.toThrow(`${UNKNOWN} only if get_positions and get_pending_orders show`);
+  await expect(guard.confirm(lost)).rejects.toThrow(
+    `${UNKNOWN} only if get_positions, get_pending_orders and get_trade_history show`,
+  );
   paper.onAsk = () => {};
 
   // A change of the limits drops all previews. "Run the preview again" would bring back what the user has refused.

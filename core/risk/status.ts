@@ -79,7 +79,15 @@ export interface RiskBudget {
   trading_hours_wib: string | null;
   news_block_minutes: number | null;
   inside_trading_hours: boolean;
-  account: { currency: string; balance: number; equity: number; margin_free: number; margin_level: number | null };
+  /** `key` names it, as `account` does in other answers. */
+  account: {
+    key?: string;
+    currency: string;
+    balance: number;
+    equity: number;
+    margin_free: number;
+    margin_level: number | null;
+  };
   /** What can't be kept of the limits now. */
   warnings?: string[];
   why?: readonly Reason[];
@@ -140,6 +148,7 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
     news_block_minutes: limits.news_block_minutes,
     inside_trading_hours: inside,
     account: {
+      key: guard.opts.account(),
       currency: account.currency,
       balance: account.balance,
       equity: account.equity,

@@ -25,9 +25,12 @@ const ACCOUNT_PARAM_ALL = ACCOUNT_PARAM.describe('Also "all"');
 
 type Args = Record<string, unknown>;
 
-/** The client's last answers were about another account, and its user may have talked with it about that one. */
-function whyChanged({ inMind = [] }: Thread, { key }: TradingAccount, { book }: Runtime): Reason | undefined {
-  const others = inMind.filter((account) => account.key !== key).map((account) => book.nameOf(account.key));
+/**
+ * The client's last answers were about another account, and its user may have talked with it about that one; or it has
+ * worked on another: a robot reads again before each order, and would follow its user to whatever they look at.
+ */
+function whyChanged({ inMind = [], worksOn = [] }: Thread, { key }: TradingAccount, { book }: Runtime) {
+  const others = [...new Set([...inMind, ...worksOn])].flatMap((one) => (one.key === key ? [] : book.nameOf(one.key)));
   return others.length > 0 ? because("account_changed", { before: others, now: book.nameOf(key) }) : undefined;
 }
 
@@ -123,7 +126,11 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (!thread) return { meant, isSure: true };
     if (reference) thread.inMind = [meant];
     const doubt = reference ? undefined : account ? whyChanged(thread, meant, rt) : whyUnsure(thread, meant, rt);
-    if (doubt && isGrave) throw new Refusal([doubt]);
+    if (doubt && isGrave) {
+      thread.worksOn ??= thread.inMind;
+      throw new Refusal([doubt]);
+    }
+    if (isGrave) thread.worksOn = [meant];
     thread.inMind ??= [meant];
     return { meant, isSure: !doubt };
   }

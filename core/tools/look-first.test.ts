@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { startCore } from "../../test/core-runtime.ts";
 import { begin, type Thread } from "../call/call.ts";
@@ -10,9 +11,9 @@ async function aiCore(options?: Parameters<typeof startCore>[0]) {
   const core = await startCore(options);
   const terminal = await core.terminal();
   const client =
-    (thread: Thread = {}) =>
+    (thread: Thread = {}, signal?: AbortSignal) =>
     (tool: string, input: Record<string, unknown> = {}) =>
-      begin({ kind: "ai", client: "mcp", name: "Model" }, () => core.call(tool, input), { thread });
+      begin({ kind: "ai", client: "mcp", name: "Model" }, () => core.call(tool, input), { thread, signal });
   return { core, terminal, client, account: String(terminal.options.login) };
 }
 
@@ -24,7 +25,10 @@ test("a client whose order may have been executed gets no new one before it has 
   terminal.fault("trade", LOST);
   await expect(buy()).rejects.toThrow("MAY have been executed: check get_positions");
   for (const _ of [1, 2]) await expect(buy()).rejects.toThrow(UNREAD);
+  // It may have been opened and stopped out already.
   await call("get_positions");
+  await expect(buy()).rejects.toThrow(/call get_trade_history for that account/);
+  await call("get_trade_history");
   expect(await buy()).toMatchObject({ executed: true });
   expect(terminal.account.positions.size).toBe(1);
 
@@ -62,6 +66,7 @@ test("only a list in which the lost order would stand counts as a look", async (
     ["get_pending_orders", { account, symbol: "EURUSD" }],
     ["get_positions", { account, min_profit: 5 }],
     ["get_positions", { account }],
+    ["get_trade_history", { account }],
   ] as const) {
     await call(tool, input);
     await expect(call("preview_order", order)).rejects.toThrow(UNREAD);
@@ -81,6 +86,53 @@ test("a client that comes back must look as well", async () => {
   const again = client();
   await expect(again("quick_order", order)).rejects.toThrow(UNREAD);
   await again("get_positions");
+  await again("get_trade_history");
+  expect(await again("quick_order", order)).toMatchObject({ executed: true });
+  await core.stop();
+});
+
+test("while an order hangs that an AI has confirmed, no AI gets another, and then only after a look", async () => {
+  const { core, terminal, client } = await aiCore();
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const first = client();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  terminal.fault("trade", { delay: 2500, times: 1, match: LOST.match });
+  const sent = first("quick_order", order);
+  await sleep(1500);
+  // Its caller waits no longer, or was ended and has come back.
+  for (const call of [first, client()]) {
+    await expect(call("quick_order", order)).rejects.toThrow("is still being sent");
+    expect(await call("get_positions")).toMatchObject({ note: expect.stringContaining("still being sent") });
+    await expect(call("preview_order", order)).rejects.toThrow("is still being sent");
+    expect(await call("preview_close_position", { ticket, volume: 0.05 })).toHaveProperty("confirm_token");
+  }
+  const other = client();
+  await other("get_positions");
+  await sent;
+  for (const call of [first, other]) {
+    await expect(call("quick_order", order)).rejects.toThrow(UNREAD);
+    await call("get_positions");
+    await call("get_trade_history");
+    expect(await call("preview_order", order)).toHaveProperty("confirm_token");
+  }
+  expect(terminal.account.positions.size).toBe(2);
+  await core.stop();
+});
+
+test("an order that left before its client gave up is looked for, also by the client that comes back", async () => {
+  const { core, terminal, client } = await aiCore();
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const connection = new AbortController();
+  terminal.fault("trade", { delay: 300, times: 1, match: LOST.match });
+  const left = terminal.next("trade");
+  const sent = client({}, connection.signal)("quick_order", order);
+  await left;
+  connection.abort();
+  await sent;
+  const again = client();
+  await expect(again("quick_order", order)).rejects.toThrow(UNREAD);
+  await again("get_positions");
+  await again("get_trade_history");
   expect(await again("quick_order", order)).toMatchObject({ executed: true });
   await core.stop();
 });

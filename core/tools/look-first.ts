@@ -2,15 +2,37 @@ import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { hasItsBroker } from "../broker/line.ts";
 import { type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
 import type { Confirmable } from "../risk/open-previews.ts";
+import { steadyNow } from "../steady-clock.ts";
 import type { AnyTool } from "./tool.ts";
 
 type Args = Record<string, unknown>;
 
-const SHOW_ORDERS = ["get_positions", "get_pending_orders"] as const;
+/** An order may have been filled and closed again, by its stop say, before anybody looks: then only the history has it. */
+const SHOW_ORDERS = ["get_positions", "get_pending_orders", "get_trade_history"] as const;
 /** A client that comes back after a break, its own or the program's, may ask for its order again at once. */
 const REMEMBERED_MS = 15 * 60_000;
+
+/** Nobody gives up on an order sooner. What an AI asks for within this time it asks for beside it. */
+const PATIENCE_MS = 1000;
+
+/** What an AI has confirmed and the terminal hasn't answered yet. */
+interface OnItsWay {
+  since: number;
+  orders: () => LostOrder[];
+  /** The clients that must look for it once it is through. */
+  told: WeakSet<Thread>;
+  /** Set once it is through, if its client had given up: by `lastingName`, as it may have been started anew. */
+  missedBy?: string;
+}
+
+const onTheirWay = new WeakMap<TradingAccount["guard"], Set<OnItsWay>>();
+
+const AND = new Intl.ListFormat("en-GB");
+const SENDING =
+  "An order that an AI has confirmed is still being sent on this account: it may be missing here. Send nothing because of this list, and look again in some seconds.";
 
 /** What comes to more when it is done twice. Of a position, all can be closed only once. */
 const addsUp = (tool: AnyTool, { volume }: Args): boolean =>
@@ -21,9 +43,12 @@ function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
   const { action, type } = recordOf(request);
   if (["modify", "modify_order", "cancel", "auto"].includes(String(action))) return [];
   // An order that fills at once is never among the waiting ones.
-  const atOnce = action === "close" || (action === "open" && type === "market");
-  const unread = new Set<string>(atOnce ? ["get_positions"] : SHOW_ORDERS);
-  return [{ symbol: typeof symbol === "string" ? symbol : "", unread }];
+  const atOnce = action === "open" && type === "market";
+  const unread = new Set<string>(
+    action === "close" ? ["get_positions"] : SHOW_ORDERS.filter((tool) => !atOnce || tool !== "get_pending_orders"),
+  );
+  const closes = ["close", "close_many", "grid_action", "bulk"].includes(String(action));
+  return [{ symbol: typeof symbol === "string" ? symbol : "", unread, closes }];
 }
 
 /** Those of a client on one account. What an earlier session of it has lost counts as well: it may not have been told. */
@@ -47,10 +72,45 @@ function shows({ symbol, min_profit }: Args, order: LostOrder): boolean {
   return lost !== "" && (lost.startsWith(asked) || asked.startsWith(lost));
 }
 
+/** Notes an order of an AI as one that is on its way; answers how to end that. */
+function leave({ guard }: TradingAccount, orders: OnItsWay["orders"]): (isMissed: boolean) => void {
+  const order: OnItsWay = { since: steadyNow(), orders, told: new WeakSet() };
+  const all = onTheirWay.get(guard) ?? new Set();
+  onTheirWay.set(guard, all.add(order));
+  return (isMissed) => {
+    if (isMissed) order.missedBy = lastingName();
+    else all.delete(order);
+  };
+}
+
+/** With a note, a list is only what was last known; the history has one when it is long, too. */
+const isCurrent = async (answer: Args, { broker }: TradingAccount): Promise<boolean> =>
+  (!answer.note || answer.truncated === true) && hasItsBroker(broker);
+
+/**
+ * Answers whether an order of an AI has been on its way there for long. Whoever asked for it may have given up on it, and
+ * would ask again: from now on this client must look for it, as it must for its own that it gave up on.
+ */
+function isSlow(account: TradingAccount, thread: Thread): boolean {
+  const all = onTheirWay.get(account.guard) ?? new Set();
+  let slow = false;
+  for (const order of all) {
+    const { since, missedBy, told, orders } = order;
+    const age = steadyNow() - since;
+    if (missedBy && age > REMEMBERED_MS) all.delete(order);
+    if (missedBy ? missedBy !== lastingName() : age <= PATIENCE_MS) continue;
+    slow ||= !missedBy;
+    if (!told.has(thread)) lostOn(account, thread).push(...orders());
+    told.add(thread);
+  }
+  return slow;
+}
+
 /**
  * Once the answer to an order of a client was lost, that client gets no new one on that account before it has looked for
- * the first where it would stand: a model that is only told to look often just says the same again. `confirmed` is the
- * preview that the tool sends, if it sends one.
+ * the first where it would stand: a model that is only told to look often just says the same again. While an order of any
+ * AI hangs, none gets a new one, and then only after a look. `confirmed` is the preview that the tool sends, if it sends
+ * one.
  */
 export async function lookingFirst(
   tool: AnyTool,
@@ -59,30 +119,46 @@ export async function lookingFirst(
   run: () => unknown,
   confirmed?: Confirmable,
 ): Promise<unknown> {
-  const { thread, by } = theCall();
+  const { thread, by, signal } = theCall();
   if (!thread || by.kind !== "ai") return run();
+  const showsOrders = SHOW_ORDERS.some((name) => name === tool.name);
+  const adds = addsUp(tool, args);
+  const isSending = (showsOrders || adds) && isSlow(account, thread);
+  // Closing waits for nothing that opens.
+  const concerns = ({ closes }: LostOrder) => closes || tool.name !== "preview_close_position";
   // An order that is lost while a list is being read isn't in that list.
-  const lost = [...lostOn(account, thread)];
-  if (lost.length > 0 && addsUp(tool, args)) {
+  const lost = lostOn(account, thread).filter(concerns);
+  if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
-    throw refuse("order_unread", { account: account.key, tools: tools.join(" and ") });
+    throw refuse(isSending ? "order_on_its_way" : "order_unread", { account: account.key, tools: AND.format(tools) });
   }
-  const note = () => {
-    const request = tool.name === "quick_order" ? { action: "open", type: "market" } : recordOf(confirmed).request;
-    lostOn(account, thread).push(...lostOrder(confirmed?.symbol ?? args.symbol, request));
+  const orders = () => {
+    const { request, kind } = recordOf(confirmed);
+    const asked = tool.name === "quick_order" ? { action: "open", type: "market" } : (request ?? { action: kind });
+    return lostOrder(confirmed?.symbol ?? args.symbol, asked);
   };
+  const note = () => void lostOn(account, thread).push(...orders());
+  // A conditional order is only handed over to wait, and tells by itself of one that waits already.
+  const sends = tool.does === "sends" && tool.name !== "set_conditional_order" && account.guard.mode === "LIVE";
+  const arrived = sends && orders().length > 0 ? leave(account, orders) : undefined;
+  let isMissed = false;
   try {
     const answer = await run();
-    // With a note, the list is only what was last known.
-    if (SHOW_ORDERS.some((name) => name === tool.name) && isRecord(answer) && !answer.note) {
-      for (const order of lost) if (shows(args, order)) order.unread.delete(tool.name);
-      const left = lostOn(account, thread).filter(({ unread }) => unread.size > 0);
-      thread.lost?.set(account.key, left);
+    if (showsOrders && isRecord(answer)) {
+      if (isSending) return { ...answer, note: [answer.note, SENDING].filter(Boolean).join(" ") };
+      if (lost.length > 0 && (await isCurrent(answer, account))) {
+        for (const order of lost) if (shows(args, order)) order.unread.delete(tool.name);
+        const left = lostOn(account, thread).filter(({ unread }) => unread.size > 0);
+        thread.lost?.set(account.key, left);
+      }
     }
     if (isRecord(answer) && answer.fate === "unknown") note();
+    isMissed = isRecord(answer) && answer.executed === true && signal?.aborted === true;
     return answer;
   } catch (error) {
     if (fateOf(error) === "unknown") note();
     throw error;
+  } finally {
+    arrived?.(isMissed);
   }
 }

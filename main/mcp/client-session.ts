@@ -15,6 +15,7 @@ import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";
 
 const MAX_UNREAD_BYTES = 8 * 1024 * 1024;
 const LONGEST_NAME = 40;
+const PING_MS = 500;
 
 /** What a seat token stands for: the work of one desk on one account. */
 export interface SeatGrant {
@@ -137,12 +138,16 @@ export async function serveClient(
   socket.once("close", () => void server.close().catch(() => {}));
   // The library also closes by itself, on a message beyond all bounds.
   server.server.onclose = () => socket.destroy();
-  // A client that has no more to ask still gets its answers.
+  // A client that has no more to ask still gets its answers. One that was killed ends in the same way, and only writing
+  // to it shows that nobody reads any more. Then the connection closes, which gives up the calls that are still at work.
   socket.once("end", async () => {
+    const pings = setInterval(() => void server.server.ping().catch(() => {}), PING_MS);
+    socket.once("close", () => clearInterval(pings));
     do {
       await nextTurn();
       await Promise.allSettled(running);
     } while (running.size > 0);
+    clearInterval(pings);
     await nextTurn();
     socket.end();
   });

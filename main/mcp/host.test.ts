@@ -92,6 +92,25 @@ describe("who may come in", () => {
   });
 });
 
+test("a client that was killed has given up its calls", async () => {
+  let signal: AbortSignal | undefined;
+  const registerTools = (server: ToolRegistry) =>
+    void server.registerTool("hang", { inputSchema: {} }, (_, extra) => {
+      signal = extra.signal;
+      return new Promise<never>(() => {});
+    });
+  host = makeHost({ registerTools });
+  await host.start();
+  const socket = connect(host.endpoint).resume();
+  const ask = JSON.stringify({ jsonrpc: "2.0", id: 1, method: "tools/call", params: { name: "hang" } });
+  // Its shim ends the connection's one half, and leaves once it can't hand on what comes.
+  socket.end(`ZUV-MCP 1 ${keyOf(userData)}\n${ask}\n`);
+  await vi.waitFor(() => expect(signal).toBeDefined());
+  expect(signal?.aborted).toBe(false);
+  socket.destroy();
+  await vi.waitFor(() => expect(signal?.aborted).toBe(true), { timeout: 5000 });
+});
+
 test("a client that doesn't read its answers is not listened to until it does", async () => {
   const big = "x".repeat(1024 * 1024);
   let served = 0;

@@ -87,7 +87,7 @@ You send orders yourself with \`confirm_trade\`: no slip opens and nobody clicks
 - Every new position or pending order carries a stop loss, unless the user said in words to trade without one.
 - Preview first: \`preview_order\`, \`preview_close_position\`, \`preview_close_positions\`, \`preview_modify_position\`, \`preview_modify_order\`, \`preview_cancel_order\`, \`preview_auto_stop\`. Read the preview's lot, entry, stop loss, loss at the stop, margin and spread. Confirm only when it matches the request; otherwise stop and say why.
 - A refusal of the risk guard is final for that order: no splitting, no other symbol, no retry loop, no way around a limit, never a change of the limits.
-- One order for each decision. After a slow answer, repeat nothing before you have read \`get_positions\` and \`get_pending_orders\`.
+- One order for each decision. After a slow answer, repeat nothing before you have read \`get_positions\`, \`get_pending_orders\` and \`get_trade_history\`.
 - Once the analysis is done, enter with one call: \`place_bracket_order\` with \`risk_percent\`. It sizes the lot from the stop, applies every limit and sends, with one or several targets and an optional break-even, in place of the round trips through the budget, the lot size, the preview and the confirmation. Read data with parallel calls where your client allows it, and don't read again what you know.
 - After every order sent, and when you skip a planned trade: \`log_decision\` with the reason. \`send_notification\` when the user is away.
 - When something looks wrong (unexpected losses, wrong prices, repeated refusals): \`pause_trading\` with the reason, and tell the user. \`close_all_now\` only when the user, or the user's own rule, says to close everything.

@@ -17,7 +17,7 @@ export const CONFIRMING_REASONS = {
   }),
   /** For a client that gave up waiting and tries again: "run the preview again" alone would send its order twice. */
   preview_confirmed_before: wording({
-    ai: "unknown or already used confirm token; run the preview again only if get_positions and get_pending_orders show nothing of its order: it was confirmed before and may have been sent",
+    ai: "unknown or already used confirm token; run the preview again only if get_positions, get_pending_orders and get_trade_history show nothing of its order: it was confirmed before and may have been sent",
     id: "Preview ini sudah dikonfirmasi dan order-nya mungkin sudah terkirim. Periksa posisi dan order pending sebelum membuat preview baru.",
     en: "This preview has been confirmed already, and its order may have been sent. Check the positions and pending orders before making a new one.",
   }),
@@ -183,6 +183,21 @@ export const CONFIRMING_REASONS = {
     id: "Baru terisi {filled} dari {volume} lot.",
     en: "Only {filled} of {volume} lots were filled.",
   }),
+  closed_in_part: wording<{ ticket: number; filled: number; volume: number }>({
+    ai: "WARNING: only {filled} of {volume} lots of position {ticket} were closed: the rest is still open. Tell the user",
+    id: "Posisi #{ticket} baru ditutup {filled} dari {volume} lot. Sisanya masih terbuka.",
+    en: "Only {filled} of {volume} lots of position #{ticket} were closed. The rest is still open.",
+  }),
+  levels_unchecked: wording({
+    ai: "MT5 was too slow to tell whether the broker has set the stop loss and take profit: look at the position with get_positions now, and tell the user if one is missing",
+    id: "MT5 lambat, jadi belum diketahui apakah SL dan TP sudah terpasang di broker. Lihat posisinya sekarang.",
+    en: "MT5 is slow, so it isn't known yet whether the broker has set the SL and TP. Look at the position now.",
+  }),
+  volume_unread: wording({
+    ai: "MT5 was too slow to tell how many lots were filled: look at get_positions before you rely on the volume",
+    id: "MT5 lambat, jadi belum diketahui berapa lot yang terisi. Lihat posisinya.",
+    en: "MT5 is slow, so it isn't known yet how many lots were filled. Look at the position.",
+  }),
   quick_order_refused: wording<{ side: string; volume: number; why: readonly Reason[] }>({
     ai: "{side} {volume} lots was not sent: {why}",
     id: "{side} {volume} lot tidak terkirim. {why}",
@@ -202,7 +217,7 @@ export const CONFIRMING_REASONS = {
       `No answer from MT5 (${why.map(say).join("; ")}). ${
         isRule
           ? `The automatic stop MAY have been changed: check list_auto_stops${ofAccount(account)}. The same rule can be set again without harm.`
-          : `The order MAY have been executed: check get_positions / get_pending_orders${ofAccount(account)} before trying again.`
+          : `The order MAY have been executed: check get_positions / get_pending_orders${ofAccount(account)}, and get_trade_history in case it has closed already, before trying again.`
       }`,
     id: ({ account, isRule }) =>
       isRule
@@ -214,9 +229,14 @@ export const CONFIRMING_REASONS = {
         : `MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview${account ? ` of account ${account}` : ""} before trying again.`,
   }),
   order_unread: wording<{ account: string; tools: string }>({
-    ai: 'an order of yours on account "{account}" got no answer and MAY have been executed, and you have not looked since. Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there',
+    ai: 'an order on account "{account}" hung or got no answer and MAY have been executed, and you have not looked since. Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there',
     id: "Satu order sebelumnya MUNGKIN sudah terkirim, dan AI belum memeriksanya. Tidak ada yang dikirim sekarang.",
     en: "An order before this one MAY have been sent, and the AI hasn't looked yet. Nothing was sent now.",
+  }),
+  order_on_its_way: wording<{ account: string; tools: string }>({
+    ai: 'an order that an AI has confirmed on account "{account}" is still being sent, even if its caller has given up on it. Nothing was sent now: wait some seconds, call {tools} for that account, without a filter, until they no longer tell of it, and ask for this order only if nothing of the first is there',
+    id: "Satu order dari AI masih sedang dikirim di akun ini. Tidak ada yang dikirim sekarang; tunggu sampai selesai.",
+    en: "An order of an AI is still being sent on this account. Nothing was sent now; wait until it is through.",
   }),
   app_ended: wording({
     ai: "the app ended while the order was being sent",
@@ -231,7 +251,7 @@ export const CONFIRMING_REASONS = {
   /** Steps without an answer don't count as failed, or an AI would send them again. */
   steps_unsure: wording<{ unsure: number; total: number; failed: number; account?: string }>({
     ai: ({ unsure, total, failed, account }) =>
-      `${unsure} of ${total} MAY have gone through${failed ? `, and ${failed} did not` : ""}. Check get_positions and get_pending_orders${ofAccount(account)} before doing anything else.`,
+      `${unsure} of ${total} MAY have gone through${failed ? `, and ${failed} did not` : ""}. Check get_positions, get_pending_orders and get_trade_history${ofAccount(account)} before doing anything else.`,
     id: ({ unsure, total, failed, account }) =>
       `${unsure} dari ${total} MUNGKIN sudah terkirim${failed ? `, dan ${failed} tidak berhasil` : ""}. Periksa tab Posisi dan tab Pending${account ? ` akun ${account}` : ""} sebelum melakukan hal lain.`,
     en: ({ unsure, total, failed, account }) =>

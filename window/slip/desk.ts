@@ -16,7 +16,7 @@ const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at !==
  * What an AI asks by itself never takes the place of another question, or of the user's own order: the press that was
  * meant for that one would send the AI's. Only when it asks the same again, with other levels, does the old one go. The
  * chat's user can't ask for anything while a slip stands there, so its orders always wait for one another. What an AI has
- * sent by itself while its question waited is told all the same.
+ * sent by itself while its question waited is told all the same, until there is something newer to tell or to ask.
  */
 export class SlipDesk {
   /** The last one that isn't away is shown. */
@@ -77,11 +77,15 @@ export class SlipDesk {
     this.#showNext();
   }
 
-  /** A question that was refused or ran out while it waited isn't asked any more. */
+  /**
+   * A question that was refused or ran out while it waited isn't asked any more. One whose order was sent gives way to the
+   * next, as it does on the screen: of all that a busy AI has sent meanwhile, its user would have to put away each.
+   */
   #showNext(): void {
     while (!this.shown() && this.#waiting.length > 0) {
       const [next] = this.#waiting.splice(0, 1);
-      if (next.isUnderWay || next.hasNews) this.#slips = [...this.#slips, next];
+      const isOld = next.phase.at === "done" && this.#waiting.some((later) => later.isUnderWay || later.hasNews);
+      if ((next.isUnderWay || next.hasNews) && !isOld) this.#slips = [...this.#slips, next];
       else next.request.onClose?.();
     }
     this.#changed.tell();

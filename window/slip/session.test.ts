@@ -315,6 +315,22 @@ test("what an AI asks waits behind the user's own order and behind another AI's 
   expect(slips.shown()).toBeUndefined();
 });
 
+test("of what AIs have sent behind another slip only the newest is told", () => {
+  const { desk: slips, open } = desk();
+  const first = open({ preview, from: "robot" });
+  slips.answered("a", UNKNOWN as never);
+  for (const confirm_token of ["b", "c", "d", "e"]) {
+    open({ preview: { ...preview, confirm_token }, from: "robot" });
+    slips.answered(confirm_token, (confirm_token === "c" ? UNKNOWN : sent) as never);
+  }
+  const shown: unknown[] = [];
+  for (let slip = slips.shown(); slip; slip = slips.shown()) {
+    shown.push(slip.request.preview?.confirm_token);
+    slips.close(slip);
+  }
+  expect(shown).toEqual([first.request.preview?.confirm_token, "c", "e"]);
+});
+
 test("an AI's order of another kind waits behind its earlier one; with other lots or levels it takes its place", () => {
   const { desk: slips, open } = desk();
   const ask = (confirm_token: string, about: PreviewSubject) =>

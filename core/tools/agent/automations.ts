@@ -10,16 +10,18 @@ import { taskSchedule } from "../../automation/schedule.ts";
 import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
-import { runsIn } from "./conditional.ts";
+import { isBeingSet, runsIn } from "./conditional.ts";
 import { nextRunOf } from "./tasks.ts";
 
 const MAX_LISTED = 50;
 
-function shownOrder({ id, status, data, due_at, created_by, created_at }: ConditionalRow) {
+function shownOrder(row: ConditionalRow) {
+  const { id, status, data, due_at, created_by, created_at } = row;
   const { symbol, condition, order, note, error, why, fate, result, triggered_at, ended_at, blocked = [] } = data;
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
   return {
     ...what,
+    ...(isBeingSet(row) && { being_set: "MT5 has not taken it yet: look again in some seconds" }),
     expires_at: due_at,
     created_by,
     created_at,

@@ -4,6 +4,7 @@ import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { bestEntry } from "../../automation/blocked.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
+import type { ConditionalRow } from "../../automation/outcome.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
 import { blocksOf } from "../../bridge/expert-words.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
@@ -36,6 +37,10 @@ const STAYS =
   "Once sent, the limit / stop order waits at the broker until it fills or is cancelled: expires_at ends only the wait for the condition.";
 
 export const runsIn = ({ runner }: ConditionalOrder): "mt5" | "app" => (runner === "ea" ? "mt5" : "app");
+
+/** Whether the expert that is to keep the order hasn't taken it yet: if it doesn't, the order is gone again. */
+export const isBeingSet = ({ status, data }: ConditionalRow): boolean =>
+  status === "pending" && data.runner === "ea" && !data.ea_params;
 
 function checkRoom(rt: Runtime, account: string): void {
   if (rt.automations.list("conditional", { status: "pending", account }).length < MAX_WAITING) return;
@@ -84,6 +89,11 @@ function refuseTwin(rt: Runtime, account: string, { symbol, condition, order }: 
     return created_by === author() && JSON.stringify([data.symbol, data.condition, data.order]) === said;
   });
   if (!twin) return;
+  if (isBeingSet(twin)) {
+    throw unfit(
+      `the same conditional order is still being set (id ${twin.id}), and may fail. Look in list_automations in some seconds, and set it again only if it isn't there`,
+    );
+  }
   throw unfit(
     `the same conditional order waits already (id ${twin.id}). For more lots, cancel it and set one with them`,
   );

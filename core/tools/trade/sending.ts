@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { noteFilled } from "../../risk/filled.ts";
+import { addWarnings, noteFilled } from "../../risk/filled.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { BUNDLE_LIMIT_MS, lots, side } from "./inputs.ts";
@@ -38,7 +38,7 @@ export const sendingTools = [
     async run(order, rt) {
       const { guard } = rt.account();
       const answer = await guard.quickOpen(order);
-      if (answer.executed) await noteFilled(guard, [{ reply: answer.result, order }]);
+      if (answer.executed) addWarnings(answer.result, await noteFilled(guard, [{ reply: answer.result, order }]));
       return answer;
     },
   }),
