@@ -144,6 +144,8 @@ const hand = z.object({
   unruled: z.object({ tries: z.number(), at: z.number() }).optional(),
   /** The stops that the guard asked for. */
   stops: z.array(z.number()).optional(),
+  /** The price has been back past the entry since the guard was asked about the stop: if it returns, ask again. */
+  recovered: z.boolean().optional(),
   /** The waiting orders are being cancelled; how the case ends when none of them has filled. */
   withdrawing: z
     .object({ outcome: z.enum(["cancelled", "expired"]), why: z.string(), by: z.enum(["app", "user"]) })

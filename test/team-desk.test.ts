@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
-import { guardPending } from "../core/team/moves/order.ts";
+import { guardPending, guardSkip } from "../core/team/moves/order.ts";
 import { end } from "../core/team/moves/turns.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { teamCore } from "./team-core.ts";
@@ -55,6 +55,18 @@ describe("sending", () => {
     const { approved, desk, terminal } = await teamCore(options);
     expect(await desk.execute(await approved({}, more))).toMatchObject({ status: "done", outcome: "simulated" });
     expect([terminal.sent, terminal.commands("trade").length]).toEqual([0, checks]);
+  });
+
+  test("the order stays back when its user forbids the team this account while the terminal checks it", async () => {
+    let off: string | undefined;
+    const { approved, desk, terminal, opens } = await teamCore({ hooks: { teamSendOff: () => off } });
+    const id = await approved();
+    terminal.fault("trade", { delay: 60, match: ({ dry }) => dry === "1" });
+    const sending = asProgram(() => desk.execute(id));
+    await terminal.next("trade");
+    off = "not here";
+    expect(await sending).toMatchObject({ outcome: "failed", summary: expect.stringContaining("tidak lagi boleh") });
+    expect(opens()).toBe(0);
   });
 
   test.each([
@@ -397,6 +409,29 @@ describe("an open position", () => {
     await asGuard("guard_close_position", { reason: "out" });
     expect([...terminal.account.positions.keys()]).toEqual([users.ticket]);
     expect((await desk.track(id)).execution).toMatchObject({ profit: -70, r: -0.7 });
+  });
+
+  test("wakes the guard for its stop again after a recovery, and when the guard couldn't be asked, after a pause", async () => {
+    const { id, desk, terminal, team, asGuard, clock } = await active();
+    const wokenAt = async (price: number, minutesLater = 0) => {
+      terminal.setPrice("XAUUSD", price);
+      clock.ahead += minutesLater * 60_000;
+      return guardPending(team.notes((await desk.guardWatch(id)).id)) !== undefined;
+    };
+    const hold = () => asGuard("report_guard", { text: "wait" });
+    const skip = () => team.move(id, guardSkip("out of reach"), clock.now());
+    expect(await wokenAt(1993)).toBe(true);
+    await hold();
+    expect([await wokenAt(1999), await wokenAt(1992, 600), await wokenAt(2001), await wokenAt(1996)]).not.toContain(
+      true,
+    );
+    expect(await wokenAt(1993)).toBe(true);
+    skip();
+    expect([await wokenAt(1992, 9), await wokenAt(1992, 2)]).toEqual([false, true]);
+    skip();
+    expect([await wokenAt(1992, 19), await wokenAt(1992, 2)]).toEqual([false, true]);
+    await hold();
+    expect(await wokenAt(1992, 600)).toBe(false);
   });
 
   test("is its user's as soon as they change it, also after the guard has moved its stop", async () => {

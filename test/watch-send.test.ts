@@ -124,11 +124,16 @@ test.each([
   expect([answer, watches.findings.get(id)?.status, opens()]).toEqual([expect.stringContaining(told), status, 1]);
 });
 
-test("a watch that is switched off while its order is being sized sends nothing", async () => {
+test.each([
+  ["sized", "limits", "skipped"],
+  ["checked by the terminal", "trade", "refused"],
+] as const)("a watch that is switched off while its order is being %s sends nothing", async (_, command, status) => {
   const { watch, found, watches, terminal, opens } = await watchCore();
   const gold = watch();
-  void terminal.next("limits").then(() => watches.setEnabled(gold, false, 0));
-  expect([(await found(gold, {}))[0].status, opens()]).toEqual(["skipped", 0]);
+  terminal.fault("trade", { delay: 60, match: ({ dry }) => dry === "1" });
+  void terminal.next(command).then(() => watches.setEnabled(gold, false, 0));
+  const [{ status: ended, status_note }] = await found(gold, {});
+  expect([ended, status_note, opens()]).toEqual([status, expect.stringContaining("Pantauan ini mati"), 0]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from "node:async_hooks";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -89,6 +90,8 @@ export interface Call {
   readonly arranged?: true;
   /** Aborted when the caller no longer wants the work done. */
   readonly signal?: AbortSignal;
+  /** Asked again right before a new order leaves: why it may not after all, as its user has changed their mind since. */
+  readonly revoked?: () => Reason | undefined;
   /** "bulk" is one of many requests, which wait for each other, so that a long scan never delays an order. */
   readonly lane?: "bulk";
   /** The user's question in the window, word for word, while an AI works on its answer. */
@@ -131,11 +134,11 @@ export function onAccount<T>(account: TradingAccount, work: () => T): T {
 
 /**
  * Goes on with the present work in another's name, such as a desk that carries out what an AI planned. The work keeps
- * the time of its beginning: a sleep of the computer or a change of the mode since then still counts.
+ * the time of its beginning: a sleep of the computer, a change of the mode or of its user's mind since then still counts.
  */
 export const inNameOf = <T>(by: Caller, work: () => T): T => {
-  const { account, begun } = theCall();
-  return calls.run({ by, account, begun }, work);
+  const { account, begun, revoked } = theCall();
+  return calls.run({ by, account, begun, revoked }, work);
 };
 
 /** Carries out what this caller has set up beforehand. */
@@ -143,7 +146,7 @@ export const arrangedBy = <T>(by: Caller, work: () => T): T =>
   inNameOf(by, () => calls.run({ ...theCall(), arranged: true }, work));
 
 /** Goes on with the present call, with these fields changed. */
-export const going = <T>(how: Pick<Call, "signal" | "lane" | "atEnd">, work: () => T): T =>
+export const going = <T>(how: Pick<Call, "signal" | "revoked" | "lane" | "atEnd">, work: () => T): T =>
   calls.run({ ...theCall(), ...how }, work);
 
 /** The call that the present work belongs to. */

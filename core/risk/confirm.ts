@@ -56,6 +56,8 @@ export async function confirmNow(
     if (opens && theCall().begun.mode === "DRY_RUN" && guard.mode === "LIVE") refuseFor([because("simulation_ended")]);
     // A client that gave up waiting asks again, and would have two orders.
     if (opens && theCall().signal?.aborted) refuseFor([because("caller_gone")]);
+    const revoked = opens && theCall().revoked?.();
+    if (revoked) refuseFor([revoked]);
     refuseFor(haltReasons(guard, preview));
   };
 

@@ -4,7 +4,7 @@ import type { Position } from "../bridge/records.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job, newsAhead } from "./job.ts";
 import { unfit } from "./moves/move.ts";
-import { guardEvent, guardNote, guardPending, openExecution, raised, remember } from "./moves/order.ts";
+import { guardAsked, guardEvent, guardNote, guardPending, openExecution, remember } from "./moves/order.ts";
 
 /** The share of the way from the entry to the stop that wakes the guard. */
 const NEAR_STOP = 0.7;
@@ -17,29 +17,31 @@ async function positionsOf(job: Job): Promise<Position[]> {
 
 /** Raises the event that the guard is to be woken for, if there is one. */
 export async function guardWatch(job: Job): Promise<void> {
-  const { status, symbol } = job.read();
+  const { status, symbol, hand } = job.read();
   const notes = job.notes();
-  const [hadStop, hadNews] = [raised(notes, "near_stop"), raised(notes, "news")];
-  if (status !== "active" || guardPending(notes) || (hadStop && hadNews)) return;
+  if (status !== "active" || guardPending(notes)) return;
   const [position] = await positionsOf(job);
   if (!position) return;
 
   const { type, price_open, price_current: price, sl } = position;
   const direction = directionOf(type);
   const distance = (price_open - sl) * direction;
-  const gone = ((price_open - price) * direction) / distance;
-  if (!hadStop && sl > 0 && distance > 0 && gone >= NEAR_STOP - 1e-9) {
+  const lost = (price_open - price) * direction;
+  const gone = lost / distance;
+  const askedOfStop = guardAsked(notes, "near_stop", job.now());
+  if (askedOfStop && lost <= 0 && !hand.recovered) job.move(remember({ recovered: true }));
+  if ((!askedOfStop || hand.recovered) && sl > 0 && distance > 0 && gone >= NEAR_STOP - 1e-9) {
     const text = ct("Harga sudah menempuh {n}% jarak dari entry ke SL.", { n: Math.round(gone * 100) });
     return void job.move(guardEvent("near_stop", text, { price, sl }));
   }
-  if (hadNews) return;
   // If the calendar can't be read, the guard isn't woken: the position still has its stop.
   const ahead = await job.broker
     .getSymbolInfo(symbol)
     .then((info) => newsAhead(job.broker, info, NEWS_AHEAD_MIN))
     .catch(() => undefined);
   const next = ahead?.[0];
-  if (!next) return;
+  const askedOfNews = guardAsked(notes, "news", job.now());
+  if (!next || Number(askedOfNews?.data?.time) >= next.time) return;
   const { currency, event, minutes: n, time } = next;
   const text = ct("Berita besar {currency} {event} {n} menit lagi, dan posisi masih terbuka.", { currency, event, n });
   job.move(guardEvent("news", text, { time }));

@@ -1,10 +1,10 @@
-import { isOfLimits, Refusal, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
+import { because, isOfLimits, Refusal, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Broker } from "../broker/broker.ts";
 import { hasItsBroker, LineError, lineBroke } from "../broker/line.ts";
-import { inNameOf, sleptSince, theCall } from "../call/call.ts";
+import { going, inNameOf, sleptSince, theCall } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
 import { iso } from "../iso.ts";
@@ -33,11 +33,13 @@ const BROKER_EXPIRY_SLACK_MIN = 2;
 /** The comment by which the case's orders are found again, and recognised in MT5. */
 const orderComment = (id: number) => `tim#${id}`;
 
+const USER_SENDS = "is in advisor mode: the user sends the order";
+
 function approved(now: TeamCase, byUser: boolean): { plan: TeamPlan; lot: number } {
   const { status, plan, risk, mode, hand } = now;
   if (status !== "approved" || !plan || !risk.lock) throw elsewhere(now, "is not approved");
   if (hand.sending) throw refuse("case_sending", { number: now.id });
-  if (mode === "advisor" && !byUser) throw elsewhere(now, "is in advisor mode: the user sends the order");
+  if (mode === "advisor" && !byUser) throw elsewhere(now, USER_SENDS);
   return { plan, lot: risk.lock.lot };
 }
 
@@ -84,6 +86,11 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   // Unless the user pressed the button it is an AI's order: the pause and a locked window's hold stop it.
   const sender = byUser ? theCall().by : ({ kind: "seat", seat: teamSource("executor", id) } as const);
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
+  const isUsersToSend = () => !byUser && job.read().mode === "advisor";
+  const revoked = () => {
+    if (isUsersToSend()) return because("case_elsewhere", { number: id, what: USER_SENDS });
+    return guard.mode === "LIVE" && sendOff() ? because("team_simulates") : undefined;
+  };
   const books = {
     leaving: () => move(remember({ sending, tick_size: info.tick_size })),
     stayed: () => move(remember({ sending: undefined })),
@@ -91,11 +98,12 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   let bracket: Bracket | undefined;
   try {
     bracket = await sendNoted(books, () =>
-      inNameOf(sender, async () => assertLeft(broker, await guard.bracket(order))),
+      going({ revoked }, () => inNameOf(sender, async () => assertLeft(broker, await guard.bracket(order)))),
     );
   } catch (error) {
-    // After a sleep or a broken line the approval still stands: the order can be sent later, at the prices of then.
-    if (sleptSince()) throw error;
+    // After a sleep or a broken line the approval still stands: the order can be sent later, at the prices of then. So it
+    // can by its user, who has switched to advisor mode meanwhile.
+    if (sleptSince() || isUsersToSend()) throw error;
     if (await lineBroke(broker, error)) throw new LineError(reasonsOf(error));
     const why = userWords(error);
     const byLimits = isOfLimits(reasonsOf(error));

@@ -1,9 +1,9 @@
 import { errorText } from "../../shared/error-text.ts";
-import { isOfLimits, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
+import { because, isOfLimits, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import { LineError, persistence } from "../broker/line.ts";
-import { sleptSince } from "../call/call.ts";
+import { going, sleptSince } from "../call/call.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
@@ -53,12 +53,17 @@ export async function prepare(job: Job, finding: WatchFinding, byUser: boolean):
  */
 export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void> {
   let whyNot = unreadable;
+  const revoked = () => {
+    const watch = sender(job.watches.get(finding.watch_id), false);
+    return "text" in watch ? because("finding_refused", { why: watch.text }) : undefined;
+  };
   const attempt = async () => {
     whyNot = unreadable;
     const sized = await prepare(job, finding, false);
     if ("text" in sized) return sized;
     whyNot = (error) => refusalText(error, finding);
-    return { sized, answer: await sendSized(job, finding, sized, () => job.guard.previewOpen(sized.order)) };
+    const send = () => sendSized(job, finding, sized, () => job.guard.previewOpen(sized.order));
+    return { sized, answer: await going({ revoked }, send) };
   };
   const persist = persistence(job.broker, job.lostMs);
   const sent = await persist(attempt).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));

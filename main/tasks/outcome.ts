@@ -20,8 +20,9 @@ export function outcome(
 ): Outcome {
   const runs = data.runs + Number(ran);
   const repeats = schedule !== undefined && schedule.kind !== "once";
-  const isLast = !repeats || runs >= (schedule.end?.count ?? Number.POSITIVE_INFINITY);
-  const due = isLast ? undefined : nextRun(schedule, now);
+  const isOver = repeats && runs >= (schedule.end?.count ?? Number.POSITIVE_INFINITY);
+  // Also a single run stays planned while its time is ahead: its user has only tried the task out.
+  const due = schedule && !isOver ? nextRun(schedule, now) : undefined;
   return {
     status: due !== undefined ? "pending" : ran || repeats ? "done" : "missed",
     due,

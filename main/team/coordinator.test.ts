@@ -190,26 +190,29 @@ test("an approval that its user never sends expires", async () => {
   expect(notes[0]).toBe("Tim: XAUUSD disetujui, menunggu Eksekusi Anda");
 });
 
-test("a switch to advisor holds for a case that is about to send, and for one that opens later", async () => {
-  const { start, approved, notes, terminal, rt, desk, key, opens, team } = await office();
-  const work = { symbol: "EURUSD", request: "look" };
-  const task = { prompt: "", repeat: "daily", runs: 0, team: work } as const;
-  const { id: later } = rt.automations.add("task", key, task, "user", Date.now());
-  rt.automations.claim(later, "pending", "paused");
-  start();
-  const id = await approved();
-  const asked = () => terminal.commands("symbol_info").length;
-  const before = asked();
-  terminal.fault("symbol_info", { delay: 100, times: 1 });
-  await until(() => asked() > before);
-  toAdvisor(rt);
-  await until(() => notes.length);
-  expect([notes, opens()]).toEqual([["Tim: XAUUSD disetujui, menunggu Eksekusi Anda"], 0]);
-  expect(rt.automations.get(later)?.data).toEqual({ ...task, team: { ...work, mode: "advisor" } });
-  await new Promise((resolve) => setTimeout(resolve, 200));
-  await desk.execute(id, { byUser: true });
-  expect([team.need(id).status, opens()]).toEqual(["active", 2]);
-});
+test.each(["symbol_info", "trade"])(
+  "a switch to advisor during %s holds for a case that is about to send, and for one that opens later",
+  async (command) => {
+    const { start, approved, notes, terminal, rt, desk, key, opens, team } = await office();
+    const work = { symbol: "EURUSD", request: "look" };
+    const task = { prompt: "", repeat: "daily", runs: 0, team: work } as const;
+    const { id: later } = rt.automations.add("task", key, task, "user", Date.now());
+    rt.automations.claim(later, "pending", "paused");
+    start();
+    const id = await approved();
+    const asked = () => terminal.commands(command).length;
+    const before = asked();
+    terminal.fault(command, { delay: 100, times: 1 });
+    await until(() => asked() > before);
+    toAdvisor(rt);
+    await until(() => notes.length);
+    expect([notes, opens()]).toEqual([["Tim: XAUUSD disetujui, menunggu Eksekusi Anda"], 0]);
+    expect(rt.automations.get(later)?.data).toEqual({ ...task, team: { ...work, mode: "advisor" } });
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    await desk.execute(id, { byUser: true });
+    expect([team.need(id).status, opens()]).toEqual(["active", 2]);
+  },
+);
 
 test("a silent guard has two tries for each event; what a guard does is announced", async () => {
   const scripts = { guard: SILENT };

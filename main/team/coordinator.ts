@@ -224,7 +224,7 @@ export class TeamCoordinator {
     if (!desk.reaches(account)) return;
     let one = before;
     if (this.#isDue(followed, "trackedAt", this.#options.tickMs ?? TRACK_MS)) one = await desk.track(id);
-    // Nor can one decide anything in simulation or under the pause: wait, since each event wakes the guard only once.
+    // Nor can one decide anything in simulation or under the pause: wait, since its tries would be used up.
     if (one.status !== "active" || !desk.isLive(account) || held(account)) return;
     if (!this.#pendingEvent(id) && this.#isDue(followed, "watchedAt", GUARD_WATCH_MS)) {
       // The guard who answered the last event must not seem to hold the turn of the next.

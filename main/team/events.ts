@@ -41,7 +41,8 @@ export interface TeamEvent {
   text?: string;
 }
 
-const waitsForUser = (one: TeamCase | undefined) => one?.status === "approved" && one.mode === "advisor";
+const waitsForUser = (one: TeamCase | undefined) =>
+  one?.status === "approved" && one.mode === "advisor" && !one.hand.sending;
 
 /** What the user is to be told of a case's change between two looks. */
 export function eventKind(before: TeamCase | undefined, now: TeamCase): Kind | undefined {

@@ -47,6 +47,11 @@ const TEAM_REASONS = {
     id: "Order peluang #{number} mungkin sudah terkirim. Aplikasi sedang mencarinya di MT5.",
     en: "Case #{number} has already sent its order, and what became of it isn't known yet. The app is looking for it in MT5.",
   }),
+  team_simulates: wording({
+    ai: "the user no longer lets the team send orders on this account, so this one was not sent",
+    id: "Tim tidak lagi boleh mengirim order di akun ini.",
+    en: "The team may no longer send orders on this account.",
+  }),
   case_holds_position: wording({
     ai: "a case with an open position cannot be cancelled: close the position yourself and the team stops guarding it",
     id: "Peluang dengan posisi terbuka tidak bisa dibatalkan. Tutup sendiri posisinya, lalu tim berhenti menjaganya.",

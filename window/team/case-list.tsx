@@ -5,6 +5,7 @@ import { dayClockText } from "../base/format.ts";
 import { isRunning } from "./cases.ts";
 import { TeamRoleIcon } from "./marks.tsx";
 import { teamShortStatus } from "./status.ts";
+import { useGuardHeld } from "./use-guard-held.ts";
 
 interface Choice {
   selected: number | undefined;
@@ -14,7 +15,7 @@ interface Choice {
 const MARKS = { run: "now", ok: "ok", no: "no", you: undefined, plain: undefined } as const;
 
 function TeamCaseRow({ one, selected, onSelect }: Choice & { one: TeamBoardCase }) {
-  const { role, tone, text } = teamShortStatus(one);
+  const { role, tone, text } = teamShortStatus(one, useGuardHeld());
   return (
     <button
       type="button"

@@ -1,7 +1,6 @@
 import { useLayoutEffect, useRef } from "react";
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { CaseButtons } from "./case-buttons.tsx";
@@ -14,6 +13,7 @@ import { AUTO_ROLES, teamRoleName } from "./roles.ts";
 import { teamStageCards } from "./stages.ts";
 import { teamCaseStatusLine, teamShortStatus } from "./status.ts";
 import type { CaseActions } from "./use-case-actions.ts";
+import { useGuardHeld } from "./use-guard-held.ts";
 import "./case-view.css";
 
 interface CaseProps {
@@ -46,9 +46,7 @@ function Summary({ one, live }: CaseProps) {
 }
 
 function Stages({ one }: { one: ShownCase }) {
-  const { status, mode } = useApp();
-  const simulated = mode === "LIVE" ? undefined : t("Mode simulasi");
-  const held = status?.aiPause ? t("Order AI dijeda") : simulated;
+  const held = useGuardHeld();
   return (
     <ol className="team-stages" aria-label={t("Urutan peran")}>
       {teamStageCards(one).map(({ role, state, sub }) => (
@@ -58,7 +56,6 @@ function Stages({ one }: { one: ShownCase }) {
             {AUTO_ROLES.includes(role) && <AutomaticTag />}
           </div>
           <b>{teamRoleName(role)}</b>
-          {/* An open position stays while the guard may change nothing, and nobody watches over it. */}
           <span className="team-small">{(role === "guard" && state === "now" && held) || sub}</span>
         </li>
       ))}

@@ -52,10 +52,19 @@ const noteData = z.object({
 
 const figure = (value: number | undefined) => (value === undefined ? "–" : numberText(value));
 
-function sent(one: ShownCase, lot = 0): NoteBody {
+function sent(one: ShownCase, lot = 0, tickets?: readonly number[]): NoteBody {
+  const n = one.plan?.tps.length ?? 0;
+  const m = tickets?.length ?? n;
   const values = { order: orderText(one, lot), ...levelValues(one.plan) };
   return {
-    text: t("Dikirim aplikasi persis sesuai rencana yang disetujui: {order}, SL {sl}, TP {tp}.", values),
+    text:
+      m < n
+        ? t("Dari rencana yang disetujui hanya {m} dari {n} order yang terkirim: {order}, SL {sl}.", {
+            ...values,
+            m,
+            n,
+          })
+        : t("Dikirim aplikasi persis sesuai rencana yang disetujui: {order}, SL {sl}, TP {tp}.", values),
     tags: [t("Otomatis, tanpa AI"), t("SL ikut di order")],
   };
 }
@@ -91,10 +100,10 @@ function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase): 
       };
     }
     case "order_placed":
-      return sent(one, data.lot);
+      return sent(one, data.lot, data.tickets);
     case "filled":
       return data.tickets
-        ? sent(one, data.lot)
+        ? sent(one, data.lot, data.tickets)
         : { text: t("Entry terisi di {price}.", { price: figure(data.price) }) };
     case "simulated":
       return {

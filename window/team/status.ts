@@ -35,13 +35,15 @@ const ENDED: Record<Exclude<TeamOutcome, "executed">, ShortStatus<Phrase>> = {
   cancelled: { role: "analyst", tone: "plain", text: "Dibatalkan" },
 };
 
-/** Where a case stands, in two or three words. */
+/** Where a case stands, in two or three words; `held` is why no open position is guarded now. */
 export function teamShortStatus(
   one: Pick<TeamBoardCase, "status" | "outcome" | "summary" | "mode" | "sending" | "r">,
+  held?: string,
 ): ShortStatus {
   const { status, outcome, r } = one;
   if (hasUnknownFate(one)) return { role: "executor", tone: "no", text: t("Order mungkin sudah terkirim") };
   if (lacksRule(one)) return { role: "guard", tone: "no", text: t("Aturan SL belum terpasang") };
+  if (status === "active" && held) return { role: "guard", tone: "run", text: held };
   if (status !== "done" && status !== "reviewing") {
     const text = t(waitsForUser(one) ? "Menunggu Eksekusi Anda" : AT_WORK[status]);
     return { role: stageRole(status), tone: "run", text };

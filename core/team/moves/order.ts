@@ -108,16 +108,14 @@ export const guardNote =
 
 type GuardEventKind = "near_stop" | "news";
 
-export const raised = (notes: readonly TeamNote[], kind: GuardEventKind): boolean =>
-  notes.some((note) => note.kind === "guard_event" && note.data?.kind === kind);
-
-/** Each kind wakes the guard once in a case. */
 export const guardEvent =
   (kind: GuardEventKind, text: string, data: Record<string, unknown>): Move =>
-  (now, { notes }) => {
+  (now) => {
     openExecution(now);
-    if (raised(notes(), kind)) return undefined;
-    return { notes: [{ role: "app", kind: "guard_event", text: flat(text, SENTENCE), data: { ...data, kind } }] };
+    return {
+      ...(kind === "near_stop" && { hand: { ...now.hand, recovered: undefined } }),
+      notes: [{ role: "app", kind: "guard_event", text: flat(text, SENTENCE), data: { ...data, kind } }],
+    };
   };
 
 export const guardSkip =
@@ -126,8 +124,27 @@ export const guardSkip =
 
 export const isGuardDecision = ({ role, kind }: TeamNote): boolean => role === "guard" && kind === "guard";
 
+const isAnswer = (note: TeamNote): boolean => note.kind === "guard_skip" || isGuardDecision(note);
+
 /** The event that the guard has not answered yet. The program's own notes on the position answer nothing. */
 export function guardPending(notes: readonly TeamNote[]): TeamNote | undefined {
-  const last = notes.findLast((note) => ["guard_event", "guard_skip"].includes(note.kind) || isGuardDecision(note));
+  const last = notes.findLast((note) => note.kind === "guard_event" || isAnswer(note));
   return last?.kind === "guard_event" ? last : undefined;
+}
+
+const FIRST_PAUSE_MS = 10 * 60_000;
+const LONGEST_PAUSE_MS = 4 * 3_600_000;
+
+/**
+ * The last event of this kind, unless the guard is to be asked about it again: that is when it could not be asked, after a
+ * pause that grows with each failure.
+ */
+export function guardAsked(notes: readonly TeamNote[], kind: GuardEventKind, time: number): TeamNote | undefined {
+  const event = notes.findLast((note) => note.kind === "guard_event" && note.data?.kind === kind);
+  const answers = notes.filter(isAnswer);
+  const last = answers.at(-1);
+  if (!event || !last || answers.find(({ id }) => id > event.id)?.kind !== "guard_skip") return event;
+  const failures = answers.length - 1 - answers.findLastIndex(isGuardDecision);
+  const pause = Math.min(FIRST_PAUSE_MS * 2 ** (failures - 1), LONGEST_PAUSE_MS);
+  return Math.abs(time - Date.parse(last.at)) < pause ? event : undefined;
 }

@@ -133,6 +133,9 @@ export const team = {
   DITOLAK: "REJECTED",
   "Dikirim aplikasi persis sesuai rencana yang disetujui: {order}, SL {sl}, TP {tp}.":
     "Sent by the app exactly as the approved plan says: {order}, SL {sl}, TP {tp}.",
+  "Dari rencana yang disetujui hanya {m} dari {n} order yang terkirim: {order}, SL {sl}.":
+    "Of the approved plan only {m} of {n} orders went out: {order}, SL {sl}.",
+  "MT5 terputus": "MT5 disconnected",
   "Entry terisi di {price}.": "Entry filled at {price}.",
   "Keparahan rendah": "Low severity",
   "Keparahan sedang": "Medium severity",
@@ -237,10 +240,16 @@ export const team = {
   // Team section of the AI settings
   "Tim boleh kirim order": "The team may send orders",
   "Simulasi saja": "Simulation only",
+  "Posisi dari {n} peluang masih dijaga tim: AI bisa merapatkan SL atau menutupnya.":
+    "The team still guards the positions of {n} case{+s}: its AI can tighten their SL or close them.",
+  "Order dari {n} peluang masih menunggu harga dan bisa terisi.":
+    "The orders of {n} case{+s} still wait for their price and can fill.",
+  "Batalkan order itu": "Cancel these orders",
   "Masa berlaku persetujuan": "Approval validity",
   "Masa berlaku persetujuan (menit)": "Approval validity (minutes)",
   "Bila order belum terkirim dalam waktu ini setelah manajer risiko setuju, rencana ditinjau ulang dulu.":
     "If the order has not been sent within this time after the risk manager approved, the plan is reviewed again first.",
+  "Di mode Penasihat, peluangnya berakhir tanpa order.": "In Advisor mode the case ends without an order.",
   "Batas harian tim": "Daily limits",
   "Opsional, per akun. Setelah batas tercapai peluang baru ditolak sampai besok; peluang yang sedang berjalan tetap diselesaikan.":
     "Optional, per account. Once a limit is reached, new cases are refused until tomorrow; running cases are still finished.",

@@ -4,6 +4,7 @@ import { stripSymbolSuffix } from "../../account/account.ts";
 import { useApp } from "../../base/app-context.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { hasUnknownFate } from "../../team/cases.ts";
+import { useGuardHeld } from "../../team/use-guard-held.ts";
 import { useTeamBoard } from "../../team/use-team-board.ts";
 import "./team-cases-banner.css";
 
@@ -20,25 +21,26 @@ const STATUS = {
   reviewing: "reviewer menulis",
 } as const satisfies Record<string, Phrase>;
 
-function statusText({ status, mode, sending = false, summary = null }: Case): string {
+function statusText({ status, mode, sending = false, summary = null }: Case, held?: string): string {
   if (hasUnknownFate({ sending, summary })) return t("order mungkin sudah terkirim");
   if (status === "active" && summary) return t("aturan SL belum terpasang");
+  if (status === "active" && held) return held;
   if (status === "approved" && mode === "advisor" && !sending) return t("menunggu Eksekusi Anda");
   return Object.hasOwn(STATUS, status) ? t(STATUS[status as keyof typeof STATUS]) : status;
 }
 
-/** What the AI team works on, in one line; none when no case is open. */
-export function openCasesText(cases: readonly Case[]): string | undefined {
+/** What the AI team works on, in one line; none when no case is open. `held` is why no open position is guarded now. */
+export function openCasesText(cases: readonly Case[], held?: string): string | undefined {
   const open = cases.filter((one) => one.status !== "done");
   if (open.length === 0) return undefined;
   if (open.length > 1) return t("Tim: {n} peluang berjalan", { n: open.length });
   const symbol = stripSymbolSuffix(open[0].symbol);
-  return t("Tim: {symbol}, {what}", { symbol, what: statusText(open[0]) });
+  return t("Tim: {symbol}, {what}", { symbol, what: statusText(open[0], held) });
 }
 
 export function TeamCasesBanner() {
   const { go } = useApp();
-  const text = openCasesText(useTeamBoard()?.cases ?? []);
+  const text = openCasesText(useTeamBoard()?.cases ?? [], useGuardHeld());
   if (!text) return null;
   return (
     <button type="button" className="bar-pill team-cases-banner" title={text} onClick={() => go("tim")}>

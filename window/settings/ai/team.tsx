@@ -5,7 +5,7 @@ import { Field } from "../../base/widgets/field.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Select } from "../../base/widgets/select.tsx";
-import { MODE_LABELS, modeOptions } from "../../team/texts.ts";
+import { MODE_LABELS, modeOptions, sentences } from "../../team/texts.ts";
 import { SettingRow, SettingSwitch, SettingsSection } from "../section.tsx";
 import { useSettings } from "../use-settings.ts";
 import { RealAccounts } from "./team-accounts.tsx";
@@ -85,8 +85,9 @@ function WayOfWorking({ team }: { team: TeamSettings }) {
       </SettingRow>
       <SettingRow
         name={t("Masa berlaku persetujuan (menit)")}
-        help={t(
-          "Bila order belum terkirim dalam waktu ini setelah manajer risiko setuju, rencana ditinjau ulang dulu.",
+        help={sentences(
+          t("Bila order belum terkirim dalam waktu ini setelah manajer risiko setuju, rencana ditinjau ulang dulu."),
+          t("Di mode Penasihat, peluangnya berakhir tanpa order."),
         )}
       >
         <SegmentedChoice
