@@ -20,9 +20,8 @@ export function outcome(
 ): Outcome {
   const runs = data.runs + Number(ran);
   const repeats = schedule !== undefined && schedule.kind !== "once";
-  const isOver = repeats && runs >= (schedule.end?.count ?? Number.POSITIVE_INFINITY);
-  // Also a single run stays planned while its time is ahead: its user has only tried the task out.
-  const due = schedule && !isOver ? nextRun(schedule, now) : undefined;
+  const isLast = !repeats || runs >= (schedule.end?.count ?? Number.POSITIVE_INFINITY);
+  const due = isLast ? undefined : nextRun(schedule, now);
   return {
     status: due !== undefined ? "pending" : ran || repeats ? "done" : "missed",
     due,

@@ -191,23 +191,6 @@ test.each<[Schedule["missed"], number, boolean]>([
   expect(get(forced).data).toMatchObject({ runs: 1, forced: false });
 });
 
-test("a single run that its user tries out before its time is still made at its time", () => {
-  const id = add({ schedule: { kind: "once", tz: "Asia/Jakarta", date: "2026-03-03", time: "08:00" }, forced: true });
-  const tasks = runner();
-  const seen = [];
-  for (const days of [0, 1]) {
-    now = EIGHT + days * DAY;
-    tasks.run();
-    tasks.run();
-    seen.push([get(id).status, get(id).due_at, done.length]);
-  }
-  const tomorrow = new Date(EIGHT + DAY).toISOString();
-  expect(seen).toEqual([
-    ["pending", tomorrow, 1],
-    ["done", tomorrow, 2],
-  ]);
-});
-
 test("a prompt that was wanted in an hour isn't made up for the next morning", () => {
   const id = add();
   now += 8 * 60 * MINUTE;

@@ -149,7 +149,7 @@ export const updateTaskTools = [
   defineTool({
     name: "update_task",
     title: "Pause, resume, run now or reschedule a scheduled task",
-    description: `Changes one scheduled task by its id (from list_automations): paused true holds it without removing it, paused false sets it to its next time again; run_now runs it at once (what is set for a clock time still runs then, too); schedule gives it a new schedule. ${SCHEDULE_HELP}. Give one of the three.`,
+    description: `Changes one scheduled task by its id (from list_automations): paused true holds it without removing it, paused false sets it to its next time again; run_now makes its next run happen at once (a repeating one then goes on as scheduled); schedule gives it a new schedule. ${SCHEDULE_HELP}. Give one of the three.`,
     does: "writes",
     accounts: "one",
     permission: "none",
@@ -191,9 +191,7 @@ export const updateTaskTools = [
         if (team && mode === "auto") rt.automations.setMaker(id, author());
       } else if (run_now) {
         if (row.status === "paused") throw refuse("task_paused", { number: id });
-        // The date of a run at a clock time is read from when it is due.
-        const data = { ...row.data, schedule: taskSchedule(row), forced: true, forced_by: author() };
-        rt.automations.patch(id, { due: Date.now(), data });
+        rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true, forced_by: author() } });
       } else if (!paused) {
         resume(rt, row);
       } else if (!rt.automations.claim(id, "pending", "paused")) {
