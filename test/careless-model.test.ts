@@ -138,7 +138,8 @@ test("one that gets no answer to its order is told whether it may have left", as
     await vi.waitUntil(() => core.rt.bridge.isConnected("Demo:1"));
   }
   expect(await say("place_bracket_order", order)).toMatchObject({ text: expect.stringContaining("not looked since") });
-  for (const tool of ["get_positions", "get_pending_orders", "get_trade_history"]) await say(tool, { account: "Demo:1" });
+  for (const tool of ["get_positions", "get_pending_orders", "get_trade_history"])
+    await say(tool, { account: "Demo:1" });
 });
 
 test("one that reads amounts and times can tell cents from dollars, and the broker's clock from UTC", async () => {
