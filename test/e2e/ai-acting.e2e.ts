@@ -69,6 +69,8 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
     await expect(act("ui_key", "Send order", { key: "Enter" })).rejects.toThrow(NOT_FOR_AI);
     await button("Send order").focus();
     await expect(ask(ai, "ui_key", { key: "Enter" })).rejects.toThrow(NOT_FOR_AI);
+    // The second slip may come under the press that put the first away: whoever has typed since presses anew.
+    await page.keyboard.press("Shift");
     await button("Cancel").click();
     await slipOf(page).waitFor({ state: "detached" });
   }
