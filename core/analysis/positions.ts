@@ -1,7 +1,9 @@
-import type { Position, Side, SymbolInfo } from "../bridge/records.ts";
+import type { PendingType, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { exact, sum } from "./sum.ts";
 
 export const directionOf = (side: Side): 1 | -1 => (side === "BUY" ? 1 : -1);
+
+export const orderSide = (type: Side | PendingType): Side => (type.startsWith("SELL") ? "SELL" : "BUY");
 
 /** What closing the position would bring: the terminal tells its profit without the swap that it has gathered. */
 export const floatingOf = ({ profit, swap }: Pick<Position, "profit" | "swap">): number => profit + swap;

@@ -1,7 +1,7 @@
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { moneyPerPrice, pricesOwnCurrency } from "./money-per-price.ts";
-import { directionOf, midPrice, netLotsOf, referencePrice } from "./positions.ts";
+import { directionOf, midPrice, netLotsOf, orderSide, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
 
@@ -106,7 +106,7 @@ export function stressTest(input: StressInput): StressTestResult {
     for (const order of waiting) {
       if (!fills(order, price)) continue;
       const { tp, price_open, volume } = order;
-      const lots = order.type.startsWith("BUY") ? volume : -volume;
+      const lots = directionOf(orderSide(order.type)) * volume;
       const closed = tp > 0 && (price - tp) * lots >= 0;
       const result = lots * ((closed ? tp : price) - price_open) * valuePerPoint;
       moved += result;

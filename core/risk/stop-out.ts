@@ -2,7 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
-import { directionOf } from "../analysis/positions.ts";
+import { directionOf, orderSide } from "../analysis/positions.ts";
 import { fills } from "../analysis/stress.ts";
 import type { AccountInfo, PendingType, Side, SymbolInfo } from "../bridge/records.ts";
 import type { AccountReads } from "../broker/broker.ts";
@@ -51,7 +51,7 @@ export async function holdingsOn(
     ...orders.filter(ofSymbol).map(
       ({ ticket, type: waits, volume, price_open: from, sl, tp }): Holding => ({
         ...{ ticket, volume, from, sl, tp, waits },
-        side: waits.startsWith("SELL") ? "SELL" : "BUY",
+        side: orderSide(waits),
       }),
     ),
   ];

@@ -8,9 +8,10 @@ import { knownRules } from "../risk/auto-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { guardNote, unruled } from "./moves/order.ts";
+import { isPausing } from "./pause.ts";
 
-const FIRST_PAUSE_MS = 10_000;
-const LONGEST_PAUSE_MS = 120_000;
+/** The first and the longest. */
+const PAUSES_MS = [10_000, 120_000] as const;
 
 /** The order brought its break-even along, and the plan's whole rule replaces that. One with other distances is its user's. */
 const isUsers = ({ be_trigger, be_offset, trail }: EaAutoRule, { breakeven_at = 0, trail_distance = 0 }: TeamPlan) =>
@@ -31,8 +32,7 @@ export async function protectIn(job: Job, positions: readonly number[]): Promise
     if (tries > 0) job.move(unruled(null, { unruled: undefined }));
     return;
   }
-  const pause = Math.min(FIRST_PAUSE_MS * 2 ** (tries - 1), LONGEST_PAUSE_MS);
-  if (tries > 0 && Math.abs(job.now() - at) < pause) return;
+  if (isPausing(tries, job.now() - at, PAUSES_MS)) return;
 
   const rule = {
     ...(breakeven_at && { be_trigger: breakeven_at, be_offset: 0 }),

@@ -4,7 +4,7 @@ import { decimalsOf, formatAmount, formatNumber, formatSigned, lotText, serverTi
 import { limitPriceText } from "../base/limit-price.ts";
 import { typeName } from "../base/type-name.ts";
 import { levelChangeText } from "./levels.ts";
-import type { Level, SlipPreview } from "./preview.ts";
+import { type Level, type SlipPreview, stepTickets } from "./preview.ts";
 
 /** One row of the slip. */
 export interface SlipFigure {
@@ -162,8 +162,8 @@ export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
 
 const MOST_TICKETS = 20;
 
-function ticketsOf(steps: readonly string[]): string {
-  const tickets = steps.flatMap((step) => step.match(/\d+/g) ?? []).map((ticket) => `#${ticket}`);
+function ticketsText(steps: SlipPreview["steps"]): string {
+  const tickets = stepTickets(steps).map((ticket) => `#${ticket}`);
   return tickets.slice(0, MOST_TICKETS).join(", ") + (tickets.length > MOST_TICKETS ? " …" : "");
 }
 
@@ -181,7 +181,7 @@ export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   };
   count(t("Posisi"), positions);
   count(t("Order menunggu"), orders);
-  if (preview.bulk_action && preview.steps) rows.push({ term: "Ticket", value: ticketsOf(preview.steps) });
+  if (preview.bulk_action && preview.steps) rows.push({ term: "Ticket", value: ticketsText(preview.steps) });
   level("Stop loss", preview.new_sl);
   level("Take profit", preview.new_tp);
   if (scope?.order_types) rows.push({ term: t("Jenis order"), value: scope.order_types.map(typeName).join(", ") });

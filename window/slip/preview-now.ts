@@ -1,9 +1,9 @@
 import { lostDistance } from "../../core/analysis/lost-distance.ts";
 import { moneyPerPrice } from "../../core/analysis/money-per-price.ts";
-import { directionOf } from "../../core/analysis/positions.ts";
+import { directionOf, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
-import type { Level, SlipPreview } from "./preview.ts";
+import { type Level, type SlipPreview, stepTickets } from "./preview.ts";
 
 type Position = ToolAnswer<"get_positions">["positions"][number];
 type Order = ToolAnswer<"get_pending_orders">["orders"][number];
@@ -17,11 +17,11 @@ export interface Surroundings {
 }
 
 /** The tickets of the positions that a yes closes; a waiting order of a grid that fills meanwhile is closed as well. */
-export function closedTickets({ about, tickets, grid_action, steps = [] }: SlipPreview): readonly number[] {
+export function closedTickets({ about, tickets, grid_action, steps }: SlipPreview): readonly number[] {
   if (tickets) return tickets;
   if (about.action === "close" && about.ticket) return [about.ticket];
   const closes = grid_action === "close" || grid_action === "close_all";
-  return closes ? steps.flatMap((step) => (step.match(/\d+/g) ?? []).map(Number)) : [];
+  return closes ? stepTickets(steps) : [];
 }
 
 /** Whether the slip has anything that others or the price change while it stands there. */
@@ -86,7 +86,7 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   // The trigger of a stop-limit order isn't its entry.
   const entered = "limit_price" in entry ? entry.limit_price : target(price) || price_open;
   const perPrice = moneyPerPrice(facts, volume);
-  const direction = directionOf(type.startsWith("SELL") ? "SELL" : "BUY");
+  const direction = directionOf(orderSide(type));
   const swap = "swap" in entry ? orNaN(entry.swap) : 0;
   const resultAt = (level: number) =>
     level && entered ? round((level - entered) * direction * perPrice + swap) : null;

@@ -18,6 +18,10 @@ export function bundleStepCount({ legs, grid_action, bulk_action, steps }: SlipP
   return grid_action || bulk_action ? (steps?.length ?? 0) : 0;
 }
 
+/** The tickets of what a bundle changes: each step's label names its own. */
+export const stepTickets = (steps: SlipPreview["steps"] = []): readonly number[] =>
+  steps.flatMap((step) => (step.match(/\d+/g) ?? []).map(Number));
+
 const CANCELLING = ["cancel", "grid_cancel", "bulk_cancel_pending"];
 
 /** Whether a yes cancels pending orders, one or many. */

@@ -1,12 +1,12 @@
 import { because, Refusal, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { orderSide } from "../../analysis/positions.ts";
 import type { EaAutoRule, PendingOrder, Position, Side } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { knownRules, movedBack } from "../auto-stops.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
-import { orderSide } from "../previews/pending-order.ts";
 import { orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
 
 export interface BulkActionRequest {

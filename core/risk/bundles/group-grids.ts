@@ -1,4 +1,5 @@
 import { groupBy } from "../../analysis/group-by.ts";
+import { orderSide } from "../../analysis/positions.ts";
 import { orNaN } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { PendingOrder, Position, Side } from "../../bridge/records.ts";
@@ -92,7 +93,7 @@ export function groupGrids<Time extends Clock>(
       return {
         grid_id,
         symbol,
-        side: type.startsWith("SELL") ? "SELL" : "BUY",
+        side: orderSide(type),
         positions: filled,
         orders: waiting.map((order) => ({ ...member(order), time: order.time_setup, kind: "order", type: order.type })),
         filled: open.length,

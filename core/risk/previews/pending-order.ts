@@ -2,7 +2,7 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import { directionOf } from "../../analysis/positions.ts";
+import { directionOf, orderSide } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { gridMemberProblems, loosens, orderRiskProblems } from "../change.ts";
 import { insideSpreadWarnings, stopProblems } from "../checks.ts";
@@ -34,10 +34,6 @@ export function pendingPriceProblems(
 function orderKind(type: PendingOrder["type"]): Exclude<OrderType, "market"> {
   if (type.endsWith("STOP_LIMIT")) return "stop_limit";
   return type.endsWith("_LIMIT") ? "limit" : "stop";
-}
-
-export function orderSide(type: PendingOrder["type"]): Side {
-  return type.startsWith("SELL") ? "SELL" : "BUY";
 }
 
 export async function prepareModifyOrder(guard: TradeGuard, ticket: number, change: OrderChange, ofGrid?: boolean) {

@@ -1,6 +1,7 @@
 import type { DeskHand, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
 import { flat } from "../../desks/flat.ts";
 import { iso } from "../../iso.ts";
+import { isPausing } from "../pause.ts";
 import { elsewhere, type Move, SENTENCE, turn } from "./move.ts";
 import { end, notice } from "./turns.ts";
 
@@ -132,8 +133,8 @@ export function guardPending(notes: readonly TeamNote[]): TeamNote | undefined {
   return last?.kind === "guard_event" ? last : undefined;
 }
 
-const FIRST_PAUSE_MS = 10 * 60_000;
-const LONGEST_PAUSE_MS = 4 * 3_600_000;
+/** The first and the longest. */
+const PAUSES_MS = [10 * 60_000, 4 * 3_600_000] as const;
 
 /**
  * The last event of this kind, unless the guard is to be asked about it again: that is when it could not be asked, after a
@@ -145,6 +146,5 @@ export function guardAsked(notes: readonly TeamNote[], kind: GuardEventKind, tim
   const last = answers.at(-1);
   if (!event || !last || answers.find(({ id }) => id > event.id)?.kind !== "guard_skip") return event;
   const failures = answers.length - 1 - answers.findLastIndex(isGuardDecision);
-  const pause = Math.min(FIRST_PAUSE_MS * 2 ** (failures - 1), LONGEST_PAUSE_MS);
-  return Math.abs(time - Date.parse(last.at)) < pause ? event : undefined;
+  return isPausing(failures, time - Date.parse(last.at), PAUSES_MS) ? event : undefined;
 }
