@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { groupBy } from "./group-by.ts";
-import { moneyPerPrice, pricesOwnCurrency } from "./money-per-price.ts";
+import { isChangedAtItsPrice, moneyPerPrice } from "./money-per-price.ts";
 import { directionOf, floatingOf, lotsOf, netLotsOf, referencePrice } from "./positions.ts";
 import { round, roundOrNull } from "./round.ts";
 import { stressTest } from "./stress.ts";
@@ -61,7 +61,7 @@ export function analyzeGrid(
       result_at_target: {
         price: targetPrice,
         result: roundOrNull(
-          (floating + perMove * (targetPrice - price)) * (pricesOwnCurrency(info, account) ? price / targetPrice : 1),
+          (floating + perMove * (targetPrice - price)) * (isChangedAtItsPrice(info, account) ? price / targetPrice : 1),
         ),
       },
     }),

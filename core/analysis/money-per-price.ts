@@ -13,9 +13,13 @@ export const isPair = (base: string, profit: string): boolean => whole(base) !==
 
 /**
  * USDJPY on a dollar account, EURUSD on one in euros: the profit is changed back at the very price that moves, so a unit of
- * price is worth less the higher it stands.
+ * price is worth less the higher it stands. So it is for USDJPY on an account in rupiah, to which the dollar is taken to
+ * stand still. How the money of a cross moves there can't be known: it is taken to stay.
  */
-export const pricesOwnCurrency = (
-  { currency_base: base, currency_profit: profit }: Pick<SymbolInfo, "currency_base" | "currency_profit">,
+export function isChangedAtItsPrice(
+  { currency_base, currency_profit }: Pick<SymbolInfo, "currency_base" | "currency_profit">,
   account: Pick<AccountInfo, "currency">,
-): boolean => isPair(base, profit) && whole(base) === whole(account.currency);
+): boolean {
+  const [base, profit, own] = [currency_base, currency_profit, account.currency].map(whole);
+  return base !== profit && profit !== own && (base === own || base === "USD");
+}

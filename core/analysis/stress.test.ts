@@ -113,6 +113,17 @@ test("on an account in euros the dollars of EURUSD are changed at the price that
   expect(equityAt({ ...euros, account: account() })).toBe(6000);
 });
 
+test.each([
+  ["USD", "JPY", 112.5],
+  ["USD", "IDR", 100],
+  ["EUR", "JPY", 100],
+])("on an account in rupiah the dollar stands still, and %s%s stops a long out at %d", (base, profit, price) => {
+  const info = gold({ bid: 150, ask: 150, digits: 3, currency_base: base, currency_profit: profit });
+  // The equity of 10,000 is 50 of price, or less where each yen becomes dearer on the way.
+  const input = { info, positions: [position("BUY", 1, 150)], valuePerPoint: 200, marginPerLot: null };
+  expect(stressTest({ ...LONG, ...input, account: account({ currency: "IDR" }) }).stop_out_price).toBe(price);
+});
+
 test("an index in the account's own currency loses the same for every point", () => {
   const info = gold({ bid: 28_000, ask: 28_000, currency_base: "USD" });
   const positions = [position("SELL", 1, 28_000)];

@@ -1,6 +1,6 @@
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { moneyPerPrice, pricesOwnCurrency } from "./money-per-price.ts";
+import { isChangedAtItsPrice, moneyPerPrice } from "./money-per-price.ts";
 import { directionOf, midPrice, netLotsOf, orderSide, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
@@ -89,7 +89,7 @@ export function stressTest(input: StressInput): StressTestResult {
   const mine = input.positions.filter((position) => position.symbol === symbol);
   const netLots = netLotsOf(mine);
   const profitNow = sum(mine, ({ profit }) => profit);
-  const changedAtPrice = pricesOwnCurrency(info, account);
+  const changedAtPrice = isChangedAtItsPrice(info, account);
   const now = referencePrice(info, netLots);
   const waiting = pending.filter((order) => !fills(order, now));
   const targeted = targetedOf(mine, now);

@@ -1,4 +1,4 @@
-import { number, type Reason, wording } from "./wording.ts";
+import { money, number, type Reason, wording } from "./wording.ts";
 
 /** What is refused of a grid, or of one entry with several targets, as a whole. */
 export const GRID_REASONS = {
@@ -165,9 +165,9 @@ export const GRID_REASONS = {
   grid_margin_short: wording<{ margin: number; free: number; currency: string }>({
     ai: "filled as a whole it takes {margin} {currency} of margin, and only {free} is free: the broker would refuse some of its orders, or stop the account out",
     id: ({ margin, free, currency }) =>
-      `Bila semua order terisi, butuh margin ${number(margin)} ${currency}, padahal yang bebas hanya ${number(free)}: broker bisa menolak sebagian order atau menutup posisi Anda (stop-out).`,
+      `Bila semua order terisi, butuh margin ${money(margin)} ${currency}, padahal yang bebas hanya ${money(free)}: broker bisa menolak sebagian order atau menutup posisi Anda (stop-out).`,
     en: ({ margin, free, currency }) =>
-      `If every order fills, it takes ${number(margin)} ${currency} of margin, and only ${number(free)} is free: the broker may refuse some of them, or close your positions (stop-out).`,
+      `If every order fills, it takes ${money(margin)} ${currency} of margin, and only ${money(free)} is free: the broker may refuse some of them, or close your positions (stop-out).`,
   }),
 
   // A grid that is out

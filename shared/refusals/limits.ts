@@ -157,8 +157,8 @@ export const LIMIT_REASONS = {
   }),
   order_margin_short: wording<{ margin: number; free: number; currency: string }>({
     ai: "once the price gets there this order takes {margin} {currency} of margin, and only {free} would be free: the broker would drop it, and it would open nothing",
-    id: "Saat harganya tercapai, order ini butuh margin {margin} {currency}, padahal yang bebas saat itu hanya {free}: broker bisa membatalkannya tanpa membuka posisi.",
-    en: "When its price comes, this order takes {margin} {currency} of margin, and only {free} will be free by then: the broker may drop it without opening anything.",
+    id: "Saat harganya tercapai, order ini butuh margin {margin} {currency}, padahal yang bebas saat itu hanya {free} {currency}: broker bisa membatalkannya tanpa membuka posisi.",
+    en: "When its price comes, this order takes {margin} {currency} of margin, and only {free} {currency} will be free by then: the broker may drop it without opening anything.",
   }),
 
   // The day's loss

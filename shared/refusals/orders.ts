@@ -1,5 +1,5 @@
 import { fill } from "../i18n/translator.ts";
-import { number, type Reason, wording } from "./wording.ts";
+import { money, number, type Reason, wording } from "./wording.ts";
 
 type Side = "BUY" | "SELL";
 type Level = "SL" | "TP";
@@ -228,9 +228,9 @@ export const ORDER_REASONS = {
     ai: ({ n, total, before, result_at_sl: after, currency }) =>
       `${n} of ${total} members have a tighter stop loss of their own, which this loosens${before === undefined ? "" : `: the result at the stops goes from ${before} to ${after} ${currency}`}`,
     id: ({ n, total, before, result_at_sl: after, currency }) =>
-      `${n} dari ${total} posisi/order punya SL sendiri yang lebih ketat, dan perubahan ini melonggarkannya${before === undefined ? "" : `: hasil jika semua kena SL dari ${number(before)} menjadi ${number(after)} ${currency}`}.`,
+      `${n} dari ${total} posisi/order punya SL sendiri yang lebih ketat, dan perubahan ini melonggarkannya${before === undefined ? "" : `: hasil jika semua kena SL dari ${money(before)} menjadi ${money(after)} ${currency}`}.`,
     en: ({ n, total, before, result_at_sl: after, currency }) =>
-      `${n} of ${total} positions and orders have a tighter SL of their own, and this change loosens them${before === undefined ? "" : `: the result if all SLs are hit goes from ${number(before)} to ${number(after)} ${currency}`}.`,
+      `${n} of ${total} positions and orders have a tighter SL of their own, and this change loosens them${before === undefined ? "" : `: the result if all SLs are hit goes from ${money(before)} to ${money(after)} ${currency}`}.`,
   }),
   auto_stop_moves_back: wording<{ to: number }>({
     ai: "this position has an automatic stop rule, which may move the stop loss back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",

@@ -35,3 +35,10 @@ test("a stored reason without the facts that its words need by now is still said
     }
   }
 });
+
+test("rupiah are written as money, in a plain text as in a made one", () => {
+  const facts = { n: 1, total: 2, before: -1_699_792.6, result_at_sl: -2_020_353.1, currency: "IDR" };
+  expect(toUser({ code: "grid_stops_loosened", facts })).toContain("dari −1.699.792,60 menjadi −2.020.353,10 IDR.");
+  const beyond = { code: "stop_beyond_equity", facts: { loss: 12_000_000, equity: 9_999_999.5, currency: "IDR" } };
+  expect(toUser(beyond)).toMatch(/ 12\.000\.000 IDR, .* 9\.999\.999,50 IDR\./);
+});

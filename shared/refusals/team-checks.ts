@@ -1,4 +1,4 @@
-import { number, wording } from "./wording.ts";
+import { money, number, wording } from "./wording.ts";
 
 export interface HeldTrade {
   symbol?: string;
@@ -41,9 +41,9 @@ export const TEAM_CHECK_REASONS = {
     ai: ({ lot, split, loss, currency }) =>
       `${lot} lot in total for ${split.length} targets (${parts(split, String)}), loss at the stop ${loss} ${currency}`,
     id: ({ lot, split, loss, currency }) =>
-      `${number(lot)} lot total untuk ${split.length} target (${parts(split, number)}), rugi di SL ${number(loss)} ${currency}`,
+      `${number(lot)} lot total untuk ${split.length} target (${parts(split, number)}), rugi di SL ${money(loss)} ${currency}`,
     en: ({ lot, split, loss, currency }) =>
-      `${number(lot)} lot in total for ${split.length} targets (${parts(split, number)}), loss at the stop ${number(loss)} ${currency}`,
+      `${number(lot)} lot in total for ${split.length} targets (${parts(split, number)}), loss at the stop ${money(loss)} ${currency}`,
   }),
   check_lot_short: wording<{ risk: number; buys: number; n: number; need: number }>({
     ai: "a risk of {risk}% only buys {buys} lot; {n} target(s) would take at least {need}",

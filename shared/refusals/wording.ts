@@ -1,5 +1,6 @@
 import { getLang, locale } from "../i18n/t.ts";
 import { fill } from "../i18n/translator.ts";
+import { recordOf } from "../is-record.ts";
 
 /** Why something was refused: a code, and what it is about. Each reader's words are made of these where they are read. */
 export interface Reason {
@@ -32,6 +33,16 @@ export const wording = <Facts extends object = Record<never, never>>(words: Word
 export const number = (value: number): string =>
   value.toLocaleString(locale(), { maximumFractionDigits: 20, useGrouping: false });
 
+/** An amount in the account's currency, of which rupiah run into millions. */
+export const money = (value: number): string =>
+  value
+    .toLocaleString(locale(), {
+      minimumFractionDigits: 2,
+      maximumFractionDigits: 2,
+      trailingZeroDisplay: "stripIfInteger",
+    })
+    .replace("-", "−");
+
 /** An account's key as a person knows it: the login first. */
 export function accountName(key: string): string {
   const colon = key.lastIndexOf(":");
@@ -60,6 +71,21 @@ function made<Facts extends object>(text: Text<Facts>, facts: Facts, reader: Rea
 export const aiText = <Facts extends object>({ ai }: Wording<Facts>, facts: Facts, say: Say): string =>
   made(ai, facts, { say, plain: String, joint: "; " });
 
-/** The user's texts are whole sentences, so reasons within a reason follow each other with a blank. */
-export const userText = <Facts extends object>(words: Wording<Facts>, facts: Facts, say: Say): string =>
-  made(words[getLang()], facts, { say, plain: number, joint: " " });
+const AMOUNT = /\{(\w+)\}(?= \{currency\})/g;
+
+/**
+ * The user's texts are whole sentences, so reasons within a reason follow each other with a blank. A number that stands
+ * before the currency is money.
+ */
+export function userText<Facts extends object>(words: Wording<Facts>, facts: Facts, say: Say): string {
+  const amount = (place: string, name: string) => {
+    const value = recordOf(facts)[name];
+    return typeof value === "number" ? money(value) : place;
+  };
+  const text = words[getLang()];
+  return made(typeof text === "string" ? text.replace(AMOUNT, amount) : text, facts, {
+    say,
+    plain: number,
+    joint: " ",
+  });
+}

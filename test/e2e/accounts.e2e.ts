@@ -78,6 +78,11 @@ test("what was typed, or begun, on one account stays there when its user looks a
   await show(CENT);
   await buy.click();
   await expect.poll(() => lots(cent)).toEqual([0.03, 0.03]);
+  await lot.fill("");
+  await show(REAL);
+  await show(CENT);
+  expect(await lot.inputValue()).toBe("0.01");
+  await lot.fill("0,03");
 
   // Of four quick clicks one is on its way when the account changes, and none of the others goes out anywhere.
   await page.evaluate(() => zuv.saveSettings({ quickBeast: true }));

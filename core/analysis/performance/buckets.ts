@@ -30,7 +30,7 @@ export function bucketsOf(ledger: readonly LedgerDay[], size: Period): Performan
   let cumulativeProfit = 0;
   let cumulativeGrowth = 1;
   return [...groupBy(ledger, ({ day }) => bucketKey(day, size))].map(([period, days]) => {
-    const total = (field: Exclude<keyof LedgerDay, "day" | "ret">) => sum(days, (day) => day[field]);
+    const total = (field: Exclude<keyof LedgerDay, "day" | "stretches" | "ret">) => sum(days, (day) => day[field]);
     const returns = days.flatMap(({ ret }) => ret ?? []);
     const growth = returns.reduce((grown, ret) => grown * (1 + ret), 1);
     cumulativeGrowth *= growth;

@@ -7,6 +7,12 @@ import { DAY, dayKey, daysBetween } from "./days.ts";
 /** On a day with less than this share of the average capital, a small profit would read as a huge return. */
 const MIN_CAPITAL_SHARE = 0.05;
 
+/** What was made from one payment to the next, and the balance and credit that it was made with. */
+interface Stretch {
+  capital: number;
+  profit: number;
+}
+
 /** One day of the broker's calendar on which there was a deal. */
 export interface LedgerDay {
   day: string;
@@ -18,7 +24,8 @@ export interface LedgerDay {
   deposits: number;
   withdrawals: number;
   profit: number;
-  /** Profit over capital; null on a day with too little capital. */
+  stretches: Stretch[];
+  /** That of its stretches, one after the other; null on a day with too little capital. */
   ret: number | null;
   end: number;
   trades: number;
@@ -67,10 +74,23 @@ export function dailyLedger(
     day[trades[closes++].net >= 0 ? "wins" : "losses"] += 1;
   }
   const averageCapital = averageCapitalOf(days);
-  for (const day of days) {
-    if (exact(day.capital) > 0 && day.capital >= averageCapital * MIN_CAPITAL_SHARE) day.ret = day.profit / day.capital;
-  }
+  for (const day of days) day.ret = returnOf(day, averageCapital * MIN_CAPITAL_SHARE);
   return { days, averageCapital };
+}
+
+function returnOf({ capital, stretches }: LedgerDay, least: number): number | null {
+  const isEnough = (amount: number) => exact(amount) > 0 && amount >= least;
+  // Nobody loses more than everything, though a broker may make up for a balance below 0 only later.
+  const growth = (profit: number, on: number) => Math.max(0, 1 + profit / on);
+  if (!isEnough(capital)) return null;
+  let grown = 1;
+  // Made with next to nothing, as a fee after nearly all was withdrawn: it counts by what the whole day had.
+  let rest = 0;
+  for (const stretch of stretches) {
+    if (isEnough(stretch.capital)) grown *= growth(stretch.profit, stretch.capital);
+    else rest += stretch.profit;
+  }
+  return grown * growth(rest, capital) - 1;
 }
 
 function newDay(day: string, balance: number, credit: number): LedgerDay {
@@ -82,6 +102,7 @@ function newDay(day: string, balance: number, credit: number): LedgerDay {
     deposits: 0,
     withdrawals: 0,
     profit: 0,
+    stretches: [{ capital: balance + credit, profit: 0 }],
     ret: null,
     end: balance,
     trades: 0,
@@ -94,19 +115,20 @@ function newDay(day: string, balance: number, credit: number): LedgerDay {
 }
 
 function book(day: LedgerDay, deal: Deal): void {
-  if (isCredit(deal)) {
-    day.credit += deal.profit;
+  if (isCredit(deal) || isFlow(deal)) {
+    if (isCredit(deal)) {
+      day.credit += deal.profit;
+    } else {
+      day.end += deal.profit;
+      day[deal.profit >= 0 ? "deposits" : "withdrawals"] += Math.abs(deal.profit);
+    }
     day.capital += Math.max(0, deal.profit);
-    return;
-  }
-  if (isFlow(deal)) {
-    day.end += deal.profit;
-    day.capital += Math.max(0, deal.profit);
-    day[deal.profit >= 0 ? "deposits" : "withdrawals"] += Math.abs(deal.profit);
+    day.stretches.push({ capital: day.end + day.credit, profit: 0 });
     return;
   }
   const net = dealNet(deal);
   day.profit += net;
+  day.stretches[day.stretches.length - 1].profit += net;
   day.end += net;
   day.swap += deal.swap;
   day.commission += deal.commission;

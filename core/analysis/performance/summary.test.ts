@@ -10,15 +10,15 @@ const HISTORY = [
   won("2026-03-03T11:00", -108, { swap: -2 }),
   paid("2026-03-05T08:00", 1010),
   won("2026-03-05T11:00", 200),
-  paid("2026-03-09T08:00", -200),
   won("2026-03-09T11:00", -44),
+  paid("2026-03-09T12:00", -200),
 ];
 
 test("eight days worked out by hand, from deals in any order", () => {
   const { buckets, ...overall } = computePerformance(Object.freeze(HISTORY.toReversed()), "weekly");
   expect(overall).toEqual({
     first_deal: "2026-03-02T08:00:00Z",
-    last_deal: "2026-03-09T11:00:00Z",
+    last_deal: "2026-03-09T12:00:00Z",
     days_active: 4,
     total_deposits: 2010,
     total_withdrawals: 200,
@@ -112,6 +112,27 @@ test.each([
     "a loss of 59 % stays one, however much is paid in after it",
     [DEPOSIT, ...days(-590), paid("2026-03-03T08:00", 9590), won("2026-03-03T12:00", -100)],
     { max_drawdown: 690, max_drawdown_pct: 59.41, time_weighted_return_pct: -59.41 },
+  ],
+  [
+    "a loss of 66 % stays one where money is paid in on the same day",
+    [DEPOSIT, won("2026-03-03T09:00", -660), paid("2026-03-03T10:00", 2000), won("2026-03-03T11:00", 234)],
+    { time_weighted_return_pct: -62.6, buckets: [{}, { return_pct: -62.6 }] },
+  ],
+  [
+    "half of what a withdrawal left is half, and a fee on the last of it no loss of everything",
+    [
+      DEPOSIT,
+      paid("2026-03-03T09:00", -800),
+      won("2026-03-03T10:00", -100),
+      paid("2026-03-03T11:00", -99),
+      deal("2026-03-03T12:00", "CHARGE", { profit: -1 }),
+    ],
+    { time_weighted_return_pct: -50.05, low_capital_days: [] },
+  ],
+  [
+    "a balance below 0, which the broker makes up for, is a loss of everything and no more",
+    [DEPOSIT, ...days(-1050), paid("2026-03-02T13:00", 50), paid("2026-03-03T08:00", 1000), ...days(0, -100)],
+    { time_weighted_return_pct: -100, buckets: [{ return_pct: -100 }, { return_pct: -10 }] },
   ],
   [
     "a loss of 10 % is no more than that once most of the money is taken out",

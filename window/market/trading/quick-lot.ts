@@ -74,11 +74,12 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
     setByAi(account, symbol).set(actorNow() !== undefined);
   };
 
-  const passes = lotText !== "" && rules !== undefined && !problem;
+  // An emptied field is kept, too: the lot that stood in it before must not come back.
+  const keeps = lotText === "" || (rules !== undefined && !problem);
   useEffect(() => {
     if (typed.get()?.kept !== kept) typed.set(undefined);
-    else if (passes) kept.set(lotText);
-  }, [kept, lotText, passes]);
+    else if (keeps) kept.set(lotText);
+  }, [kept, lotText, keeps]);
 
   /** Changes a typed lot that isn't allowed to the nearest one that is, and answers what it did. */
   function fixLot(): string | undefined {
