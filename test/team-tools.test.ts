@@ -67,11 +67,8 @@ test("a scheduled case is a task, which is left out while its symbol is busy and
   const why = () => tasks.skipWhy(key, data.team!, { busy: true, open_position: true });
   expect(await why()).toBeUndefined();
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
-  // A terminal that is gone for a moment is waited for: otherwise nothing would seem open, and no case could be.
-  await terminal.offline();
-  await vi.waitUntil(() => !rt.bridge.isConnected(key));
-  setTimeout(() => terminal.online(), 100);
   expect(await why()).toBe("a position is open on the symbol");
+  // A terminal that is gone for a moment is waited for.
   await terminal.offline();
   await vi.waitUntil(() => !rt.bridge.isConnected(key));
   setTimeout(() => terminal.online(), 100);

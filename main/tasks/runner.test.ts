@@ -34,6 +34,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     sent: () => {},
     accountName: (account) => account,
     noteName: () => undefined,
+    lacksMt5: () => false,
     play: async () => ({ ok: true, data: { completed: true } }),
     serverOffsetMin: async () => 120,
     note: ({ title, body, route }) => notes.push(`${route} | ${title} | ${body}`),
@@ -310,6 +311,42 @@ test.each<[string, (id: number) => void, string[]]>([
   }
   expect(done).toEqual(opened);
 });
+
+test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
+  ["catch_up", "a case", { team }],
+  ["skip", "a routine", { routine: "Morning" }],
+  ["catch_up", "a run that was asked for at once", { team, forced: true }],
+])(
+  "with the rule %s %s waits for its account's terminal, and is missed if that stays away",
+  async (missed, _, work) => {
+    const schedule: Schedule = { kind: "once", tz: "Asia/Jakarta", date: "2026-03-02", time: "08:00", missed };
+    const [comesBack, staysAway] = [add({ ...work, schedule }), add({ ...work, schedule })];
+    const away = new Set([comesBack, staysAway]);
+    const started = async () => {
+      done.push("started");
+      return { ok: true, data: { completed: true } } as const;
+    };
+    const tasks = runner({
+      lacksMt5: ({ id }) => away.has(id),
+      play: started,
+      team: { open: started, skipWhy: async () => undefined },
+    });
+    tasks.run();
+    now += (missed === "skip" ? 2 : 30) * MINUTE;
+    tasks.run();
+    expect([done, get(comesBack).status]).toEqual([[], "pending"]);
+    away.delete(comesBack);
+    tasks.run();
+    now++;
+    tasks.run();
+    await settled();
+    expect(done).toEqual(["started"]);
+    expect(get(comesBack)).toMatchObject({ status: "done", data: { runs: 1 } });
+    const last_result = "missed: MT5 was not connected at its time";
+    expect(get(staysAway)).toMatchObject({ status: "missed", data: { runs: 0, last_result } });
+    expect(notes).toEqual([expect.stringContaining("Terlewat: MT5 tidak terhubung")]);
+  },
+);
 
 test("what there is no service for is left out, and says so", async () => {
   const byTeam = add(teamTask);

@@ -31,6 +31,8 @@ export interface TaskHooks {
   accountName: (account: string) => string | undefined;
   /** How a note names it; nothing while only one account is known. */
   noteName: (account: string | null) => string | undefined;
+  /** Whether the work needs the terminal of its account, which isn't connected. */
+  lacksMt5: (row: TaskRow) => boolean;
   /** `maker` is who made the task, or started it early: with their rights it runs. */
   play: (account: string | null, name: string, maker: string) => Promise<IpcResult>;
   /** Absent while there is no AI team. */
@@ -60,6 +62,8 @@ export class TaskRunner {
   /** A prompt was typed at this look. The next one waits for the next look, so that it gets a line of its own. */
   #typed = false;
   #plays = false;
+  /** Due tasks that have been seen to wait for their account's terminal. */
+  readonly #lackMt5 = new Set<number>();
   /** Since when prompts have been waiting for an AI that starts or is at work. */
   #waitsSince: number | undefined;
   #waits = false;
@@ -96,10 +100,16 @@ export class TaskRunner {
     const { data } = row;
     const schedule = taskSchedule(row);
     const late = this.#lateMs(row);
-    if (!data.forced && late > graceMs(schedule)) {
-      this.#finish(row, "missed: the app was not open or not ready at its time", false);
+    const lacksMt5 = this.#hooks.lacksMt5(row);
+    if ((lacksMt5 || !data.forced) && late > graceMs(schedule)) {
       this.#hooks.log(`task ${row.id}: its time passed ${Math.round(late / 60_000)} min ago, left out`);
-      this.#missed.push(row);
+      if (this.#lackMt5.has(row.id)) {
+        this.#finish(row, "missed: MT5 was not connected at its time", false);
+        this.#note(row, t("Terlewat: MT5 tidak terhubung pada waktunya. {prompt}", { prompt: workOf(row) }), "otomasi");
+      } else {
+        this.#finish(row, "missed: the app was not open or not ready at its time", false);
+        this.#missed.push(row);
+      }
     } else if (row.account && !this.#hooks.accountName(row.account)) {
       this.#finish(row, "skipped: its account was removed", false);
       const body = t("Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}", {
@@ -107,6 +117,8 @@ export class TaskRunner {
         prompt: workOf(row),
       });
       this.#note(row, body, "otomasi");
+    } else if (lacksMt5) {
+      this.#lackMt5.add(row.id);
     } else if (data.routine !== undefined) {
       // Two at once would each work on the chart that the other has opened. The second waits for a later look.
       if (!this.#plays) await this.#playRoutine(row, data.routine);
@@ -226,6 +238,7 @@ export class TaskRunner {
 
   #finish(row: TaskRow, result: string, ran: boolean): void {
     const schedule = taskSchedule(row);
+    this.#lackMt5.delete(row.id);
     this.#hooks.store.patch(row.id, outcome(row, schedule, result, ran, this.#hooks.now()));
   }
 

@@ -1,4 +1,3 @@
-import { lineBack } from "../../core/broker/line.ts";
 import { asProgram, begin, callerNamed } from "../../core/call/call.ts";
 import { whyNot } from "../../core/call/may.ts";
 import { closedSymbols } from "../../core/desks/closed-symbols.ts";
@@ -25,8 +24,6 @@ export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNu
 
   async skipWhy(account, { symbol }, skip) {
     const { key, broker } = rt.resolve(account ?? undefined);
-    // Wait for a terminal that is gone for a moment: without it no market would seem closed, and no position open.
-    if (!broker.ready) await lineBack(broker);
     const onSymbol = (entries: { symbol: string }[]) => entries.some((entry) => entry.symbol === symbol);
     if (skip.closed && (await closedSymbols(broker, [symbol]).catch(() => [])).length > 0) {
       return "the market is closed";

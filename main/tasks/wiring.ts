@@ -1,5 +1,4 @@
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
-import { lineBack } from "../../core/broker/line.ts";
 import { begin, callerNamed, PROGRAM } from "../../core/call/call.ts";
 import { namedSymbols } from "../../shared/routines.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
@@ -58,18 +57,18 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
     },
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
     noteName: (account) => rt.book.noteName(account),
+    // An AI can do much without a terminal, and says itself what it couldn't. So can a routine that names no symbol.
+    lacksMt5({ account, data: { routine = "", team } }) {
+      const needsIt = team !== undefined || namedSymbols(rt.routines.get(routine)?.steps ?? []).length > 0;
+      return needsIt && rt.accounts.get(account ?? rt.active ?? "")?.broker.ready === false;
+    },
     // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.
-    async play(account, name, maker) {
-      const broker = rt.accounts.get(account ?? rt.active ?? "")?.broker;
-      const needsNames = namedSymbols(rt.routines.get(name)?.steps ?? []).length > 0;
-      // A run isn't repeated: wait for a terminal that is gone for a moment, or not yet there after the start.
-      if (needsNames && broker?.ready === false) await lineBack(broker);
-      return begin(
+    play: (account, name, maker) =>
+      begin(
         uiSourceOf(maker) ? callerNamed(maker) : PROGRAM,
         () => tools.call("run_routine", { name, account: account ?? undefined }),
         { arranged: true },
-      );
-    },
+      ),
     team: teamTaskHooks(rt, tools),
     serverOffsetMin: async (account) => serverOffsetMin(rt.resolve(account ?? undefined).broker),
     note: showNote,

@@ -97,6 +97,14 @@ test("its user opens a case, finds the plan on the chart, sends it and reads the
   await page.getByRole("alert").getByText("Isi simbol dan permintaannya.").waitFor();
   await button("Hanya analisa, tanpa order").click();
   await page.getByRole("radio", { name: "Penasihat" }).click();
+  await page.getByRole("radio", { name: "Terjadwal" }).click();
+  await page.keyboard.press("Escape");
+  await button("Peluang baru").and(page.locator("[data-team=intro] *")).click();
+  expect(await page.getByRole("radio", { checked: true }).allInnerTexts()).toEqual(
+    expect.arrayContaining(["Penasihat", "Terjadwal"]),
+  );
+  await page.getByRole("radio", { name: "Sekarang" }).click();
+  await page.getByRole("combobox", { name: "Simbol" }).press("Enter");
   await button("Mulai peluang").click();
   await says("Disetujui: BUY 0,01 XAUUSD. Menunggu Eksekusi Anda.");
 

@@ -6,6 +6,7 @@ import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { longPhase, PHASES, phaseMark, runTitle } from "../ai/runs.ts";
 import { useApp } from "../base/app-context.ts";
+import { useNow } from "../base/clocks.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { joined } from "../base/joined.ts";
@@ -37,7 +38,7 @@ import {
   taskSkipNote,
   taskStatus,
   taskText,
-  waitsForAi,
+  waitsFor,
 } from "./texts.ts";
 
 /** Waits for a row's call, and shows its refusal. */
@@ -119,13 +120,19 @@ function useTaskAccount({ account: key }: Task): string | undefined {
   return accounts.length > 1 ? `${t("Akun")} ${accountName(account, hidden)}` : undefined;
 }
 
+const WAITS = {
+  ai: "Sudah waktunya: menunggu AI di Terminal",
+  mt5: "Sudah waktunya: menunggu MT5 terhubung",
+} as const;
+
 export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(task: Task): void }) {
   const { id, status, next_run: next, runs } = task;
   const account = useTaskAccount(task);
   const [pending, paused] = [status === "pending", status === "paused"];
   const ran = runs > 0 && !taskSkipNote(task);
-  const waits = waitsForAi(task, Date.now());
-  const note = waits ? t("Sudah waktunya: menunggu AI di Terminal") : status !== "cancelled" && taskSkipNote(task);
+  const online = useApp().accounts.find(({ key }) => key === task.account)?.online;
+  const waits = waitsFor(task, online, useNow(5000));
+  const note = waits ? t(WAITS[waits]) : status !== "cancelled" && taskSkipNote(task);
   return (
     <Row
       kind={t("Tugas terjadwal")}
@@ -138,7 +145,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
           <StatusChip {...taskStatus(task)} />
           {runs > 0 && <small>{t("{n} kali berjalan", { n: runs })}</small>}
           {ran && next && <small>{t("terakhir {when}", { when: automationTimeText(task.last_run) })}</small>}
-          {(waits || (ran && asksTerminal(task))) && (
+          {(waits === "ai" || (ran && asksTerminal(task))) && (
             <small>
               <button type="button" className="link" onClick={openTerminalOnMarket}>
                 {t("Buka Terminal")}

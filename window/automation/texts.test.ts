@@ -16,7 +16,7 @@ import {
   taskSkipNote,
   taskStatus,
   taskText,
-  waitsForAi,
+  waitsFor,
 } from "./texts.ts";
 
 test("a limit order's own wait has no end, and what would refuse a waiting one is told", () => {
@@ -83,6 +83,7 @@ test.each([
   ["pending", "skipped: trading by AI is paused", "Menunggu", "Terakhir dilewati: AI sedang dijeda"],
   ["done", "playing the routine", "Sudah berjalan", ""],
   ["done", "missed: the app was not open", "Selesai", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
+  ["missed", "missed: MT5 was not connected", "Terlewat", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
   ["missed", "missed: no AI was running", "Terlewat", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
 ])("a task that ran before, is %s and last told %j reads %s", (status, last_result, text, note) => {
   const task = { status, runs: 2, last_result };
@@ -95,13 +96,14 @@ test("a sent order tells how its position opened otherwise", () => {
   expect(conditionalTrouble({ status: "sent", result: { order: 7 } })).toBe("");
 });
 
-test("only a prompt whose time has come waits for an AI", () => {
+test("a task whose time has come waits for an AI if it is a prompt, else for its account's terminal", () => {
   const now = Date.parse("2026-03-02T08:00:00Z");
   const task = { status: "pending", next_run: "2026-03-02T07:59:00.000Z", routine: undefined, team: undefined };
-  expect(waitsForAi(task, now)).toBe(true);
-  expect(waitsForAi({ ...task, routine: "Morning" }, now)).toBe(false);
-  expect(waitsForAi({ ...task, next_run: "2026-03-02T08:01:00.000Z" }, now)).toBe(false);
-  expect(waitsForAi({ ...task, status: "missed" }, now)).toBe(false);
+  expect(waitsFor(task, false, now)).toBe("ai");
+  expect(waitsFor({ ...task, routine: "Morning" }, false, now)).toBe("mt5");
+  expect(waitsFor({ ...task, routine: "Morning" }, true, now)).toBeUndefined();
+  expect(waitsFor({ ...task, next_run: "2026-03-02T08:01:00.000Z" }, false, now)).toBeUndefined();
+  expect(waitsFor({ ...task, status: "missed" }, false, now)).toBeUndefined();
 });
 
 test("prices have the reader's decimal sign", () => {

@@ -99,6 +99,7 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["skipped: trading by AI", "Terakhir dilewati: AI sedang dijeda"],
   ["skipped", "Terakhir dilewati"],
   ["missed: no AI", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
+  ["missed: MT5", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
   ["missed", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
 ];
 
@@ -124,9 +125,15 @@ export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result">):
 export const asksTerminal = ({ routine, team }: Pick<Task, "routine" | "team">): boolean =>
   routine === undefined && !team;
 
-/** Its time has come, but there is no AI that could take its prompt now. */
-export const waitsForAi = (task: Pick<Task, "status" | "next_run" | "routine" | "team">, now: number): boolean =>
-  task.status === "pending" && asksTerminal(task) && !!task.next_run && Date.parse(task.next_run) <= now;
+/** What a task still waits for whose time has come: an AI that takes its prompt, or its account's terminal. */
+export function waitsFor(
+  task: Pick<Task, "status" | "next_run" | "routine" | "team">,
+  online: boolean | undefined,
+  now: number,
+): "ai" | "mt5" | undefined {
+  if (task.status !== "pending" || !task.next_run || Date.parse(task.next_run) > now) return undefined;
+  return asksTerminal(task) ? "ai" : online === false ? "mt5" : undefined;
+}
 
 export function taskText({ routine, team, prompt }: Task): string {
   if (team) return `${t("Tim Trading AI")}, ${team.symbol}: ${team.request}`;

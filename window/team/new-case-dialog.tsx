@@ -13,7 +13,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
-import { defaultSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
+import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { scheduleText } from "../schedule/texts.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
@@ -24,8 +24,18 @@ type Mode = TeamCase["mode"];
 
 const NEAR_THE_END = 9000;
 
-const NOTHING_TYPED = { symbol: "", request: "" };
-const unsentCase = new Unsent<typeof NOTHING_TYPED>("case");
+interface TypedCase {
+  symbol: string;
+  request: string;
+  /** Absent until one is chosen, so that the next look at the form follows the user's setting. */
+  mode?: Mode;
+  later?: boolean;
+  schedule?: EditableSchedule;
+}
+
+const unsentCase = new Unsent<TypedCase>("case");
+/** Apart, since a mode that was chosen for a simulation isn't meant for real orders. */
+const unsentSimulation = new Unsent<TypedCase>("simulated-case");
 
 function RequestField({ value, onChange }: { value: string; onChange(text: string): void }) {
   return (
@@ -91,16 +101,15 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
   // Sent along, as the main process may have changed to another account since.
   const account = useAccountKey();
   const [of] = useState(account);
-  const [{ symbol, request }, setTyped] = useUnsent(unsentCase, () => NOTHING_TYPED, of);
-  const setSymbol = (symbol: string) => setTyped((typed) => ({ ...typed, symbol }));
-  const setRequest = (request: string) => setTyped((typed) => ({ ...typed, request }));
+  const unsent = simulated ? unsentSimulation : unsentCase;
+  const [typed, setTyped] = useUnsent<TypedCase>(unsent, () => ({ symbol: "", request: "" }), of);
+  const change = (fields: Partial<TypedCase>) => setTyped((typed) => ({ ...typed, ...fields }));
+  const setSymbol = (symbol: string) => change({ symbol });
+  const [usual] = useState(() => ({ mode: first.mode, later: false, schedule: defaultSchedule(true) }));
+  const { symbol, request, mode, later, schedule } = { ...usual, ...typed };
   const [known, setKnown] = useState<boolean>();
-  const [mode, setMode] = useState(first.mode);
-  const [when, setWhen] = useState<"now" | "later">("now");
-  const [schedule, setSchedule] = useState(() => defaultSchedule(true));
   const [error, setError] = useState<string>();
   const [busy, setBusy] = useState(false);
-  const later = when === "later";
 
   function problem(): string | undefined {
     if (!symbol.trim() || !request.trim()) return t("Isi simbol dan permintaannya.");
@@ -111,7 +120,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
   }
 
   function giveUp(): void {
-    unsentCase.forget(of);
+    unsent.forget(of);
     onClose();
   }
   async function submit(): Promise<void> {
@@ -158,21 +167,33 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
       <div className="team-form" data-later={later ? "1" : undefined}>
         <Field label={t("Simbol")}>
           {(control) => (
-            <SymbolCombobox autoFocus value={symbol} onChange={setSymbol} onKnown={setKnown} inputProps={control} />
+            <SymbolCombobox
+              autoFocus
+              value={symbol}
+              onChange={setSymbol}
+              onPick={setSymbol}
+              onKnown={setKnown}
+              inputProps={control}
+            />
           )}
         </Field>
-        <RequestField value={request} onChange={setRequest} />
+        <RequestField value={request} onChange={(request) => change({ request })} />
         <div className="team-choices">
-          <Choice label={t("Mode untuk peluang ini")} value={mode} options={modeOptions()} onChange={setMode} />
+          <Choice
+            label={t("Mode untuk peluang ini")}
+            value={mode}
+            options={modeOptions()}
+            onChange={(mode) => change({ mode })}
+          />
           {!simulated && (
             <Choice
               label={t("Kapan")}
-              value={when}
+              value={later ? "later" : "now"}
               options={[
                 { value: "now", label: t("Sekarang") },
                 { value: "later", label: t("Terjadwal") },
               ]}
-              onChange={setWhen}
+              onChange={(when) => change({ later: when === "later" })}
             />
           )}
         </div>
@@ -180,8 +201,8 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
           <SchedulePicker
             team
             value={schedule}
-            onChange={(changed) => {
-              setSchedule(changed);
+            onChange={(schedule) => {
+              change({ schedule });
               setError(undefined);
             }}
           />

@@ -148,7 +148,8 @@ test.each([
   alertWith({ op: "event", price: 0, event: "cross", source: studySource("macd", "") }),
   alertWith({ op: "move_down", price: 0.002, bars: 400, name: "n".repeat(80) }),
   alertWith({ price: 0, line: { drawing: 3, name: "Ray" }, and: [{ op: "lt", price: 0, source: MACD }] }),
-  alertWith({ expiry: "date", expires: new Date(2026, 6, 1, 23, 59, 59).getTime(), notify: DEFAULT_ALERT_NOTIFY }),
+  // Its end was chosen in another time zone.
+  alertWith({ expiry: "date", expires: new Date(2026, 6, 1, 11, 59, 59).getTime(), notify: DEFAULT_ALERT_NOTIFY }),
 ])("saved untouched, an alert stays as it was: $op", async (alert) => {
   void addAlert(alert);
   expect((await save(draftOfAlert(alert))).ok).toBe(true);

@@ -107,7 +107,9 @@ function readForm(form: AlertForm, choices: AlertChoices, { telegramReady, now }
   if (problem) return t("Syarat tambahan: {problem}", { problem });
 
   if (expiry === "date" && !date) return t("Pilih tanggal berakhirnya alert.");
-  const expires = expiryTime(expiry, date, now);
+  // In another time zone the same date would end at another time.
+  const isSameEnd = expiry === "date" && date === firstForm(choices).date;
+  const expires = isSameEnd ? (choices.edit?.expires ?? null) : expiryTime(expiry, date, now);
   if (expires !== null && expires <= now) return t("Tanggal berakhir sudah lewat.");
 
   const notify: AlertNotify = {
