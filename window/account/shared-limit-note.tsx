@@ -16,5 +16,5 @@ export function SharedLimitNote({ limit }: { limit: keyof RiskOverride }) {
     });
   }, [account, limit]);
   if (account === undefined || sharing !== account) return null;
-  return <>{t("Bila batas ini diubah, akun lain ikut berubah, kecuali yang punya batas sendiri.")}</>;
+  return <>{t("Bila batas ini diubah, akun lain ikut berubah, kecuali yang mengatur batas ini sendiri.")}</>;
 }

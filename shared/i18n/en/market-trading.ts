@@ -370,8 +370,8 @@ export const marketTrading = {
   "di batas risiko, jadi order akan ditolak.": "in the risk limits, so the order will be refused.",
   "Menyimpan…": "Saving…",
   "Izinkan simbol ini": "Allow this symbol",
-  "Bila batas ini diubah, akun lain ikut berubah, kecuali yang punya batas sendiri.":
-    "Changing this limit also changes it for your other accounts, except those with a limit of their own.",
+  "Bila batas ini diubah, akun lain ikut berubah, kecuali yang mengatur batas ini sendiri.":
+    "Changing this limit also changes it for your other accounts, except those that set this limit for themselves.",
 
   // The technical rating panel
   "Jual kuat": "Strong sell",
