@@ -30,6 +30,7 @@ export interface AiRun {
   phase: AiPhase;
   seen: [boolean, boolean, boolean, boolean, boolean];
   state: "running" | "ok" | "failed" | "unknown" | "done";
+  /** How it ended. While it runs, how its latest step did if that was an order; else empty. */
   result: string;
   reason?: string;
   steps: AiRunStep[];

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
-import { begin, callerNamed, type Thread } from "../core/call/call.ts";
+import { begin, type Thread } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -32,8 +32,8 @@ afterEach(() => core.stop());
 const sent = () => terminals.map(({ sent }) => sent);
 
 /** A client whose calls belong together. */
-const client = (thread: Thread) => (tool: string, input?: object) =>
-  begin(callerNamed("mcp"), () => core.call(tool, { ...input }), { thread });
+const client = (thread: Thread, name?: string) => (tool: string, input?: object) =>
+  begin({ kind: "ai", client: "mcp", name }, () => core.call(tool, { ...input }), { thread });
 
 test("an order of a client that names no account is refused while its user has changed to another", async () => {
   const call = client({});
@@ -75,34 +75,60 @@ test("an order of a client that names no account is refused while its user has c
   expect(core.rt.team.running()).toEqual([]);
 });
 
-test("an order that names no account is for the one that the client's last answer was about", async () => {
-  const call = client({});
-  await call("get_account_summary");
-  core.rt.setActive(REAL);
-  expect(await call("get_positions")).toMatchObject({ account: REAL });
-  core.rt.setActive(DEMO);
-  await expect(call("close_all_now")).rejects.toThrow('go to "Practice", while you were working on "Real:2"');
-  core.rt.setActive(REAL);
+test("a client whose user has changed the account names one before it orders again, whatever it has read since", async () => {
   const buy = { symbol: "XAUUSD", side: "BUY" };
-  expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
+  const began = [
+    ["get_positions"],
+    ["get_symbol_info", { symbol: "XAUUSD" }],
+    ["get_positions", { account: "all" }],
+    ["get_positions", { account: DEMO }],
+    ["list_accounts"],
+    ["bridge_status"],
+  ] as const;
+  for (const [tool, input] of began) {
+    core.rt.setActive(DEMO);
+    const call = client({}, tool);
+    await call(tool, input);
+    core.rt.setActive(REAL);
+    for (const look of ["get_positions", "get_account_summary"]) {
+      expect(await call(look)).toMatchObject({ account: REAL });
+      await expect(call("close_all_now"), tool).rejects.toThrow('go to "Real:2", while you were working on "Practice"');
+    }
+    await expect(call("preview_order", buy)).rejects.toThrow('call again with "account"');
+    // Once is enough.
+    await call("preview_order", { ...buy, account: REAL });
+    expect(await call("preview_order", buy)).toMatchObject({ account: REAL });
+  }
+  expect(sent()).toEqual([0, 0]);
+});
 
+test("an order that names no account is for the active one only if the client's last answer was about that", async () => {
+  const buy = { symbol: "XAUUSD", side: "BUY" };
+  const call = client({});
   // Of two accounts that it reads together it may mean either, whichever answer comes last.
   for (const names of [[DEMO, REAL], [REAL, DEMO], ["all"]]) {
     await Promise.all(names.map((account) => call("get_positions", { account })));
-    await expect(call("close_all_now")).rejects.toThrow('working on "Practice"');
+    await expect(call("close_all_now")).rejects.toThrow('working on "Real:2"');
   }
-  expect(await call("get_positions")).toMatchObject({ account: REAL });
-  expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
-  expect(sent()).toEqual([0, 2]);
-
-  // A robot reads before each order, and would follow its user to whatever they look at.
-  core.rt.setActive(DEMO);
+  // Its user has never left that one.
   expect(await call("get_positions")).toMatchObject({ account: DEMO });
-  expect(await call("get_risk_budget")).toMatchObject({ account: { key: DEMO } });
-  for (const _ of [1, 2]) await expect(call("quick_order", buy)).rejects.toThrow('working on "Real:2"');
-  await call("quick_order", { ...buy, account: DEMO });
   expect(await call("quick_order", buy)).toMatchObject({ account: DEMO });
-  expect(sent()).toEqual([2, 2]);
+
+  core.rt.setActive(REAL);
+  expect(await call("get_positions")).toMatchObject({ account: REAL });
+  core.rt.setActive(DEMO);
+  // The question that it answers by now may have come from the other one.
+  expect(await call("get_positions")).toMatchObject({ account: DEMO });
+  await expect(call("close_all_now")).rejects.toThrow('go to "Practice", while you were working on "Real:2"');
+  expect(sent()).toEqual([1, 0]);
+});
+
+test("a client that has just ordered and comes back goes on where it was", async () => {
+  const buy = { symbol: "XAUUSD", side: "BUY" };
+  await client({}, "robot")("preview_order", buy);
+  core.rt.setActive(REAL);
+  await expect(client({}, "robot")("close_all_now")).rejects.toThrow('working on "Practice"');
+  expect(await client({}, "another")("preview_order", buy)).toMatchObject({ account: REAL });
 });
 
 test("no answer of one account is taken for another's, and one that works on a single account reads no more for it", async () => {

@@ -60,7 +60,10 @@ export interface Thread {
    * Several when it could only read their answers together. It is replaced, never changed in place.
    */
   inMind?: readonly TradingAccount[];
-  /** Where it ordered last, or was to: what it reads of another account doesn't change that, only that one's name. */
+  /**
+   * Where its calls without a name have gone since it last named an account for an order, or were to go. Only such a name
+   * makes one of several.
+   */
   worksOn?: readonly TradingAccount[];
   /** The client's lost orders for which it hasn't looked since, by their accounts. */
   lost?: Map<string, LostOrder[]>;

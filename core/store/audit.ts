@@ -380,6 +380,17 @@ export class AuditLog {
       .map(({ symbol, request }) => ({ symbol, request: JSON.parse(request) }));
   }
 
+  /** Where an AI client (`lastingName`) last asked for an order, if that was within the last `ms`. */
+  lastAccountOf(client: string | undefined, ms: number): string | undefined {
+    if (!client) return undefined;
+    const last = sql<{ account: string }>(
+      this.#db,
+      `SELECT account FROM (SELECT * FROM audit ORDER BY id DESC LIMIT 1000)
+       WHERE at > ? AND source || coalesce(':' || client, '') = ? ORDER BY id DESC`,
+    ).get(new Date(Date.now() - ms).toISOString(), client);
+    return last?.account;
+  }
+
   /** The new orders with these tokens that left: their tickets by token, null where the answer was lost. */
   sentWith(tokens: readonly string[], account: string): Map<string, number | null> {
     const rows = sql<{ token: string; ticket: number | null }>(

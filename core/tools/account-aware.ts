@@ -9,11 +9,11 @@ import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
-import { byAi, onAccount, type Thread, theCall } from "../call/call.ts";
+import { byAi, lastingName, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
 import { unheardOn } from "./agent/unheard.ts";
-import { lookingFirst } from "./look-first.ts";
+import { lookingFirst, REMEMBERED_MS } from "./look-first.ts";
 import { Pictured } from "./result.ts";
 import { shortText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
@@ -27,7 +27,8 @@ type Args = Record<string, unknown>;
 
 /**
  * The client's last answers were about another account, and its user may have talked with it about that one; or it has
- * worked on another: a robot reads again before each order, and would follow its user to whatever they look at.
+ * worked on another: whoever reads again before each order would follow its user to whatever they look at, or order on
+ * the account of the next person at this computer.
  */
 function whyChanged({ inMind = [], worksOn = [] }: Thread, { key }: TradingAccount, { book }: Runtime) {
   const others = [...new Set([...inMind, ...worksOn])].flatMap((one) => (one.key === key ? [] : book.nameOf(one.key)));
@@ -42,6 +43,26 @@ function whyChanged({ inMind = [], worksOn = [] }: Thread, { key }: TradingAccou
 function noteTold(thread: Thread, accounts: TradingAccount[], before: Thread["inMind"], ofHoldings: boolean): void {
   const { inMind = [] } = thread;
   thread.inMind = ofHoldings && thread.inMind === before ? accounts : [...new Set([...inMind, ...accounts])];
+}
+
+/**
+ * Notes where a client works that names no account. After a change it works on both, until it names one for an order: that
+ * it has read the other's positions doesn't tell that its user means those.
+ */
+function noteWork(thread: Thread, account: TradingAccount): void {
+  const { worksOn = [] } = thread;
+  if (!worksOn.includes(account)) thread.worksOn = [...worksOn, account];
+}
+
+/**
+ * Notes where a client begins, whatever it asks about first: on the account that is active then. What it remembers of an
+ * earlier session may be about the one where that has just ordered.
+ */
+function noteBeginning(thread: Thread, { accounts, active, audit }: Runtime): void {
+  if (thread.worksOn || theCall().account) return;
+  const keys = new Set([audit.lastAccountOf(lastingName(), REMEMBERED_MS), active]);
+  const begun = [...keys].flatMap((key) => accounts.get(key ?? "") ?? []);
+  if (begun.length > 0) thread.worksOn = begun;
 }
 
 /**
@@ -102,13 +123,14 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
 
   if (tool.accounts === "none") {
     return async (args, call) => {
+      const { thread } = theCall();
+      if (thread) noteBeginning(thread, rt);
       await admit(tool, "", args, rt);
       const run = () => tool.run(args, rt, call);
       const token = String(args.confirm_token ?? "");
       const holder = [...rt.accounts.values()].find(({ guard }) => guard.has(token));
       const confirmed = holder?.guard.previews.find(token);
       const answer = await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run());
-      const { thread } = theCall();
       if (thread && holder) noteTold(thread, [holder], thread.inMind, false);
       return forReader(answer, args);
     };
@@ -131,6 +153,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       throw new Refusal([doubt]);
     }
     if (isGrave) thread.worksOn = [meant];
+    else if (!reference) noteWork(thread, meant);
     thread.inMind ??= [meant];
     return { meant, isSure: !doubt };
   }
@@ -165,6 +188,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
 
   return async ({ account, ...args }, call) => {
     const { thread } = theCall();
+    if (thread) noteBeginning(thread, rt);
     const reference = typeof account === "string" ? account.trim() : "";
     if (!["all", "semua"].includes(reference.toLowerCase())) {
       const { meant, isSure } = accountMeant(reference);

@@ -165,6 +165,22 @@ describe("how a job ends", () => {
   });
 });
 
+test("an order is told by how it ended as soon as it has, and not as one that is still being sent", () => {
+  const told = (tool: string, end: Partial<AiCallRecord>) => {
+    call(tool, START, end);
+    const [{ state, result }] = log.list();
+    return [state, result];
+  };
+  const closed = sent({ mode: "LIVE", executed: true, result: { order: 7 } });
+  expect(told("close_all_now", closed)).toEqual(["running", "Order terkirim: semua posisi"]);
+  const declined = { ok: false, text: "declined" };
+  expect(told("confirm_trade", declined)).toEqual(["running", "Tidak ada order yang terkirim"]);
+  expect(told("preview_close_position", sent({ confirm_token: "a" }))).toEqual(["running", "Selesai menyiapkan order"]);
+  const nothing = sent({ mode: "LIVE", executed: false, positions: 0 });
+  expect(told("close_all_now", nothing)).toEqual(["running", "AI bekerja"]);
+  expect(told("get_positions", {})).toEqual(["running", ""]);
+});
+
 test.each([
   ["preview_auto_stop", 5],
   ["preview_close_position", 4],

@@ -105,7 +105,9 @@ export class AiActivity {
     const whose = this.#nameOf(orderedOn(tool, end));
     const more = [whose && `${t("Akun")} ${whose}`, outcome.more].filter(Boolean).join(", ");
     const token = preparedBy(tool, end);
-    run.steps.push({ at, tool, phase, what: labelOf(tool, args), ...outcome, more, ...(token && { token }) });
+    const step: AiRunStep = { at, tool, phase, what: labelOf(tool, args), ...outcome, more, ...(token && { token }) };
+    run.steps.push(step);
+    run.result = phase === ORDERING ? orderEnded(run, step, this.#becameOf) : "";
     const dropped = run.steps
       .splice(0, run.steps.length - KEEP_STEPS)
       .filter((step) => step.sent || step.unsure || step.token);
@@ -156,6 +158,12 @@ function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
   if (!became || became === "open" || (!became.ok && became.fate !== "unknown")) return step;
   const text = became.ok ? JSON.stringify(became.data) : became.error;
   return { ...step, ...outcomeOf("confirm_trade", { ...became, text }) };
+}
+
+/** Told while its AI goes on, or may: a step is noted once it has ended, and "Closing all positions" would say otherwise. */
+function orderEnded(run: AiRun, step: AiRunStep, becameOf: BecameOf): string {
+  const { state, result } = ending({ ...run, steps: [step] }, becameOf);
+  return state === "done" && !step.token ? t("AI bekerja") : result;
 }
 
 function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" | "reason"> {

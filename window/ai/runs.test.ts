@@ -38,12 +38,22 @@ test("what the pill says", () => {
   const step = { at: NOW, tool: "get_candles", phase: 1, ok: true, what: "Membaca candle", more: "" } as const;
   const waiting = job(1, { waiting: true });
   const failed = job(1, { state: "failed", result: "Ditolak: lot terlalu besar" });
-  const said = [undefined, waiting, job(1), job(1, { steps: [step] }), failed, job(1, { state: "ok", result: "Siap" })];
+  const ordered = job(1, { steps: [step], result: "Order terkirim" });
+  const said = [
+    undefined,
+    waiting,
+    job(1),
+    job(1, { steps: [step] }),
+    ordered,
+    failed,
+    job(1, { state: "ok", result: "Siap" }),
+  ];
   expect(said.map(pillText)).toEqual([
     ["AI siap", "AI siap"],
     ["AI menunggu jawaban Anda", "AI bertanya"],
     ["AI bekerja", "AI: Analisa"],
     ["Membaca candle", "AI: Analisa"],
+    ["Order terkirim", "AI: Analisa"],
     ["Ditolak: lot terlalu besar", "AI: ditolak"],
     ["Siap", "AI: selesai"],
   ]);

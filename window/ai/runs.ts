@@ -43,7 +43,8 @@ export const newestFailure = (runs: readonly AiRun[]): number =>
 export function pillText(run: AiRun | undefined): [text: string, short: string] {
   if (!run) return [t("AI siap"), t("AI siap")];
   if (run.waiting) return [t("AI menunggu jawaban Anda"), t("AI bertanya")];
-  if (run.state === "running") return [run.steps.at(-1)?.what ?? t("AI bekerja"), `AI: ${shortPhase(run.phase)}`];
+  if (run.state === "running")
+    return [run.result || (run.steps.at(-1)?.what ?? t("AI bekerja")), `AI: ${shortPhase(run.phase)}`];
   if (run.state === "unknown") return [run.result, t("Periksa posisi Anda")];
   return [run.result, run.state === "failed" ? t("AI: ditolak") : t("AI: selesai")];
 }

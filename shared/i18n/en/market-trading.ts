@@ -370,8 +370,8 @@ export const marketTrading = {
   "di batas risiko, jadi order akan ditolak.": "in the risk limits, so the order will be refused.",
   "Menyimpan…": "Saving…",
   "Izinkan simbol ini": "Allow this symbol",
-  "Simbol ini sudah diizinkan di batas bawaan, tetapi akun ini punya daftar simbol sendiri. Izinkan juga di Pengaturan > Akun > Akun MT5.":
-    "The default limits now allow this symbol, but this account has a symbol list of its own. Allow it there too, in Settings > Account > MT5 accounts.",
+  "Bila batas ini diubah, akun lain ikut berubah, kecuali yang mengatur batas ini sendiri.":
+    "Changing this limit also changes it for your other accounts, except those that set this limit for themselves.",
 
   // The technical rating panel
   "Jual kuat": "Strong sell",

@@ -2,6 +2,8 @@ import { useEffect, useState } from "react";
 import type { WatchBoardData } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
+import { changeLimit } from "../../account/change-limit.ts";
+import { SharedLimitNote } from "../../account/shared-limit-note.tsx";
 import { windowApi } from "../../base/api.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { lotText } from "../../base/format.ts";
@@ -12,7 +14,6 @@ import { requireRiskPin } from "../../pin/state.ts";
 import { exceeds } from "../lot-limit.ts";
 import { type FormProps, sizeFields, sizeOf } from "./form.ts";
 import { Group, onEnter } from "./group.tsx";
-import { raiseLotLimit } from "./raise-lot-limit.ts";
 
 const HIGH_RISK_PERCENT = 5;
 
@@ -93,7 +94,7 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
     if (!canRaise || !(await requireRiskPin())) return;
     onError(undefined);
     setRaising(true);
-    const answer = await raiseLotLimit(windowApi, board.account, wanted).catch(failed);
+    const answer = await changeLimit(windowApi, board.account, "max_lot_per_order", () => wanted).catch(failed);
     setRaising(false);
     if (answer.ok) onLimit();
     else onError(answer.error);
@@ -104,7 +105,10 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
     const lot = lotText(wanted);
     return (
       <div className="watch-warning watch-row">
-        <p>{t("Batas lot akun {max}: order akan dikirim {max} lot, bukan {lot}.", { max, lot })}</p>
+        <p>
+          {t("Batas lot akun {max}: order akan dikirim {max} lot, bukan {lot}.", { max, lot })}{" "}
+          <SharedLimitNote limit="max_lot_per_order" />
+        </p>
         <Button small disabled={!canRaise} onClick={raise}>
           {t("Naikkan batas ke {lot}", { lot })}
         </Button>
@@ -114,7 +118,10 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
   if (exceeds(maxLot, smallest)) return null;
   return (
     <div className="watch-warning watch-row">
-      <p>{t("Dengan batas lot akun {max}, persen ini tidak berpengaruh: setiap entry {max} lot.", { max })}</p>
+      <p>
+        {t("Dengan batas lot akun {max}, persen ini tidak berpengaruh: setiap entry {max} lot.", { max })}{" "}
+        <SharedLimitNote limit="max_lot_per_order" />
+      </p>
       <input
         className="watch-number"
         aria-label={t("Batas lot baru")}
