@@ -380,14 +380,14 @@ export class AuditLog {
       .map(({ symbol, request }) => ({ symbol, request: JSON.parse(request) }));
   }
 
-  /** Where an AI client (`lastingName`) last asked for an order, if that was within the last `ms`. */
-  lastAccountOf(client: string | undefined, ms: number): string | undefined {
+  /** Where an AI client (`lastingName`) last asked for an order. */
+  lastAccountOf(client: string | undefined): string | undefined {
     if (!client) return undefined;
     const last = sql<{ account: string }>(
       this.#db,
       `SELECT account FROM (SELECT * FROM audit ORDER BY id DESC LIMIT 1000)
-       WHERE at > ? AND source || coalesce(':' || client, '') = ? ORDER BY id DESC`,
-    ).get(new Date(Date.now() - ms).toISOString(), client);
+       WHERE source || coalesce(':' || client, '') = ? ORDER BY id DESC`,
+    ).get(client);
     return last?.account;
   }
 

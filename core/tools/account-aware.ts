@@ -13,7 +13,7 @@ import { byAi, lastingName, onAccount, type Thread, theCall } from "../call/call
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
 import { unheardOn } from "./agent/unheard.ts";
-import { lookingFirst, REMEMBERED_MS } from "./look-first.ts";
+import { lookingFirst } from "./look-first.ts";
 import { Pictured } from "./result.ts";
 import { shortText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
@@ -55,12 +55,12 @@ function noteWork(thread: Thread, account: TradingAccount): void {
 }
 
 /**
- * Notes where a client begins, whatever it asks about first: on the account that is active then. What it remembers of an
- * earlier session may be about the one where that has just ordered.
+ * Notes where a client begins, whatever it asks about first: on the account that is active then. It may also be a robot
+ * that is started anew each hour, and trades on the account where it ordered last.
  */
 function noteBeginning(thread: Thread, { accounts, active, audit }: Runtime): void {
   if (thread.worksOn || theCall().account) return;
-  const keys = new Set([audit.lastAccountOf(lastingName(), REMEMBERED_MS), active]);
+  const keys = new Set([audit.lastAccountOf(lastingName()), active]);
   const begun = [...keys].flatMap((key) => accounts.get(key ?? "") ?? []);
   if (begun.length > 0) thread.worksOn = begun;
 }

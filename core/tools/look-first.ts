@@ -13,7 +13,7 @@ type Args = Record<string, unknown>;
 /** An order may have been filled and closed again, by its stop say, before anybody looks: then only the history has it. */
 const SHOW_ORDERS = ["get_positions", "get_pending_orders", "get_trade_history"] as const;
 /** A client that comes back after a break, its own or the program's, may ask for its order again at once. */
-export const REMEMBERED_MS = 15 * 60_000;
+const REMEMBERED_MS = 15 * 60_000;
 
 /** Nobody gives up on an order sooner. What an AI asks for within this time it asks for beside it. */
 const PATIENCE_MS = 1000;
