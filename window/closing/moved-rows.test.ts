@@ -53,6 +53,9 @@ test.each([
 });
 
 test("a press on a row that has just moved asks instead of closing at once", () => {
+  // The page's own clock would hold the presses of the next test, whose clock begins anew.
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const desk = deskOf();
   holdPresses("row");
   desk.ask({ kind: "one", ticket: 2 }, true);
