@@ -189,6 +189,9 @@ test("the second press of an unsteady hand sends, closes and puts away nothing, 
   for (const left of [6, 5]) {
     await pressTwice(cards.first().locator(".entry-card-action"));
     expect(positions.size).toBe(left);
+    await expect.poll(() => cards.count()).toBe(left);
+    // Sooner, the next one's button would ask.
+    await page.waitForTimeout(1200);
   }
 
   await page.evaluate(() => zuv.saveSettings({ instantClose: false }));

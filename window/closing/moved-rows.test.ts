@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { holdPresses } from "../base/state/held-presses.ts";
 import type { CloseAsk } from "./close-ask.ts";
 import { CloseDesk } from "./close-desk.ts";
-import { movedRows, noteOwnClose } from "./moved-rows.ts";
+import { noteOwnClose, othersMoved } from "./moved-rows.ts";
 
 const rows = (...tickets: number[]) => tickets.map((ticket) => ({ ticket }));
 
@@ -12,9 +12,9 @@ test.each([
   ["one came at the end", rows(1, 2), rows(1, 2, 3), false],
   ["one came at the top", rows(2, 1), rows(3, 2, 1), true],
   ["the user closed the one above", rows(9, 2, 3), rows(2, 3), false],
-])("rows have moved under the hand when %s: %o, %o, %s", (_, before, now, moved) => {
+])("another has moved rows when %s: %o, %o, %s", (_, before, now, moved) => {
   noteOwnClose(9);
-  expect(movedRows(before, now).length > 0).toBe(moved);
+  expect(othersMoved(before, now)).toBe(moved);
 });
 
 function deskOf(followsChart = false) {
@@ -24,7 +24,10 @@ function deskOf(followsChart = false) {
   return new CloseDesk(() => host, { call, now: Date.now, sleep: async () => {}, underWay() {} });
 }
 
-test("a press on a row that moved just before the hand came asks, until the move has been seen", () => {
+test.each([
+  ["just before the hand came", true, 500],
+  ["under the hand, as the broker had closed the one above at last", false, 1000],
+])("a press on a row that moved %s asks, until the move has been seen", (_, unwatched, seenMs) => {
   vi.useFakeTimers();
   let paint = () => {};
   vi.stubGlobal("requestAnimationFrame", (painted: () => void) => (paint = painted));
@@ -34,21 +37,25 @@ test("a press on a row that moved just before the hand came asks, until the move
     desk.ask({ kind: "one", ticket }, true);
     return desk.state.get().ask !== undefined;
   };
-  list.moved.note([2, 3]);
+  noteOwnClose(9);
+  list.moved.change(rows(1, 9, 2, 3), rows(1, 2, 3), unwatched);
   vi.advanceTimersByTime(5000);
   expect([asked(1), asked(2)]).toEqual([false, true]);
   // In another list the same position may have stood still.
   expect(asked(2, deskOf())).toBe(false);
   paint();
-  vi.advanceTimersByTime(300);
+  vi.advanceTimersByTime(seenMs - 1);
   expect(asked(2)).toBe(true);
-  vi.advanceTimersByTime(200);
+  vi.advanceTimersByTime(1);
   expect(asked(2)).toBe(false);
   vi.unstubAllGlobals();
   vi.useRealTimers();
 });
 
 test("a press on a row that has just moved asks instead of closing at once", () => {
+  // The page's own clock would hold the presses of the next test, whose clock begins anew.
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const desk = deskOf();
   holdPresses("row");
   desk.ask({ kind: "one", ticket: 2 }, true);

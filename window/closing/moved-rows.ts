@@ -7,38 +7,53 @@ interface Listed {
 
 const closedHere = new Set<number>();
 
-/** The user closes this one: that the rows below it move up is no surprise to them. */
+/** The user closes this one: that the rows below it move up is no surprise to them, but when it does may be. */
 export const noteOwnClose = (ticket: number): void => void closedHere.add(ticket);
 
-/** The rows that have left their places by another's doing: the broker's, an AI's, or the user's own in MetaTrader. */
-export function movedRows(before: readonly Listed[], now: readonly Listed[]): number[] {
-  const expected = before.filter(({ ticket }) => !closedHere.has(ticket));
-  const seen = now.filter(({ ticket }) => !closedHere.has(ticket));
-  const places = new Map(seen.map(({ ticket }, place) => [ticket, place]));
-  return expected.flatMap(({ ticket }, place) => ((places.get(ticket) ?? place) === place ? [] : [ticket]));
+/** The rows that have left their places. */
+function movedRows(before: readonly Listed[], now: readonly Listed[]): number[] {
+  const places = new Map(now.map(({ ticket }, place) => [ticket, place]));
+  return before.flatMap(({ ticket }, place) => ((places.get(ticket) ?? place) === place ? [] : [ticket]));
+}
+
+/** Whether any has by another's doing: the broker's, an AI's, or the user's own in MetaTrader. */
+export function othersMoved(before: readonly Listed[], now: readonly Listed[]): boolean {
+  const notOwn = ({ ticket }: Listed) => !closedHere.has(ticket);
+  return movedRows(before.filter(notOwn), now.filter(notOwn)).length > 0;
 }
 
 /** From seeing that a row has moved to the press that takes it into account. */
 const AIM_MS = 500;
+/** The same for a hand that is there already, and may be pressing again because the broker was slow. */
+const AGAIN_MS = 1000;
 
 // A busy window hears late of a press, and what counts is when it was made.
 let pressedAt: number | undefined;
 for (const type of ["click", "keydown"])
   globalThis.document?.addEventListener(type, ({ timeStamp }) => (pressedAt = timeStamp), true);
 
-/** One list's rows that moved while no hand was near it. The same position may stand still in another list. */
+/** One list's rows that have moved. The same position may stand still in another list. */
 export class MovedRows {
   /** From when on a press on a row is meant for it; on the page's clock. */
   readonly #meantFrom = new Map<number, number>();
 
-  /** A hand that was on its way already still means what stood there. */
-  note(tickets: readonly number[]): void {
+  /**
+   * A hand that was on its way already still means what stood there. Another's doing comes as a surprise, too: it holds
+   * every row, and for longer, but not while the list is `unwatched`, with no hand near rows that move all the time.
+   */
+  change(before: readonly Listed[], now: readonly Listed[], unwatched = false): void {
+    const tickets = movedRows(before, now);
+    if (tickets.length > 0) this.#note(tickets, unwatched ? AIM_MS : AGAIN_MS);
+    if (!unwatched && othersMoved(before, now)) holdPresses("row");
+  }
+
+  #note(tickets: readonly number[], aimMs: number): void {
     const seen = (from: number) => {
       for (const ticket of tickets) this.#meantFrom.set(ticket, from);
     };
     seen(Number.POSITIVE_INFINITY);
     // A busy window paints late, too, and nobody sees the move before that.
-    requestAnimationFrame(() => seen(performance.now() + AIM_MS));
+    requestAnimationFrame(() => seen(performance.now() + aimMs));
   }
 
   /** Whether a press on this row may have been meant for another. */
@@ -47,19 +62,13 @@ export class MovedRows {
   }
 }
 
-/**
- * A press on a row that has just come under the hand closes nothing at once: its button asks first. `unwatched` is given
- * while no hand is near rows that move all the time, and notes them.
- */
-export function useHeldRows(rows: readonly Listed[], unwatched?: MovedRows): void {
+/** A press on a row that has just come under the hand closes nothing at once: its button asks first. */
+export function useHeldRows(rows: readonly Listed[], moved: MovedRows, unwatched = false): void {
   const before = useRef(rows);
   useLayoutEffect(() => {
-    const moved = movedRows(before.current, rows);
+    moved.change(before.current, rows, unwatched);
     before.current = rows;
-    if (moved.length === 0) return;
-    if (unwatched) unwatched.note(moved);
-    else holdPresses("row");
-  }, [rows, unwatched]);
+  }, [rows, moved, unwatched]);
 }
 
 /**

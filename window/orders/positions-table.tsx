@@ -13,7 +13,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { BoltIcon } from "../closing/bolt-icon.tsx";
 import { CloseOneDialog } from "../closing/close-dialog.tsx";
 import { closeWithReceipt, closingKey, closingNow } from "../closing/close-one.ts";
-import { useHeldRows } from "../closing/moved-rows.ts";
+import { MovedRows, useHeldRows } from "../closing/moved-rows.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { useInstantClose } from "../slip/quick-settings.ts";
 import {
@@ -32,7 +32,8 @@ export function PositionsTable({ positions, ...table }: EntryTableProps & { posi
   const { digits, onChanged } = table;
   const instant = useInstantClose();
   const rowOf = useEditableRows(table, unsentRow);
-  useHeldRows(positions);
+  const [moved] = useState(() => new MovedRows());
+  useHeldRows(positions, moved);
   const [asked, setAsked] = useState<number>();
   const endAsking = useCallback(() => setAsked(undefined), []);
   return (
@@ -55,7 +56,12 @@ export function PositionsTable({ positions, ...table }: EntryTableProps & { posi
         </thead>
         <tbody>
           {positions.map((position) => (
-            <PositionRow key={position.ticket} {...{ position, instant }} {...rowOf(position)} onAsk={setAsked} />
+            <PositionRow
+              key={position.ticket}
+              {...{ position, instant, moved }}
+              {...rowOf(position)}
+              onAsk={setAsked}
+            />
           ))}
         </tbody>
       </table>
@@ -75,11 +81,12 @@ export function PositionsTable({ positions, ...table }: EntryTableProps & { posi
 interface PositionRowProps extends EditableRow {
   position: ListedPosition;
   instant: boolean;
+  moved: MovedRows;
   onAsk(ticket: number): void;
 }
 
 /** Draws again only when something of its own has changed: of hundreds of positions few do at a time. */
-const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row }: PositionRowProps) {
+const PositionRow = memo(function PositionRow({ position, instant, moved, onAsk, ...row }: PositionRowProps) {
   const { account, digits, managed, onChanged } = row;
   const { ticket, price_open, price_current, sl, tp, profit } = position;
   countRender("row");
@@ -96,7 +103,9 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
       </td>
       {/* A closed row makes way for the next, whose position a double click would close as well. */}
       <td className="num" {...SINGLE_PRESS}>
-        {managed && instant && <InstantClose {...{ account, position, digits, onChanged, onAsk }} away={row.away} />}
+        {managed && instant && (
+          <InstantClose {...{ account, position, digits, moved, onChanged, onAsk }} away={row.away} />
+        )}
         {managed && !instant && (
           <Button small disabled={row.away || closing} onClick={() => onAsk(ticket)}>
             {t("Tutup")}
@@ -114,12 +123,13 @@ function InstantClose({
   account,
   position,
   digits,
+  moved,
   onChanged,
   onAsk,
-}: Pick<PositionRowProps, "away" | "account" | "position" | "digits" | "onChanged" | "onAsk">) {
+}: Pick<PositionRowProps, "away" | "account" | "position" | "digits" | "moved" | "onChanged" | "onAsk">) {
   const [closing, setClosing] = useState(false);
   const close = async () => {
-    if (isPressHeld("account") || isPressHeld("row") || isUnaccepted()) return onAsk(position.ticket);
+    if (isPressHeld("account") || moved.isHeld(position.ticket) || isUnaccepted()) return onAsk(position.ticket);
     setClosing(true);
     const closed = await closeWithReceipt(position, ({ symbol }) => ({ name: symbol, digits }), account);
     // A closed position stays in the list until it is read again. What the broker filled only in part stays longer.

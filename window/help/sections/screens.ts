@@ -62,8 +62,8 @@ export const layar: WrittenSection = {
       "[Kalender ekonomi] lists the releases that MT5 knows. [Bagikan] turns them into a picture or a text for a chat group.",
     ],
     [
-      "[Order] adalah form order, [Alert] memuat semua alert, dan [Jurnal] catatan Anda. [Report] membuat laporan HTML, dan [Analytic] merinci kinerja trading Anda.",
-      "[Order] is the order form, [Alert] holds all alerts, and [Jurnal] your notes. [Report] makes HTML reports, and [Analytic] breaks down your trading performance.",
+      "[Order] adalah form order, [Alert] memuat semua alert, dan [Jurnal] catatan Anda. [Report] membuat laporan HTML, dan [Analytic] merinci kinerja trading Anda. Di keduanya tiap penutupan dihitung satu trade, juga bila hanya sebagian posisi yang ditutup.",
+      "[Order] is the order form, [Alert] holds all alerts, and [Jurnal] your notes. [Report] makes HTML reports, and [Analytic] breaks down your trading performance. Both count every close as a trade, even when only part of a position was closed.",
     ],
   ],
 };

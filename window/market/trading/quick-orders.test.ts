@@ -72,15 +72,17 @@ test("one click is one order, however the hand goes on", async () => {
   await answer(previewed());
   press();
   expect(orders.flying.get().get("main")).toBe("BUY");
+  await vi.advanceTimersByTimeAsync(1200);
   await answer(filled(1));
-  // The broker was quicker than the second half of a double click, and than the second press of a hand that shakes.
+  // These were on their way when the answer came: the second half of a double click, or the press of an impatient hand.
   press({ repeated: true });
+  await vi.advanceTimersByTimeAsync(400);
   press();
   expect(calls).toEqual([
     ["preview_order", ORDER],
     ["confirm_trade", { confirm_token: "token" }],
   ]);
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(100);
   press();
   expect(calls).toHaveLength(3);
 });

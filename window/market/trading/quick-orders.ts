@@ -89,12 +89,12 @@ export class QuickOrders {
     this.#outside.hush();
     if (mode === "beast") return this.#outside.enqueue(click);
     this.flying.update((out) => new Map(out).set(account, side));
-    const gesture = new Promise((over) => setTimeout(over, DOUBLE_MS));
     try {
       await this.#sendAtOnce(click, waysOn);
     } finally {
-      // A quick broker answers before the second press of an unsteady hand, which the browser takes for another click.
-      await gesture;
+      // A press that was on its way already when the answer came still belongs to this order: of an unsteady hand where the
+      // broker was quick, of an impatient one where it was slow.
+      await new Promise((over) => setTimeout(over, DOUBLE_MS));
       this.flying.update((out) => new Map([...out].filter(([of]) => of !== account)));
     }
   }

@@ -29,12 +29,12 @@ function isOnClosedRow(list: Element, under: EventTarget | null, { clientX: x, c
 
 /**
  * While the pointer is among the rows they keep their order: one that the price moves up must not come under a click that
- * was meant to close another. `moved` learns of those that move otherwise.
+ * was meant to close another. `moved` learns of those that move all the same.
  */
 export function useSteadyOrder<Row extends Listed>(rows: readonly Row[], moved: MovedRows) {
   const [places, setPlaces] = useState<Places>();
   const steady = useMemo(() => inPlaces(rows, places), [rows, places]);
-  useHeldRows(steady, places ? undefined : moved);
+  useHeldRows(steady, moved, !places);
   const leave = (list: Element, under: EventTarget | null, spot: Spot) => {
     if (!isOnClosedRow(list, under, spot)) return setPlaces(undefined);
     const look = (next: globalThis.PointerEvent) => list.matches(":hover") || leave(list, next.target, next);
