@@ -15,12 +15,13 @@ export const tradeHistoryTools = [
   defineTool({
     name: "get_trade_history",
     title: "Trade history",
-    description: "Closed deals of the last N days with realized profit totals (per symbol and overall).",
+    description:
+      "Closed deals of the last N days with realized profit totals (per symbol and overall). deals and opening_deals are tables: {columns, rows}.",
     does: "reads",
     accounts: "all",
     unasked: "always",
     essential: true,
-    forAi: asTables,
+    forAi: asTables("deals", "opening_deals"),
     input: {
       days: z.int().min(0).max(36_500).default(7).describe("0 = whole history"),
       symbol: symbolText.optional().describe("Filter by symbol"),
