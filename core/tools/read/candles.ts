@@ -82,7 +82,7 @@ export const candleReads = [
     name: "get_tick_bars",
     title: "Seconds and tick bars",
     description:
-      "Bars shorter than a minute, built by the EA from the broker's tick history (bid): unit S = bars of `size` seconds, unit T = bars of `size` ticks. Oldest first, the last bar is still forming. Read only. Reaches back only as far as the tick history read (about 100 000 ticks). candles is a table: {columns, rows}. Needs EA 1.15.",
+      "Bars shorter than a minute, built by the EA from the broker's tick history (bid): unit S = bars of `size` seconds, unit T = bars of `size` ticks. Oldest first, the last bar is still forming. Read only. Reaches back only as far as the tick history read (about 100 000 ticks). Needs EA 1.15.",
     does: "reads",
     accounts: "one",
     unasked: "always",
@@ -111,7 +111,7 @@ export const candleReads = [
     name: "get_candles",
     title: "Candles (OHLCV)",
     description:
-      "Recent candles for a symbol and timeframe, oldest first (last bar is still forming). Prefer get_market_regime / find_entry_zones for analysis; use this for ad-hoc checks. candles is a table: {columns, rows}.",
+      "Recent candles for a symbol and timeframe, oldest first (last bar is still forming). Prefer get_market_regime / find_entry_zones for analysis; use this for ad-hoc checks.",
     does: "reads",
     accounts: "one",
     unasked: "always",

@@ -15,8 +15,7 @@ export const tradeHistoryTools = [
   defineTool({
     name: "get_trade_history",
     title: "Trade history",
-    description:
-      "Closed deals of the last N days with realized profit totals (per symbol and overall). deals and opening_deals are tables: {columns, rows}.",
+    description: "Closed deals of the last N days with realized profit totals (per symbol and overall).",
     does: "reads",
     accounts: "all",
     unasked: "always",
