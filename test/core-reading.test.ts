@@ -110,7 +110,7 @@ test("the list of tools says nothing twice, and still refuses fields that a tool
   );
 });
 
-test("an AI gets long lists as tables, with the same facts in them", async () => {
+test("an AI gets candles as a table, with the same facts in them", async () => {
   const ask = { ...XAUUSD, timeframe: "H1", count: 200, start: 5 };
   const { candles } = await core.call("get_candles", ask);
   const byChat = (click?: object) =>
@@ -122,6 +122,21 @@ test("an AI gets long lists as tables, with the same facts in them", async () =>
   expect(JSON.stringify(rows).length).toBeLessThan(JSON.stringify(candles).length * 0.6);
   // The window reads what a click in it sets off.
   expect((await byChat({})).candles).toEqual(candles);
+});
+
+test("a list has one form for an AI, however long it is", async () => {
+  const history = (limit: number, account?: string) =>
+    begin({ kind: "ai", client: "mcp" }, () =>
+      core.call("get_trade_history", { days: 0, limit, include_opening: true, account }),
+    );
+  const table = { columns: expect.any(Array), rows: expect.any(Array) };
+  for (const n of [1, 5]) {
+    expect(await history(n)).toMatchObject({ deals: table, opening_deals: table });
+    expect((await history(n, "all")).accounts[0].result).toMatchObject({ deals: table, opening_deals: table });
+  }
+  const none = { symbol: "XAGUSD", days: 1 };
+  const { deals } = await begin({ kind: "ai", client: "mcp" }, () => core.call("get_trade_history", none));
+  expect(deals).toEqual({ columns: [], rows: [] });
 });
 
 test("every tool refuses a symbol that no broker could have", () => {

@@ -229,7 +229,7 @@ export const CONFIRMING_REASONS = {
         : `MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview${account ? ` of account ${account}` : ""} before trying again.`,
   }),
   order_unread: wording<{ account: string; tools: string }>({
-    ai: 'an order on account "{account}" hung or got no answer and MAY have been executed, and you have not looked since. Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there',
+    ai: `an order on account "{account}" hung or got no answer and MAY have been executed, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there`,
     id: "Satu order sebelumnya MUNGKIN sudah terkirim, dan AI belum memeriksanya. Tidak ada yang dikirim sekarang.",
     en: "An order before this one MAY have been sent, and the AI hasn't looked yet. Nothing was sent now.",
   }),

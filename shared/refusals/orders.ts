@@ -247,6 +247,17 @@ export const ORDER_REASONS = {
     id: "Aturan ini menggantikan yang lama: {part} {distance} berakhir.",
     en: "This rule replaces the one in place, whose {part} at {distance} ends.",
   }),
+  auto_stop_sets_in_far: wording<{
+    part: "break-even" | "trailing";
+    given: number;
+    points: number;
+    at: number;
+    percent: number;
+  }>({
+    ai: "the {part} sets in only at {at}, {percent}% away from the price now, and the stop stays where it is until then. Distances are in price: {given} points are {points}",
+    id: "Aturan {part} baru mulai bekerja di harga {at}, {percent}% dari harga sekarang. Sampai saat itu SL tidak bergerak.",
+    en: "The {part} rule sets in only at {at}, {percent}% away from the price now. Until then the SL doesn't move.",
+  }),
   stop_inside_spread: wording<{ spread: number }>({
     ai: "the stop loss is no farther from the order's price than the spread of now ({spread}): the order would be stopped out as it fills, and lose the whole spread",
     id: "Jarak SL ke harga order tidak lebih dari spread sekarang ({spread}): order langsung kena SL begitu terisi, dan ruginya sebesar spread. Jauhkan SL-nya.",

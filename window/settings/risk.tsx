@@ -1,11 +1,12 @@
 import { type FormEvent, Fragment, useEffect, useMemo, useState } from "react";
 import { FOREIGN_POSITIONS_HINT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { RiskLimits } from "../../shared/risk.ts";
+import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { remarkTexts } from "../base/errors.ts";
+import { numberText } from "../base/numbers.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -14,7 +15,7 @@ import { Field } from "../base/widgets/field.tsx";
 import { MomentInput } from "../base/widgets/moment-input.tsx";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { toggled } from "../base/widgets/toggled.ts";
-import { limitPlace } from "../slip/to-limit.ts";
+import { limitPlace, ownLimitPlace } from "../slip/to-limit.ts";
 import { marketRows } from "../symbols/rows.ts";
 import { useDayLossNote } from "./day-loss.ts";
 import { NotInForce } from "./not-in-force.tsx";
@@ -35,10 +36,27 @@ const unsentLimits = new Unsent<TypedLimits>("limits");
 
 const MARKET_WATCH = { market_watch_only: true, limit: 5000 };
 
+/** What the active account has of its own: these default limits don't hold there. */
+function useOwnLimits(): RiskOverride {
+  const { active } = useApp();
+  const { limitSaves } = useSettings();
+  const [own, setOwn] = useState<{ account: string; limits: RiskOverride }>();
+  const account = active?.key;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each save of limits
+  useEffect(() => {
+    if (!account) return;
+    void windowApi.riskAccountGet(account).then((answer) => {
+      if (answer.ok && answer.data) setOwn({ account, limits: answer.data.override });
+    });
+  }, [account, limitSaves]);
+  return own && own.account === account ? own.limits : {};
+}
+
 /** The limits of every account that has none of its own. What one of them refuses leads to its field here. */
 export function RiskLimitsSection() {
   const { accounts } = useApp();
-  const many = accounts.length > 1;
+  const own = useOwnLimits();
+  const areDefaults = accounts.length > 1 || Object.keys(own).length > 0;
   const [limits, setLimits] = useState<RiskLimits>();
   const [error, setError] = useState<string>();
   useEffect(() => {
@@ -47,19 +65,19 @@ export function RiskLimitsSection() {
   return (
     <SettingsSection
       id="risk-limits"
-      title={many ? t("Batas risiko bawaan") : t("Batas risiko")}
+      title={areDefaults ? t("Batas risiko bawaan") : t("Batas risiko")}
       ai={aiConfirm("risk")}
     >
       {limits && (
         <>
           <p>
-            {many &&
+            {areDefaults &&
               `${t("Dipakai tiap akun yang tidak punya batas sendiri (atur per akun di bagian Akun MT5). Dihitung per akun, tidak ada batas gabungan.")} `}
             {t(
               "Berlaku untuk setiap order dari aplikasi, AI Chat, dan Claude. Kosongkan kolom opsional untuk tanpa batas. Perubahan langsung berlaku.",
             )}
           </p>
-          <LimitsForm limits={limits} onSaved={setLimits} />
+          <LimitsForm limits={limits} own={own} onSaved={setLimits} />
         </>
       )}
       {!limits && (error ? <ErrorText>{error}</ErrorText> : <p className="muted">{t("Memuat…")}</p>)}
@@ -67,7 +85,13 @@ export function RiskLimitsSection() {
   );
 }
 
-function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: RiskLimits): void }) {
+interface LimitsFormProps {
+  limits: RiskLimits;
+  own: RiskOverride;
+  onSaved(limits: RiskLimits): void;
+}
+
+function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   // These limits are no account's.
   const [typed, setTyped] = useUnsent<TypedLimits>(unsentLimits, () => ({}), "");
   const saved = riskForm(limits);
@@ -108,7 +132,14 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
             <Field
               id={limitPlace(field)}
               label={t(label)}
-              hint={form.numbers[field] !== saved.numbers[field] && <NotInForce />}
+              hint={
+                (field in own || form.numbers[field] !== saved.numbers[field]) && (
+                  <>
+                    {field in own && <OwnLimit field={field} limit={own[field]} />}{" "}
+                    {form.numbers[field] !== saved.numbers[field] && <NotInForce />}
+                  </>
+                )
+              }
             >
               {(control) => (
                 <input
@@ -146,7 +177,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
         <Button kind="main" type="submit">
           {t("Simpan batas risiko")}
         </Button>
-        {outcome && !outcome.error && <LimitsSaved old={old} />}
+        {outcome && !outcome.error && <LimitsSaved old={old} own={Object.keys(own).length > 0} />}
         {!outcome && isChanged && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
         {!outcome && !isChanged && limits.unseen && (
           <span className="warn">{t("Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.")}</span>
@@ -155,6 +186,14 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
       {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
       <OldLimits old={old} />
     </form>
+  );
+}
+
+/** Beside a default limit: what holds on the active account in its place, and the way there. */
+function OwnLimit({ field, limit = null }: { field: string; limit?: number | null }) {
+  const text = numberText(limit) || t("Tanpa batas");
+  return (
+    <a href={`#/pengaturan/akun/${ownLimitPlace(field)}`}>{t("Akun aktif punya batas sendiri: {text}", { text })}</a>
   );
 }
 

@@ -20,9 +20,20 @@ export function useOldLimits(account?: string) {
   return (data?.armed ?? []).filter((one) => one.under_old_limits && (!account || one.account === account));
 }
 
+interface LimitsSavedProps {
+  old: ReturnType<typeof useOldLimits>;
+  /** Default limits were saved, and the active account has some of its own. */
+  own?: boolean;
+}
+
 /** What a save of limits has come to. */
-export function LimitsSaved({ old }: { old: ReturnType<typeof useOldLimits> }) {
-  return <span role="status">{old.length > 0 ? t("Tersimpan.") : t("Tersimpan dan langsung berlaku.")}</span>;
+export function LimitsSaved({ old, own }: LimitsSavedProps) {
+  const text = own
+    ? t("Tersimpan. Akun aktif tetap memakai batasnya sendiri.")
+    : old.length > 0
+      ? t("Tersimpan.")
+      : t("Tersimpan dan langsung berlaku.");
+  return <span role="status">{text}</span>;
 }
 
 export const OldLimits = ({ old }: { old: ReturnType<typeof useOldLimits> }) =>

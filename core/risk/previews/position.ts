@@ -3,7 +3,7 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
-import type { EaAutoRule, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedBackTo } from "../auto-stops.ts";
 import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts";
@@ -189,7 +189,9 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
   };
   const broker_check = await brokerCheck(guard, request, symbol);
   const old = (await knownRules(guard)).find((each) => each.ticket === ticket);
-  const warnings = isRemoval ? [] : autoWarnings(info, { be_trigger, be_offset, trail }, old);
+  const warnings = isRemoval
+    ? []
+    : [...autoWarnings(info, { be_trigger, be_offset, trail }, old), ...farWarnings(info, position, be_trigger, trail)];
   const what = isRemoval ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
   const reached = (distance: number) => fixed(price_open + directionOf(type) * distance, info.digits);
   const figures = {
@@ -227,6 +229,24 @@ function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: 
   if (trail > 0 && tooClose(trail)) problems.push(because("trail_too_close", { least }));
   if (trigger > 0 && tooClose(trigger - offset)) problems.push(because("be_too_close", { least }));
   return problems;
+}
+
+/** A rule that sets in only after a move of this part of the price has most likely been counted in points. */
+const FAR = 0.02;
+
+function farWarnings({ digits, point }: SymbolInfo, position: Position, trigger: number, trail: number): Reason[] {
+  const { type, price_open, price_current: now } = position;
+  const parts = [
+    ["break-even", trigger],
+    ["trailing", trail],
+  ] as const;
+  return parts.flatMap(([part, given]) => {
+    const at = price_open + directionOf(type) * given;
+    const away = (directionOf(type) * (at - now)) / now;
+    if (given === 0 || !(away > FAR)) return [];
+    const facts = { part, given, points: fixed(given * point, digits), at: fixed(at, digits) };
+    return [because("auto_stop_sets_in_far", { ...facts, percent: fixed(away * 100, 1) })];
+  });
 }
 
 function autoWarnings(

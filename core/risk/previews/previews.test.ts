@@ -417,4 +417,8 @@ test("an automatic stop rule, and its removal", async () => {
   await expect(guard.previewAuto(ticket, { be_offset: 1, trail: 0.05 })).rejects.toThrow(
     "Not allowed:\n- be_offset needs be_trigger\n- trail is closer than the broker minimum stop distance (0.1)",
   );
+  // "Trail by 500 points"
+  expect(await guard.previewAuto(ticket, { be_trigger: 10, trail: 500 })).toMatchObject({
+    warnings: [expect.stringMatching(/^the trailing sets in only at 1500, 25% away .*: 500 points are 5$/)],
+  });
 });

@@ -15,7 +15,7 @@ export const chartIndicatorTools = [
     description:
       "The indicators on the chart (id, type, name, inputs, hidden, the timeframes each shows on) and the catalogue of built-in types with their inputs. Read only. The user must be on the Market screen.",
     ...LOOKS,
-    forAi: asTables,
+    forAi: asTables("catalogue"),
     run: (_, rt) => askApp(rt, { op: "indicators" }),
   }),
 

@@ -87,7 +87,7 @@ export const candleReads = [
     accounts: "one",
     unasked: "always",
     live: true,
-    forAi: asTables,
+    forAi: asTables("candles"),
     input: {
       symbol: symbolText,
       unit: z.enum(["S", "T"]).describe("S = seconds, T = ticks"),
@@ -117,7 +117,7 @@ export const candleReads = [
     unasked: "always",
     live: true,
     essential: true,
-    forAi: asTables,
+    forAi: asTables("candles"),
     input: {
       symbol: symbolText,
       timeframe: timeframeInput,

@@ -20,7 +20,7 @@ export const tradeHistoryTools = [
     accounts: "all",
     unasked: "always",
     essential: true,
-    forAi: asTables,
+    forAi: asTables("deals", "opening_deals"),
     input: {
       days: z.int().min(0).max(36_500).default(7).describe("0 = whole history"),
       symbol: symbolText.optional().describe("Filter by symbol"),

@@ -125,6 +125,8 @@ export const screensFigures = {
   "Belum disimpan, belum berlaku.": "Not saved, not in force yet.",
   "Perubahan ini belum disimpan dan belum berlaku.": "These changes are not saved and not in force yet.",
   "Tersimpan dan langsung berlaku.": "Saved and in effect.",
+  "Tersimpan. Akun aktif tetap memakai batasnya sendiri.": "Saved. The active account keeps its own limits.",
+  "Akun aktif punya batas sendiri: {text}": "The active account has its own limit: {text}",
 
   // Settings: updates
   "Belum ada lokasi rilis, jadi tidak dicek.": "There is no release location yet, so nothing is checked.",

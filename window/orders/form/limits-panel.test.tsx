@@ -17,3 +17,12 @@ test.each([
   const panel = renderToStaticMarkup(<LimitsPanel limits={LIMITS} dayLeft={left} error={undefined} />);
   expect(/Sisa rugi harian<\/dt><dd>([^<]*)/.exec(panel)?.[1]).toBe(shown);
 });
+
+test.each([
+  [4, true],
+  [null, false],
+])("a limit of %s orders an hour is listed: %s", (max_orders_per_hour, isListed) => {
+  const limits = { ...LIMITS!, server_limits: { ...LIMITS!.server_limits, max_orders_per_hour } };
+  const panel = renderToStaticMarkup(<LimitsPanel limits={limits} dayLeft={null} error={undefined} />);
+  expect(panel.includes("<dt>Order baru per jam maks.</dt>")).toBe(isListed);
+});

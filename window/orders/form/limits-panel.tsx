@@ -28,12 +28,19 @@ function rowsOf(limits: Limits, dayLeft: number | null | undefined): [string, st
   // The limit's day is the broker's, so what is left can't be read from today's result above the screen.
   const left: [string, string][] =
     typeof dayLeft === "number" ? [[t("Sisa rugi harian"), formatWithUnit(dayLeft, "USD")]] : [];
+  const others: [string, string | number | null][] = [
+    [t("Spread maks. (point)"), own.max_spread_points],
+    [t("Jam order baru (WIB)"), own.trading_hours_wib],
+    [t("Jeda sekitar berita besar (menit)"), own.news_block_minutes],
+    [t("Order baru per jam maks."), own.max_orders_per_hour],
+  ];
   return [
     [t("Lot per order"), lotText(lotCap(limits))],
     [t("Entry asisten"), t("{n} dari {total}", { n: limits.assistant_entries_now, total: own.max_assistant_entries })],
     [t("Rugi harian maks."), usd(own.max_daily_loss_usd)],
     ...left,
     [t("Risiko per order maks."), usd(own.max_risk_per_trade_usd)],
+    ...others.flatMap(([name, limit]): [string, string][] => (limit === null ? [] : [[name, String(limit)]])),
     [t("Simbol diizinkan"), own.allowed_symbols.join(", ")],
     [t("Trading di EA"), expertText(limits)],
   ];
