@@ -115,7 +115,9 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const figures = {
     order: `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`,
     ...(type === "stop_limit" && { trigger_price: order.price }),
-    ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
+    ...(type !== "market" && {
+      expires_at_server_time: request.expiration === undefined ? "GTC" : isoFromUnix(request.expiration),
+    }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
     ...ofOrder,
     ...remarks("warnings", [...warnings, ...when.warnings]),
