@@ -179,16 +179,24 @@ test("an order whose void level the price met while nobody looked is cancelled, 
   await desk.tick();
   const [{ time_setup }] = terminal.account.orders.values();
   const candle = { open: 2000, high: 2000, low: 1996, close: 2000, tick_volume: 9, spread: 0 };
-  const mend = terminal.fault("candles", { answer: [{ ...candle, time: time_setup - 30 }] });
+  const mend = terminal.fault("candles", { answer: [{ ...candle, time: time_setup - 90 }] });
   clock.ahead = 60_000;
   await desk.tick();
   expect([terminal.commands("candles").length, terminal.account.orders.size]).toEqual([2, 1]);
   mend();
   terminal.fault("candles", { answer: [{ ...candle, time: time_setup + 30 }] });
-  await desk.tick();
-  expect(terminal.account.orders.size).toBe(1);
-  clock.ahead = 120_000;
   await tickUntil(() => terminal.account.orders.size === 0);
+});
+
+test("an order whose void level was met for a moment is cancelled, also in the minute in which it was placed", async () => {
+  const { terminal, desk, tickUntil } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
+  const orders = () => terminal.account.orders.size;
+  await desk.tick();
+  expect(orders()).toBe(1);
+  terminal.setPrice("XAUUSD", 1996, 0);
+  await new Promise((done) => setTimeout(done, 300));
+  terminal.setPrice("XAUUSD", 2000, 0);
+  await tickUntil(() => orders() === 0);
 });
 
 test("an order whose setup is void in simulation stays, its user hears of it once, and LIVE cancels it", async () => {

@@ -1,5 +1,5 @@
 import { refusedFor } from "../../shared/refusals/refusals.ts";
-import type { Position, SymbolInfo } from "../bridge/records.ts";
+import type { SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "./broker.ts";
 
 /**
@@ -8,10 +8,10 @@ import type { Broker } from "./broker.ts";
  */
 export async function infosFor(
   broker: Broker,
-  positions: readonly Position[],
+  open: readonly { symbol: string }[],
   extra?: string,
 ): Promise<Map<string, SymbolInfo>> {
-  const symbols = new Set(positions.map(({ symbol }) => symbol));
+  const symbols = new Set(open.map(({ symbol }) => symbol));
   if (extra !== undefined) symbols.add(extra);
   const infos = new Map<string, SymbolInfo>();
   for (const symbol of symbols) {

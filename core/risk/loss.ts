@@ -5,14 +5,15 @@ import { dealNet } from "../analysis/deals.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../analysis/positions.ts";
+import { fills } from "../analysis/stress.ts";
 import { sum } from "../analysis/sum.ts";
-import type { Position, SymbolInfo } from "../bridge/records.ts";
+import type { PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { infosFor } from "../broker/symbol-infos.ts";
 import { unitsPerUsd, unitsPerUsdWith } from "../broker/usd-rates.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
-import { owns } from "./ownership.ts";
+import { type AssistantEntries, owns } from "./ownership.ts";
 import { fixed } from "./volume.ts";
 
 const DAY_S = 86_400;
@@ -61,11 +62,15 @@ export function movedStopProblems(
   return loss > most + EPS ? [because("risk_at_new_stop", { limit: RISK, loss: fixed(loss, 2), most })] : [];
 }
 
+type Entries = Pick<AssistantEntries, "positions" | "orders">;
+
 /** In the account's currency. */
 export interface DayResult {
   realized: number;
   floating: number;
   total: number;
+  /** Orders that wait at the broker: no limit keeps them from filling. */
+  waiting: number;
 }
 
 /**
@@ -75,7 +80,7 @@ export interface DayResult {
 export async function dayResult(
   guard: TradeGuard,
   serverTime: number,
-  positions: readonly Position[],
+  { positions, orders }: Entries,
 ): Promise<DayResult> {
   const dayStart = Math.floor(serverTime / DAY_S) * DAY_S;
   const deals = await guard.broker.checked.getHistory(HISTORY_DAYS);
@@ -84,8 +89,12 @@ export async function dayResult(
     .filter((deal) => deal.time >= dayStart && (owns(guard, deal) || ours.has(deal.position_id)))
     .reduce((sum, deal) => sum + dealNet(deal), 0);
   const floating = positions.reduce((sum, position) => sum + position.profit + position.swap, 0);
-  return { realized, floating, total: realized + floating };
+  return { realized, floating, total: realized + floating, waiting: orders.length };
 }
+
+/** Told once the day's limit is reached: whoever trusts in it must know what it doesn't hold back. */
+export const stillFilling = ({ waiting }: Pick<DayResult, "waiting">): Reason[] =>
+  waiting > 0 ? [because("day_loss_waiting", { orders: waiting })] : [];
 
 /** `again`: asked at the confirmation. */
 export function dailyLossProblems(limits: RiskLimits, currency: string, day: DayResult, again = false): Reason[] {
@@ -96,8 +105,10 @@ export function dailyLossProblems(limits: RiskLimits, currency: string, day: Day
   if (day.total / units > -most) return [];
   const usd = (amount: number) => fixed(amount / units, 2);
   const reached = { limit: DAY_LOSS, loss: usd(-day.total), most } as const;
-  if (again) return [because("day_loss_reached_now", reached)];
-  return [because("day_loss_reached", { ...reached, closed: usd(day.realized), floating: usd(day.floating) })];
+  const why = again
+    ? because("day_loss_reached_now", reached)
+    : because("day_loss_reached", { ...reached, closed: usd(day.realized), floating: usd(day.floating) });
+  return [why, ...stillFilling(day)];
 }
 
 /** How many orders that each lose so much at once, in the account's currency, go out before the day's limit is reached. */
@@ -106,30 +117,55 @@ export function ordersInDay({ max_daily_loss_usd: most }: RiskLimits, currency: 
   return Math.ceil((most * (unitsPerUsd(currency) ?? Number.NaN) + day.total) / each);
 }
 
+/** A new order, or a grid of them, at its stop; of several the farthest. */
+interface AtStop {
+  info: SymbolInfo;
+  sl: number;
+  /** In the account's currency. */
+  loss: number;
+}
+
 /**
- * Told of an order that the day still has room for, though not once its stop is hit and those of the open positions are,
- * too. In the account's currency.
+ * Told of an order that the day still has room for, though not once its stop is hit and those of all that is open or
+ * waits are, too. What has no stop is counted to where the price then is.
  */
 export async function dayLossAtStops(
   { broker, limits: { max_daily_loss_usd: most } }: TradeGuard,
   currency: string,
   { realized }: Pick<DayResult, "realized">,
-  positions: readonly Position[],
-  lossAtStop: number,
+  { positions, orders }: Entries,
+  { info, sl: stop, loss: lossAtStop }: AtStop,
 ): Promise<Reason[]> {
   const units = unitsPerUsd(currency);
   if (most === null || !units) return [];
-  const stopped = positions.filter(({ sl }) => sl > 0);
-  const infos = await infosFor(broker, stopped);
-  const atStops = sum(positions, (position) => resultAtStop(position, infos.get(position.symbol)));
-  const loss = (lossAtStop - realized - atStops) / units;
-  return loss >= most - EPS ? [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most })] : [];
+  const endOf = ({ sl, symbol }: Position | PendingOrder) => sl || (symbol === info.symbol ? stop : 0);
+  const others = [...positions, ...orders].filter(({ sl, symbol }) => sl && symbol !== info.symbol);
+  const infos = (await infosFor(broker, others)).set(info.symbol, info);
+  const result =
+    realized +
+    sum(positions, (position) => resultAt(endOf(position), position, infos.get(position.symbol))) -
+    sum(orders, (order) => lossAt(endOf(order), order, infos.get(order.symbol)));
+  const loss = (lossAtStop - result) / units;
+  if (loss < most - EPS) return [];
+  const unstopped = [...positions, ...orders].filter(({ sl }) => !sl).length;
+  return [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most, unstopped })];
 }
 
-/** What it has now, where it has no stop or nobody tells what its price is worth. */
-function resultAtStop(position: Position, info: SymbolInfo | undefined): number {
+/** What it has now, where nobody tells what its price is worth, and never more than that where it has no stop. */
+function resultAt(end: number, position: Position, info: SymbolInfo | undefined): number {
   const { type, volume, price_open, sl, swap } = position;
-  const perPrice = info && sl > 0 ? moneyPerPrice(info, volume) : Number.NaN;
-  const atStop = (sl - price_open) * directionOf(type) * perPrice + swap;
-  return Number.isNaN(atStop) ? floatingOf(position) : atStop;
+  const now = floatingOf(position);
+  const perPrice = info && end ? moneyPerPrice(info, volume) : Number.NaN;
+  const then = (end - price_open) * directionOf(type) * perPrice + swap;
+  if (Number.isNaN(then)) return now;
+  return sl ? then : Math.min(then, now);
+}
+
+/** What a waiting order loses once it fills, if it does on the way to a price that isn't its own stop. */
+function lossAt(end: number, order: PendingOrder, info: SymbolInfo | undefined): number {
+  const { type, volume, price_open, sl } = order;
+  if (!info || !end || !(sl || fills(order, end))) return 0;
+  const distance = (price_open - end) * (type.startsWith("SELL") ? -1 : 1);
+  const lost = sl ? lostDistance(distance, info) : Math.max(0, distance);
+  return lost * moneyPerPrice(info, volume) || 0;
 }

@@ -39,8 +39,7 @@ export async function movedOrderProblems(
   const problems = isAllowed ? [] : [notAllowed(limits, symbol, again)];
   problems.push(...lotProblems(limits, volume), ...spreadProblems(limits, info, again));
   if (hasDay) {
-    const { positions } = await entriesBeforeOrder(guard);
-    const day = await dayResult(guard, account.server_time, positions);
+    const day = await dayResult(guard, account.server_time, await entriesBeforeOrder(guard));
     problems.push(...dailyLossProblems(limits, account.currency, day, again));
   }
   const when = await timing(guard, info, account.server_time, true);

@@ -61,7 +61,7 @@ export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked):
   throw guard.refusal(asked, order.symbol, [because("order_of_others", { limit: OTHERS, ticket, magic })]);
 }
 
-interface AssistantEntries {
+export interface AssistantEntries {
   positions: Position[];
   orders: PendingOrder[];
   /** Includes orders of unknown fate that may still appear at the broker. */

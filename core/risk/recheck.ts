@@ -33,7 +33,8 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
   const netting = await nettingProblems(guard);
   if (netting.length > 0) return netting;
-  const { count, positions } = await entriesBeforeOrder(guard);
+  const entries = await entriesBeforeOrder(guard);
+  const { count } = entries;
   const most = limits.max_assistant_entries;
   if (count >= most) return [because("entries_full_now", { limit: "max_assistant_entries", entries: count, most })];
   const fences = lotProblems(limits, request.volume);
@@ -53,7 +54,7 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
   const problems = spreadProblems(limits, info, true);
   if (request.type === "market") problems.push(...movedPriceProblems(limits, [request], info, account));
   if (limits.max_daily_loss_usd !== null) {
-    const day = await dayResult(guard, account.server_time, positions);
+    const day = await dayResult(guard, account.server_time, entries);
     problems.push(...dailyLossProblems(limits, account.currency, day, true));
   }
   return [...problems, ...(await timing(guard, info, account.server_time)).problems];

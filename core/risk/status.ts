@@ -10,7 +10,7 @@ import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { allowedSymbols, nettingProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { aiStopReason } from "./halt.ts";
-import { dayResult } from "./loss.ts";
+import { dayResult, stillFilling } from "./loss.ts";
 import { type OrderMagic, orderMagic } from "./magic.ts";
 import { isCalendarEmpty } from "./news.ts";
 import { assistantEntries } from "./ownership.ts";
@@ -99,7 +99,7 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
   await guard.broker.prime({ history: true });
   const [entries, account] = await Promise.all([assistantEntries(guard), broker.checked.getAccount()]);
   const isOld = isLastKnown(account, [...entries.positions, ...entries.orders]);
-  const day = await dayResult(guard, account.server_time, entries.positions);
+  const day = await dayResult(guard, account.server_time, entries);
   const units = unitsPerUsd(account.currency);
   const usd = (amount: number) => (units ? fixed(amount / units, 2) : null);
 
@@ -127,6 +127,10 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
 
   const newsPause = limits.news_block_minutes;
   const isBlind = newsPause !== null && (await isCalendarEmpty(broker, account.server_time).catch(() => true));
+  const warnings = [
+    ...(lossLeft !== null && lossLeft <= 0 ? stillFilling(day) : []),
+    ...(isBlind ? [because("news_unread", { limit: "news_block_minutes", pause: newsPause })] : []),
+  ];
 
   return {
     mode: guard.mode,
@@ -156,7 +160,7 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
       // The terminal tells 0 while no margin is in use.
       margin_level: account.margin_level || null,
     },
-    ...(isBlind && remarks("warnings", [because("news_unread", { limit: "news_block_minutes", pause: newsPause })])),
+    ...(warnings.length > 0 && remarks("warnings", warnings)),
     note: "news_block_minutes and the spread limit are checked per symbol when an order is previewed.",
   };
 }

@@ -17,8 +17,9 @@ import { voidMet, voidPassed } from "./prices.ts";
 const SETTLE_MS = 3 * 86_400_000;
 const MAX_HISTORY_DAYS = 30;
 
-/** After a longer pause between two looks the candles tell what the price did meanwhile. */
+/** The last two minutes' candles tell what the price did between two looks; after a longer pause, all of them do. */
 const UNSEEN_MS = 30_000;
+const MINUTE_S = 60;
 
 const keyOf = ({ watch_id, ticket }: WatchTicket) => `${watch_id}:${ticket}`;
 
@@ -111,18 +112,20 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
 async function voidSince({ broker, now }: Job, finding: WatchFinding, from: number, { priced }: Looks) {
   const { id, symbol, created_at } = finding;
   if (finding.void_beyond === undefined) return undefined;
-  let level = voidPassed(finding, await broker.getSymbolInfo(symbol));
-  const unseen = now() - (priced.get(id) ?? 0);
-  if (level === undefined && Math.abs(unseen) > UNSEEN_MS) {
-    const minutes = Math.ceil((now() - Date.parse(created_at)) / 60_000) + 1;
-    const candles = await broker.getCandles(symbol, "M1", Math.max(1, minutes));
-    level = voidMet(
-      finding,
-      candles.filter(({ time }) => time >= from),
-    );
-  }
+  const info = await broker.getSymbolInfo(symbol);
+  const level = voidPassed(finding, info);
+  if (level !== undefined) return level;
+  const isUnseen = Math.abs(now() - (priced.get(id) ?? 0)) > UNSEEN_MS;
+  const minutes = isUnseen ? Math.ceil((now() - Date.parse(created_at)) / 60_000) + 1 : 0;
+  const candles = await broker.getCandles(symbol, "M1", Math.max(2, minutes));
   priced.set(id, now());
-  return level;
+  const isSince = ({ time }: { time: number }) => time >= from;
+  const met = voidMet(finding, candles.filter(isSince), info);
+  const first = candles.filter(({ time }) => time < from && from < time + MINUTE_S);
+  if (met !== undefined || voidMet(finding, first, info) === undefined) return met;
+  // The minute in which the wait began has met it. Only its seconds tell whether that was later; older experts lack them.
+  const seconds = await broker.getTickBars(symbol, "S", 1, 2 * MINUTE_S).catch(() => []);
+  return voidMet(finding, seconds.filter(isSince), info);
 }
 
 /** Whoever says yes to a finding later must not get what was void before, though the price may have come back. */

@@ -28,10 +28,16 @@ export function voidPassed({ side, void_beyond: level }: Idea, { bid, ask }: Quo
   return level !== undefined && bid > 0 && (side === "buy" ? bid <= level : ask >= level) ? level : undefined;
 }
 
-/** The void level, if one of these candles has met it. They tell the bids. */
-export function voidMet({ side, void_beyond: level }: Idea, candles: readonly BrokerCandle[]): number | undefined {
+/** The void level, if one of these candles has met it. They tell the bids, and a sell's void level is met by the ask. */
+export function voidMet(
+  { side, void_beyond: level }: Idea,
+  candles: readonly BrokerCandle[],
+  { point }: Pick<SymbolInfo, "point">,
+): number | undefined {
   if (level === undefined) return undefined;
-  return candles.some(({ low, high }) => (side === "buy" ? low <= level : high >= level)) ? level : undefined;
+  const meets = ({ low, high, spread }: BrokerCandle) =>
+    side === "buy" ? low <= level : high + spread * point >= level - NOISE;
+  return candles.some(meets) ? level : undefined;
 }
 
 /** A stop may move towards profit, never back past where it started. */

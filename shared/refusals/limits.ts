@@ -1,4 +1,4 @@
-import { wording } from "./wording.ts";
+import { number, wording } from "./wording.ts";
 
 /**
  * What the user's own risk limits refuse of a new order or a change. `limit` names the field of the limits. Those ending in
@@ -170,18 +170,26 @@ export const LIMIT_REASONS = {
     most: number;
   }>({
     ai: "the assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD",
-    id: "Hasil asisten hari ini −{loss} USD (tertutup {closed}, floating {floating}); batas rugi harian {most} USD. Order baru menunggu sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
-    en: "The assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD. New orders wait until the loss is smaller or a new day begins on the broker's clock.",
+    id: "Hasil asisten hari ini −{loss} USD (tertutup {closed}, floating {floating}); batas rugi harian {most} USD. Order baru ditolak sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
+    en: "The assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD. New orders are refused until the loss is smaller or a new day begins on the broker's clock.",
   }),
   day_loss_reached_now: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number }>({
     ai: "the assistant is now {loss} USD down today; the daily limit is {most} USD",
-    id: "Hasil asisten hari ini sekarang −{loss} USD; batas rugi harian {most} USD. Order baru menunggu sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
-    en: "The assistant is now {loss} USD down today; the daily limit is {most} USD. New orders wait until the loss is smaller or a new day begins on the broker's clock.",
+    id: "Hasil asisten hari ini sekarang −{loss} USD; batas rugi harian {most} USD. Order baru ditolak sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
+    en: "The assistant is now {loss} USD down today; the daily limit is {most} USD. New orders are refused until the loss is smaller or a new day begins on the broker's clock.",
   }),
-  day_loss_at_stops: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number }>({
-    ai: "with this stop and those of the open positions hit, the assistant would be {loss} USD down today; the daily limit is {most} USD",
-    id: "Kalau stop loss ini dan milik posisi yang terbuka kena, hasil asisten hari ini menjadi −{loss} USD; batas rugi harian {most} USD.",
-    en: "If this stop loss and those of the open positions are hit, the assistant will be {loss} USD down today; the daily limit is {most} USD.",
+  day_loss_waiting: wording<{ orders: number }>({
+    ai: "the daily limit does not hold back what already waits at the broker: {orders} pending order(s) can still fill; preview_cancel_order takes one away",
+    id: "Batas rugi harian tidak menahan order yang sudah menunggu di broker. Order pending yang masih bisa terisi: {orders}. Batalkan yang tidak Anda inginkan.",
+    en: "The daily loss limit does not hold back orders that already wait at the broker. Pending orders that can still fill: {orders}. Cancel those that you do not want.",
+  }),
+  day_loss_at_stops: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; unstopped: number }>({
+    ai: ({ loss, most, unstopped }) =>
+      `with this stop and those of the open positions and pending orders hit, the assistant would be ${loss} USD down today; the daily limit is ${most} USD${unstopped ? `. ${unstopped} of them have no stop loss and may lose more` : ""}`,
+    id: ({ loss, most, unstopped }) =>
+      `Kalau stop loss ini dan milik posisi serta order pending yang lain kena, hasil asisten hari ini menjadi −${number(loss)} USD; batas rugi harian ${number(most)} USD.${unstopped ? ` Yang tanpa stop loss (${unstopped}) bisa rugi lebih banyak.` : ""}`,
+    en: ({ loss, most, unstopped }) =>
+      `If this stop loss and those of the other positions and pending orders are hit, the assistant will be ${number(loss)} USD down today; the daily limit is ${number(most)} USD.${unstopped ? ` Those without a stop loss (${unstopped}) may lose more.` : ""}`,
   }),
   day_loss_not_in_usd: wording<{ limit: "max_daily_loss_usd"; currency: string }>({
     ai: "max_daily_loss_usd is set but {currency} cannot be converted to USD",

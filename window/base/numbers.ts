@@ -19,3 +19,6 @@ export function typedNumber(text: string): number | undefined {
   if (/^[1-9]\d{0,2}([.,]\d{3})+$/.test(trimmed) || !/^-?(\d+[.,]?\d*|[.,]\d+)$/.test(trimmed)) return Number.NaN;
   return Number(trimmed.replace(",", "."));
 }
+
+/** Whole minutes, 0 for none; NaN for the rest: "12.00" is a time of day to whoever typed it. */
+export const typedMinutes = (text: string): number => (/^\d*$/.test(text.trim()) ? Number(text) : Number.NaN);

@@ -2,6 +2,7 @@ import type { ComponentProps, ReactNode } from "react";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber } from "../base/format.ts";
+import { typedMinutes } from "../base/numbers.ts";
 import { typedLot } from "../base/typed-lot.ts";
 import { Field } from "../base/widgets/field.tsx";
 import { NumberInput } from "../base/widgets/number-input.tsx";
@@ -97,6 +98,7 @@ export function PlaceFields({ plan, quote, change, view: { legs } }: FieldsProps
           int
           empty
           min={0}
+          read={typedMinutes}
           value={plan.expiry}
           onValue={(expiry) => change({ expiry })}
         />

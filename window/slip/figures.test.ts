@@ -91,9 +91,11 @@ test("a grid with an order without a stop loss says that its loss has no limit",
   ]);
 });
 
-test("a grid says when its waiting orders are removed", () => {
+test("a grid says when its waiting orders are removed, or that they never are", () => {
   const grid = preview({ loss_if_all_sl: -9, margin: 3, expires_at_server_time: "2026-01-06T15:05:09Z" });
   expect(text(gridFigures(grid, units)).at(-1)).toMatch(/^Hapus otomatis setelah: .*15[.:]05/);
+  const endless = preview({ ...grid, expires_at_server_time: "GTC" });
+  expect(text(gridFigures(endless, units)).at(-1)).toBe("Hapus otomatis setelah: Tidak");
 });
 
 test("an action on many tells removed levels from those that stay", () => {

@@ -133,9 +133,9 @@ function ruleFigures({ break_even, trailing }: SlipPreview, digits: number): Sli
   return rows;
 }
 
-/** When the broker removes what is still waiting. */
+/** When the broker removes what is still waiting, or that it never does. */
 const removal = ({ expires_at_server_time: end }: SlipPreview): SlipFigure[] =>
-  end ? [{ term: t("Hapus otomatis setelah"), value: serverTimeText(end) }] : [];
+  end ? [{ term: t("Hapus otomatis setelah"), value: end === "GTC" ? t("Tidak") : serverTimeText(end) }] : [];
 
 /** Of a whole grid, beside its table of orders. */
 export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[] {

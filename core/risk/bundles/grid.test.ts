@@ -69,10 +69,14 @@ test("the whole grid counts as one trade, and no order of a refused one can be c
   expect(paper.sent).toEqual([]);
 });
 
-test("a grid is told once that its stops together would end the day", async () => {
-  const { guard } = paperGuard({ max_daily_loss_usd: 50 });
-  const { warnings } = await guard.previewGrid({ ...grid, sl_mode: "distance", sl: 10 });
-  expect(warnings).toEqual([expect.stringContaining("would be 50 USD down today; the daily limit is 50 USD")]);
+test("a grid is told once that its stops and those of another grid would end the day", async () => {
+  const { guard } = paperGuard({ max_daily_loss_usd: 90 });
+  const preview = () => guard.previewGrid({ ...grid, sl_mode: "distance", sl: 10 });
+  const { confirm_token, warnings } = await preview();
+  expect(warnings).toEqual([]);
+  await guard.confirm(confirm_token);
+  const told = expect.stringContaining("would be 99.5 USD down today; the daily limit is 90 USD");
+  expect((await preview()).warnings).toEqual([told]);
 });
 
 test("a grid that the free margin can't carry says so", async () => {

@@ -84,8 +84,9 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   warnings.push(...stopOutWarnings(standing, [...stops], money(totals.loss_if_all_sl)));
   const day = made.previews[0].assistant_result_today;
   if (day && totals.loss_if_all_sl !== null) {
-    const loss = -totals.loss_if_all_sl;
-    warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries.positions, loss)));
+    const sl = request.side === "BUY" ? Math.min(...stops) : Math.max(...stops);
+    const asked = { info, sl, loss: -totals.loss_if_all_sl };
+    warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries, asked)));
   }
   const figures = {
     order: `GRID ${request.side} ${request.kind.toUpperCase()} ${legs.length} orders ${symbol}`,

@@ -21,7 +21,7 @@ import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { type DayResult, dailyLossProblems, dayLossAtStops, dayResult, ordersInDay, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
-import { entriesBeforeOrder } from "../ownership.ts";
+import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
 import { freeAt, type Holding, holdingsOn, type Standing, stopOutWarnings } from "../stop-out.ts";
 import { timing } from "../timing.ts";
@@ -69,7 +69,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
 
   const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
   const entry = entryPrice(order, info);
-  const day = needsDay ? await dayOf(guard, account.server_time, entries.positions) : undefined;
+  const day = needsDay ? await dayOf(guard, account.server_time, entries) : undefined;
   const when = await timing(guard, info, account.server_time);
   const problems = [
     ...(info.trade_allowed ? [] : [because("symbol_closed", { symbol })]),
@@ -109,12 +109,15 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     warnings.push(because("netting_untold", { symbol }));
   }
   if (day && ofOrder.loss_if_sl !== null && !ofGrid) {
-    warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries.positions, -ofOrder.loss_if_sl)));
+    const asked = { info, sl: ofOrder.sl!, loss: -ofOrder.loss_if_sl };
+    warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries, asked)));
   }
   const figures = {
     order: `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`,
     ...(type === "stop_limit" && { trigger_price: order.price }),
-    ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
+    ...(type !== "market" && {
+      expires_at_server_time: request.expiration === undefined ? "GTC" : isoFromUnix(request.expiration),
+    }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
     ...ofOrder,
     ...remarks("warnings", [...warnings, ...when.warnings]),
@@ -140,9 +143,9 @@ function marginWarnings(before: Standing, margin: number, price: number): Reason
 }
 
 /** Without a daily limit the day's result is only shown, and a deal that can't be read stops nothing. */
-async function dayOf(guard: TradeGuard, serverTime: number, positions: Position[]): Promise<DayResult | undefined> {
+async function dayOf(guard: TradeGuard, serverTime: number, entries: AssistantEntries): Promise<DayResult | undefined> {
   try {
-    return await dayResult(guard, serverTime, positions);
+    return await dayResult(guard, serverTime, entries);
   } catch (error) {
     if (error instanceof UnreadableFigureError && guard.limits.max_daily_loss_usd === null) return undefined;
     throw error;

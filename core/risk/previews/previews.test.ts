@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { RiskLimits } from "../../../shared/risk.ts";
-import type { Deal } from "../../bridge/records.ts";
+import type { Deal, PendingOrder, Position } from "../../bridge/records.ts";
 import { begin, callerNamed } from "../../call/call.ts";
 import { autoStops } from "../auto-stops.ts";
 import { paperGuard } from "../paper-account.ts";
@@ -150,20 +150,27 @@ test("the day's loss counts a position by its own deals, also when it was closed
     blockers: ["the daily loss limit is reached"],
     daily_loss: { result_today_usd: -50, left_usd: 0 },
   });
+  paper.wait({});
+  await expect(guard.previewOpen(buy)).rejects.toThrow("1 pending order(s) can still fill");
+  expect(await guard.budget()).toMatchObject({ why: [{ code: "day_loss_waiting", facts: { orders: 1 } }] });
 });
 
-test.each([
-  ["an order", { profit: -25 }, true],
-  ["one that the day has room for", { profit: -24.9 }, false],
-  ["one beside a position that may still lose more", { profit: 5, volume: 0.1, sl: 1997.5 }, true],
-  ["one beside a position whose stop leaves room", { profit: 5, volume: 0.1, sl: 1997.6 }, false],
-])("%s is told whether the stops would end the day", async (_, held, isTold) => {
+test.each<[string, Partial<Position>, Partial<PendingOrder> | undefined, number?]>([
+  ["an order", { profit: -25 }, undefined, 1],
+  ["one that the day has room for", { profit: -24.9 }, undefined],
+  ["one beside a position that may still lose more", { profit: 5, volume: 0.1, sl: 1997.5 }, undefined, 0],
+  ["one beside a position whose stop leaves room", { profit: 5, volume: 0.1, sl: 1997.6 }, undefined],
+  ["one beside a position without a stop", { volume: 0.1, price_open: 2000.5 }, undefined, 1],
+  ["one beside another that waits", { sl: 2000 }, { volume: 0.1, sl: 1987.5 }, 0],
+  ["one beside another that waits without a stop", { sl: 2000 }, { volume: 0.1, price_open: 2000.5 }, 1],
+  ["one whose stop comes before another order", { sl: 2000 }, { volume: 1, price_open: 1997 }],
+])("%s is told whether the stops would end the day", async (_, held, waits, unstopped) => {
   const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
   paper.hold(held);
-  const warning =
-    "with this stop and those of the open positions hit, the assistant would be 50 USD down today; the daily limit is 50 USD";
-  const warnings = isTold ? [warning] : [];
-  expect(await guard.previewOpen({ ...buy, sl: 1998 })).toMatchObject({ loss_if_sl: -25, warnings });
+  if (waits) paper.wait(waits);
+  const { loss_if_sl, why = [] } = await guard.previewOpen({ ...buy, sl: 1998 });
+  const facts = { limit: "max_daily_loss_usd", loss: 50, most: 50, unstopped };
+  expect([loss_if_sl, why]).toEqual([-25, unstopped === undefined ? [] : [{ code: "day_loss_at_stops", facts }]]);
 });
 
 test("high-impact news blocks new orders; a calendar that can't be read doesn't, and is told", async () => {

@@ -25,7 +25,7 @@ async function stopMet(broker: Broker, { symbol, side, sl, created_at }: TradePl
   const idea = { side: side === "BUY" ? "buy" : "sell", void_beyond: sl } as const;
   const from = written / 1000 + serverUtcOffsetHours(server_time) * 3600;
   const since = candles.filter(({ time }) => time >= from);
-  return (voidPassed(idea, info) ?? voidMet(idea, since)) !== undefined;
+  return (voidPassed(idea, info) ?? voidMet(idea, since, info)) !== undefined;
 }
 
 export const planTools = [

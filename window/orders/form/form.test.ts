@@ -45,7 +45,7 @@ test.each<[OrderKind, number, number, string | undefined]>([
   expect(checkOrderPrice(kind, price, limit, 100, 101)).toEqual(said && expect.stringContaining(said));
 });
 
-const filled: TypedOrder = { ...firstOrder(), price: "2360,5", limitPrice: "2359", sl: "2.340,50", expiry: "2.6" };
+const filled: TypedOrder = { ...firstOrder(), price: "2360,5", limitPrice: "2359", sl: "2.340,50", expiry: "3" };
 const argsOf = (order: TypedOrder) => previewArgs(order, readOrder(order, 2, undefined));
 
 test("only the fields of the order's kind are sent", () => {
@@ -61,7 +61,11 @@ test("only the fields of the order's kind are sent", () => {
 });
 
 test("a stop loss that can't be read is named, a hidden field is not", () => {
-  expect(readOrder({ ...filled, sl: "23o0", price: "?" }, 2, undefined).unreadable).toEqual(["sl"]);
+  expect(readOrder({ ...filled, sl: "23o0", price: "?", expiry: "12.00" }, 2, undefined).unreadable).toEqual(["sl"]);
+});
+
+test("a time of day is no number of minutes", () => {
+  expect(readOrder({ ...filled, kind: "buy_stop", expiry: "12.00" }, 2, undefined).unreadable).toEqual(["expiry"]);
 });
 
 test("a level is laid over the order in the fields, so that a stop and a target can come one after the other", () => {

@@ -14,7 +14,7 @@ test.each([
   [0, "0,00 USD"],
   [null, undefined],
 ])("a limit on the day's loss with %s left", (left, shown) => {
-  const panel = renderToStaticMarkup(<LimitsPanel limits={LIMITS} dayLeft={left} error={undefined} />);
+  const panel = renderToStaticMarkup(<LimitsPanel limits={LIMITS} dayLeft={left} warnings={[]} error={undefined} />);
   expect(/Sisa rugi harian<\/dt><dd>([^<]*)/.exec(panel)?.[1]).toBe(shown);
 });
 

@@ -50,10 +50,12 @@ interface LimitsPanelProps {
   limits: Limits | undefined;
   /** Of the limit on the day's loss, in USD. */
   dayLeft: number | null | undefined;
+  /** What the limits don't hold back now. */
+  warnings: readonly string[];
   error: string | undefined;
 }
 
-export function LimitsPanel({ limits, dayLeft, error }: LimitsPanelProps) {
+export function LimitsPanel({ limits, dayLeft, warnings, error }: LimitsPanelProps) {
   return (
     <section className="order-panel" aria-label={t("Batas risiko")}>
       <h2>{t("Batas risiko")}</h2>
@@ -68,6 +70,11 @@ export function LimitsPanel({ limits, dayLeft, error }: LimitsPanelProps) {
           ))}
         </dl>
       )}
+      {warnings.map((warning) => (
+        <p key={warning} className="warn">
+          {warning}
+        </p>
+      ))}
     </section>
   );
 }

@@ -4,6 +4,7 @@ import { eaVersionAtLeast } from "../../../shared/ea-version.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
+import { remarkTexts } from "../../base/errors.ts";
 import { formatNumber } from "../../base/format.ts";
 import type { GridFormState, OrderDraft } from "../../base/order-draft.ts";
 import { stored } from "../../base/state/stored.ts";
@@ -141,7 +142,12 @@ export function OrderFormScreen() {
           {shape === "one" && (
             <LotFromRisk {...{ order, figures }} onLots={(lots) => change({ lot: lotField(lots) })} />
           )}
-          <LimitsPanel limits={limits.data} dayLeft={budget.data?.daily_loss.left_usd} error={limits.error} />
+          <LimitsPanel
+            limits={limits.data}
+            dayLeft={budget.data?.daily_loss.left_usd}
+            warnings={remarkTexts(budget.data?.warnings ?? [], budget.data?.why)}
+            error={limits.error}
+          />
         </aside>
       </Page>
     </WhileConnected>

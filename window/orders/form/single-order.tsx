@@ -127,7 +127,11 @@ export function SingleOrderForm(props: SingleOrderProps) {
 
   const problemOf = (name: OrderField) => {
     if (!order.touched) return undefined;
-    if (figures.unreadable.includes(name)) return unreadableFigure();
+    if (figures.unreadable.includes(name)) {
+      return name === "expiry"
+        ? t("{field}: harus bilangan bulat.", { field: t("Hapus otomatis setelah") })
+        : unreadableFigure();
+    }
     return name === "price" ? priceProblem : undefined;
   };
   const typed = (name: OrderField) => ({

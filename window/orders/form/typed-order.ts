@@ -1,4 +1,5 @@
 import { decimalsOf, withDecimalSign } from "../../base/format.ts";
+import { typedMinutes } from "../../base/numbers.ts";
 import type { OrderDraft } from "../../base/order-draft.ts";
 import { routeFromHash } from "../../base/routes.ts";
 import { lotDigits, typedLot, type VolumeRules } from "../../base/typed-lot.ts";
@@ -89,13 +90,15 @@ export function readOrder(order: TypedOrder, digits: number, rules: VolumeRules 
   };
   const lot = typedLot(order.lot, rules);
   if (Number.isNaN(lot)) unreadable.push("lot");
+  const expiry = type === "market" ? 0 : typedMinutes(order.expiry);
+  if (Number.isNaN(expiry)) unreadable.push("expiry");
   return {
     lot: lot || 0,
     price: read("price", digits, type !== "market"),
     limitPrice: read("limitPrice", digits, type === "stop_limit"),
     sl: read("sl", digits),
     tp: read("tp", digits),
-    expiry: read("expiry", 0, type !== "market"),
+    expiry: expiry || 0,
     unreadable,
   };
 }
@@ -118,7 +121,7 @@ export function previewArgs({ symbol, kind }: TypedOrder, figures: OrderFigures)
     volume: figures.lot,
     price: figures.price || undefined,
     limit_price: figures.limitPrice || undefined,
-    expires_in_minutes: figures.expiry ? Math.round(figures.expiry) : undefined,
+    expires_in_minutes: figures.expiry || undefined,
     sl: figures.sl || undefined,
     tp: figures.tp || undefined,
   };
