@@ -17,7 +17,8 @@ import { PROVIDER_SERVICES } from "./providers/wiring.ts";
 import type { Services } from "./services.ts";
 import { toAppConfig } from "./settings/app-config.ts";
 import { saveActiveAccount } from "./settings/file.ts";
-import { neededSettings, settingsOf, terminalSends } from "./settings/in-force.ts";
+import { neededSettings, settingsOf, settingsView, terminalSends } from "./settings/in-force.ts";
+import { withQuickChoicesOf } from "./settings/quick-choices.ts";
 import type { Shell } from "./shell.ts";
 import { countTeamCall, startTeam, teamHooks } from "./team/wiring.ts";
 import { ToolHost } from "./tool-host.ts";
@@ -60,6 +61,9 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     activeAccount: settings().activeAccount,
     onActiveChange: (chosen) => {
       void shell.quotes.move();
+      const { runtime } = shell.services;
+      if (runtime) takeQuickChoices(shell, runtime);
+      push("onSettings", settingsView(shell));
       status.push();
       try {
         shell.settings = saveActiveAccount(shell.settingsFile, settings(), chosen ?? null);
@@ -101,8 +105,13 @@ function startRuntime(shell: Program): Runtime {
     toAppConfig(neededSettings(shell), folders, shell.lost.includes("risk.json")),
     runtimeHooks(shell),
   );
+  takeQuickChoices(shell, rt);
   shell.quit.atEnd("runtime", () => rt.stop());
   return rt;
+}
+
+function takeQuickChoices(shell: Shell, { active, accounts }: Runtime): void {
+  if (active) shell.settings = withQuickChoicesOf(active, neededSettings(shell), accounts.size);
 }
 
 function startNotifier(shell: Shell): Notifier {

@@ -89,6 +89,8 @@ export interface EditableSettings {
   instantClose: boolean;
   instantCloseAll: boolean;
   instantCloseEvery: boolean;
+  /** The account whose choices `oneClick`, `quickBeast`, `beastSeen` and the instant closes are; a save can't change it. */
+  quickAccount: string;
   terminalOrders: "auto" | "slip";
   closeSound: boolean;
   keepAwake: boolean;

@@ -39,7 +39,7 @@ export function settingsRecord(settings: AppSettings | undefined, runtime: Runti
       "close_sound",
       "notifications",
     ],
-    note: "Mode, risk limits, who sends orders, one-click and instant close are the user's to change in the app; no tool changes them.",
+    note: "Mode, risk limits, who sends orders, one-click and instant close are the user's to change in the app; no tool changes them. One-click, the quick order mode and instant close are the active account's; each account has its own.",
   };
 }
 

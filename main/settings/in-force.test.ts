@@ -20,6 +20,7 @@ test("these settings never go to the window's screens", () => {
     "chatHistoryTurns",
     "aiProvider",
     "claudeShutOut",
+    "quickElsewhere",
     "activeAccount",
     "trayShowPl",
   ]);

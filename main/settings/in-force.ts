@@ -15,7 +15,8 @@ export const settingsOf = (shell: Pick<Shell, "settings">): AppSettings => shell
 export const terminalSends = (shell: Pick<Shell, "settings">): boolean => settingsOf(shell).terminalOrders === "auto";
 
 export function settingsView(shell: Shell): SettingsView {
-  const { bridgeTimeoutMs, activeAccount, claudeShutOut, trayShowPl, aiProvider, ...settings } = settingsOf(shell);
+  const { bridgeTimeoutMs, activeAccount, quickElsewhere, claudeShutOut, trayShowPl, aiProvider, ...settings } =
+    settingsOf(shell);
   const { chatEffort, chatDailyLimitUsd, chatMonthlyLimitUsd, chatModel, chatHistoryTurns, ...shown } = settings;
   return {
     ...shown,
@@ -42,7 +43,10 @@ export function neededSettings(shell: Shell): AppSettings {
  */
 export function applySettings(shell: Shell, patch: unknown): SettingsView {
   const before = neededSettings(shell);
-  const { notifications = before.notifications, dryRun } = recordOf(patch);
+  const { notifications = before.notifications, dryRun, quickAccount = before.quickAccount } = recordOf(patch);
+  if (quickAccount !== before.quickAccount) {
+    throw new Error(t("Akun aktif baru berganti. Periksa dulu, lalu klik sekali lagi."));
+  }
   const notificationsBy = notifications === before.notifications ? before.notificationsBy : author();
   let unsaved: unknown;
   const save = () => {

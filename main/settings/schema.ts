@@ -83,6 +83,17 @@ const uiPermissions = z.object({
   stepsPerMinute: whole(0, 600).default(PERMS_DEFAULT.stepsPerMinute),
 });
 
+/** What a press does without a question. */
+const quickChoices = z.object({
+  oneClick: z.boolean().default(false),
+  quickBeast: z.boolean().default(FIRST_SETTINGS.quickBeast),
+  beastSeen: z.boolean().default(false),
+  instantClose: z.boolean().default(FIRST_SETTINGS.instantClose),
+  instantCloseAll: z.boolean().default(FIRST_SETTINGS.instantCloseAll),
+  instantCloseEvery: z.boolean().default(FIRST_SETTINGS.instantCloseEvery),
+});
+const { shape: quick } = quickChoices;
+
 const floatLevel = z.number().positive().max(100);
 
 /** What a first start speaks: the language switch lies too deep for who can't read the way to it. */
@@ -118,14 +129,18 @@ export const schema = z.object({
   updateSource: z.string().max(1000).default(""),
   /** 0: the expert pushes every tick. */
   priceRefreshMs: z.union([z.literal(1000), z.literal(500), z.literal(250), z.literal(0)]).default(1000),
-  oneClick: z.boolean().default(false),
-  quickBeast: z.boolean().default(FIRST_SETTINGS.quickBeast),
+  oneClick: quick.oneClick,
+  quickBeast: quick.quickBeast,
   beastLimit: whole(1, 1000).default(FIRST_SETTINGS.beastLimit),
   beastAgeSec: whole(1, 120).default(FIRST_SETTINGS.beastAgeSec),
-  beastSeen: z.boolean().default(false),
-  instantClose: z.boolean().default(FIRST_SETTINGS.instantClose),
-  instantCloseAll: z.boolean().default(FIRST_SETTINGS.instantCloseAll),
-  instantCloseEvery: z.boolean().default(FIRST_SETTINGS.instantCloseEvery),
+  beastSeen: quick.beastSeen,
+  instantClose: quick.instantClose,
+  instantCloseAll: quick.instantCloseAll,
+  instantCloseEvery: quick.instantCloseEvery,
+  /** The account on which the quick choices above were made; empty before any was active. */
+  quickAccount: z.string().max(200).default(""),
+  /** Those of the other accounts. */
+  quickElsewhere: z.record(z.string(), quickChoices).default({}),
   terminalOrders: z.enum(["auto", "slip"]).default(FIRST_SETTINGS.terminalOrders),
   closeSound: z.boolean().default(FIRST_SETTINGS.closeSound),
   keepAwake: z.boolean().default(true),
@@ -153,6 +168,7 @@ const { shape: open } = schema.omit({
   magicNumber: true,
   aiProvider: true,
   activeAccount: true,
+  quickElsewhere: true,
   notificationsBy: true,
   claudeShutOut: true,
   trayShowPl: true,

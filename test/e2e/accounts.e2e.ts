@@ -17,15 +17,16 @@ import { joinAi } from "./road.ts";
 
 declare const zuv: WindowApi;
 
+const [CENT, REAL] = ["Cent:1001", "Real:1002"];
+const ONE_CLICK = { beastSeen: true, quickBeast: false, oneClick: true };
+/** One-click was chosen on both accounts. */
 const SETTINGS = {
   onboardingDone: true,
   language: "en",
   dryRun: false,
-  beastSeen: true,
-  quickBeast: false,
-  oneClick: true,
+  ...ONE_CLICK,
+  quickElsewhere: { [REAL]: ONE_CLICK },
 };
-const [CENT, REAL] = ["Cent:1001", "Real:1002"];
 /** Presses are held for a moment after a change of account. */
 const HELD_MS = 2600;
 
@@ -128,6 +129,30 @@ test("what was typed, or begun, on one account stays there when its user looks a
   await expect.poll(() => cent.account.positions.size, { timeout: 15_000 }).toBe(0);
   expect(real.account.positions.size).toBe(1);
   await page.locator(".close-receipt", { hasText: "8 closed" }).getByText("1001").waitFor();
+});
+
+test("what sends or closes at one press was chosen for its own account, and asks on another", async () => {
+  const beast = { quickBeast: true, oneClick: false, instantCloseEvery: true, quickElsewhere: {} };
+  const { page, cent, real, show } = await openTwo(beast);
+  for (const one of [cent, real]) one.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  await page.evaluate('Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })');
+  await page.evaluate('location.hash = "/pasar"');
+  const buy = (mode: string) => page.getByRole("button", { name: `Buy${mode}`, exact: true });
+  await show(REAL);
+  await buy(", Beast").click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Use the confirmation slip" }).click();
+  await buy("").waitFor();
+  await page.locator(".close-shown-all").click();
+  await page.locator(".close-dialog").getByRole("button", { name: "CANCEL" }).click();
+  expect([lots(real), real.sent]).toEqual([[0.1], 0]);
+
+  await show(CENT);
+  await buy(", Beast").click();
+  await page.locator(".entry-card").nth(1).waitFor();
+  expect(lots(cent)).toEqual([0.1, 0.01]);
+  await page.locator(".close-shown-all").click();
+  await expect.poll(() => lots(cent)).toEqual([]);
+  expect(lots(real)).toEqual([0.1]);
 });
 
 test("an order pressed right after the choice of another account goes to neither", async () => {

@@ -104,8 +104,10 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
 });
 
 test("who goes on clicking while the account changes sends nothing there before a pause", async () => {
-  const beast = { onboardingDone: true, language: "en", dryRun: false, beastSeen: true, quickBeast: true };
-  const { dataDir, port } = await freshData(beast);
+  const beast = { beastSeen: true, quickBeast: true };
+  const quickElsewhere = { "Zuvara-Demo:1002": beast };
+  const settings = { onboardingDone: true, language: "en", dryRun: false, ...beast, quickElsewhere };
+  const { dataDir, port } = await freshData(settings);
   const terminal = await openTerminal({ port, login: 1001 });
   const { page } = await openProgram(dataDir);
   await terminalConnected(page);

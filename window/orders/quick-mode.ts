@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { useAccountKey } from "../base/state/account-key.ts";
 import { settings } from "../base/state/settings.ts";
 import { type QuickMode, quickModeOf } from "../slip/quick-settings.ts";
 
@@ -10,7 +11,7 @@ interface QuickOrderMode {
   ageSec: number;
   /** The person has chosen a mode at least once. */
   seen: boolean;
-  /** The settings have been read; until then every click opens the slip. */
+  /** The active account's settings have been read; until then every click opens the slip. */
   ready: boolean;
 }
 
@@ -19,8 +20,9 @@ const UNREAD: QuickOrderMode = { mode: "slip", limit: 10, ageSec: 5, seen: true,
 /** What a click on Sell or Buy does. */
 export function useQuickOrderMode(): QuickOrderMode {
   const view = settings.use();
+  const account = useAccountKey();
   return useMemo(() => {
-    if (!view) return UNREAD;
+    if (!view || (account !== undefined && account !== view.quickAccount)) return UNREAD;
     return {
       mode: quickModeOf(view),
       limit: view.beastLimit,
@@ -28,5 +30,5 @@ export function useQuickOrderMode(): QuickOrderMode {
       seen: view.beastSeen,
       ready: true,
     };
-  }, [view]);
+  }, [view, account]);
 }

@@ -2,13 +2,14 @@ import { type ComponentProps, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
 import { formatSigned } from "../base/format.ts";
-import { saveSettings, settings } from "../base/state/settings.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
+import { settings } from "../base/state/settings.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { useBorrowedFocus } from "../base/widgets/focus.ts";
 import { profitSum } from "../closing/close-ask.ts";
 import { useListedPositions } from "../closing/use-listed-positions.ts";
-import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../slip/quick-settings.ts";
+import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag, saveQuickChoice } from "../slip/quick-settings.ts";
 import { SettingRow, SettingSwitch, SettingsAnswers, SettingsQuestion, SettingsSection } from "./section.tsx";
 import "./quick-sections.css";
 
@@ -19,19 +20,25 @@ export function InstantCloseSettings() {
   const flags = settings.use();
   const [asking, setAsking] = useState<InstantFlag>();
   const [error, setError] = useState<string>();
+  const account = useAccountKey();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked on one account, it must not be answered for another
+  useEffect(() => () => setAsking(undefined), [account]);
   const isShown = flags !== undefined;
   useEffect(() => {
     if (isShown && focusQuickWish.take()) document.getElementById(PLACE)?.scrollIntoView({ block: "start" });
   }, [isShown]);
 
   const save = async (flag: InstantFlag, on: boolean) => {
-    const answer = await saveSettings({ [flag]: on });
+    const answer = await saveQuickChoice({ [flag]: on });
     setError(answer.ok ? undefined : answer.error);
     if (answer.ok) setAsking(undefined);
   };
   return (
     <SettingsSection id={PLACE} title={t("Eksekusi cepat")} ai={AI_DENY}>
-      <p>{t("Tombol tutup bekerja dengan satu klik, tanpa popup konfirmasi. Bawaan mati.")}</p>
+      <p>
+        {t("Tombol tutup bekerja dengan satu klik, tanpa popup konfirmasi. Bawaan mati.")}{" "}
+        {t("Berlaku untuk akun aktif saja.")}
+      </p>
       {flags &&
         INSTANT_CLOSE_FLAGS.map(({ flag, name, about, warning, classes }) => {
           const on = flags[flag];

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { typedNumber } from "../base/numbers.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ChoiceCards } from "../base/widgets/choice-cards.tsx";
@@ -16,6 +17,9 @@ export function QuickOrderSettings() {
   const { mode, limit, ageSec, ready } = useQuickOrderMode();
   const [pending, setPending] = useState<QuickMode>();
   const [error, setError] = useState<string>();
+  const account = useAccountKey();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked on one account, it must not be answered for another
+  useEffect(() => () => setPending(undefined), [account]);
   if (!ready) return null;
 
   const save = async (change: QuickOrderChange) => {
@@ -29,7 +33,9 @@ export function QuickOrderSettings() {
   };
   return (
     <SettingsSection title={t("Order cepat dari chart")} ai={AI_DENY}>
-      <p>{t("Yang terjadi saat tombol Sell atau Buy di layar Pasar diklik.")}</p>
+      <p>
+        {t("Yang terjadi saat tombol Sell atau Buy di layar Pasar diklik.")} {t("Berlaku untuk akun aktif saja.")}
+      </p>
       <ChoiceCards
         label={t("Order cepat dari chart")}
         value={pending ?? mode}

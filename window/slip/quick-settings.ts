@@ -1,6 +1,9 @@
 import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import type { EditableSettings } from "../../shared/settings.ts";
+import type { IpcResult } from "../../shared/result.ts";
+import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
+import { currentAccountKey, useAccountKey } from "../base/state/account-key.ts";
+import { unlessHeld } from "../base/state/held-presses.ts";
 import { saveSettings, useSetting } from "../base/state/settings.ts";
 import { stored } from "../base/state/stored.ts";
 
@@ -45,9 +48,13 @@ export function quickOrderPatch({ mode, limit, ageSec }: QuickOrderChange): Part
   };
 }
 
+/** What a press does without a question is chosen for the account on the screen, and for no other. */
+export const saveQuickChoice = (patch: Partial<EditableSettings>): Promise<IpcResult<SettingsView>> =>
+  unlessHeld(() => saveSettings({ ...patch, quickAccount: currentAccountKey() }));
+
 /** Answers why it could not be saved. */
 export async function saveQuickOrderSettings(change: QuickOrderChange): Promise<string | undefined> {
-  const answer = await saveSettings(quickOrderPatch(change));
+  const answer = await saveQuickChoice(quickOrderPatch(change));
   return answer.ok ? undefined : answer.error;
 }
 
@@ -78,7 +85,11 @@ export const INSTANT_CLOSE_FLAGS = [
 
 export type InstantFlag = "instantClose" | "instantCloseAll" | "instantCloseEvery";
 
-const useInstantFlag = (flag: InstantFlag): boolean => useSetting(flag, false);
+/** While the account changes, the settings may still be those of the one before. */
+function useInstantFlag(flag: InstantFlag): boolean {
+  const isOwn = useSetting("quickAccount", "") === useAccountKey();
+  return useSetting(flag, false) && isOwn;
+}
 export const useInstantClose = (): boolean => useInstantFlag("instantClose");
 export const useInstantCloseAll = (): boolean => useInstantFlag("instantCloseAll");
 export const useInstantCloseEvery = (): boolean => useInstantFlag("instantCloseEvery");

@@ -49,13 +49,13 @@ export const marketTrading = {
   "Batas risiko Anda tetap diperiksa di setiap klik.": "Your risk limits are still checked at every click.",
   "Klik yang antre lebih dari {n} detik dibatalkan sendiri.":
     "A click that waits more than {n} seconds is cancelled by itself.",
-  "Klik tadi belum mengirim apa pun. Pilihan ini bisa diubah di Setelan chart, tab Trading.":
-    "That click has not sent anything yet. You can change this choice in Chart settings, Trading tab.",
+  "Klik tadi belum mengirim apa pun. Pilihan ini berlaku untuk akun ini saja, dan bisa diubah di Setelan chart, tab Trading.":
+    "That click has not sent anything yet. This choice holds for this account only, and you can change it in Chart settings, Trading tab.",
   "Pakai slip konfirmasi": "Use the confirmation slip",
   "Pakai Beast": "Use Beast",
   "Saat Sell atau Buy diklik": "When Sell or Buy is clicked",
-  "Slip: konfirmasi dulu. One-click: langsung mengirim, tombol terkunci sampai selesai. Beast: langsung mengirim dan boleh diklik berkali-kali, order dikirim bergiliran. Batas risiko tetap diperiksa. Geseran garis tetap lewat slip.":
-    "Slip: confirm first. One-click: sends at once, the buttons are locked until it is done. Beast: sends at once and can be clicked again and again, orders are sent one after the other. Risk limits are still checked. Dragging a line still goes through the slip.",
+  "Slip: konfirmasi dulu. One-click: langsung mengirim, tombol terkunci sampai selesai. Beast: langsung mengirim dan boleh diklik berkali-kali, order dikirim bergiliran. Batas risiko tetap diperiksa. Geseran garis tetap lewat slip. Diingat per akun.":
+    "Slip: confirm first. One-click: sends at once, the buttons are locked until it is done. Beast: sends at once and can be clicked again and again, orders are sent one after the other. Risk limits are still checked. Dragging a line still goes through the slip. Remembered per account.",
   "Beast: batas antrean": "Beast: queue limit",
   klik: "clicks",
   "Klik di luar batas ini ditolak.": "Clicks beyond this limit are refused.",
@@ -70,6 +70,7 @@ export const marketTrading = {
     "One click sends at once, and you can keep clicking. Orders are sent one after the other; their results follow in the row under the chart.",
   "Yang terjadi saat tombol Sell atau Buy di layar Pasar diklik.":
     "What happens when Sell or Buy on the Market screen is clicked.",
+  "Berlaku untuk akun aktif saja.": "Holds for the active account only.",
   "Setiap klik langsung mengirim order market, dan klik berikutnya tidak menunggu.":
     "Every click sends a market order at once, and the next click does not wait.",
   "Aktifkan Beast": "Turn on Beast",

@@ -147,6 +147,7 @@ let settings = {
   instantClose: false,
   instantCloseAll: false,
   instantCloseEvery: false,
+  quickAccount: first?.key ?? "",
   floatLevels: [0.1, 0.3, 0.6],
   closeSound: true,
   notifications: true,
@@ -188,6 +189,8 @@ export const api = {
       chosenAccount: key,
       bridge: { ...status.bridge, connected: next?.online, healthy: next?.healthy, login: next?.login },
     });
+    settings = { ...settings, quickAccount: key };
+    push("onSettings", settings);
     push("onStatus", structuredClone(status));
     return { ok: true, data: true };
   },

@@ -53,8 +53,8 @@ export const orderChart: WrittenSection = {
       "The buttons have three modes, in [Pengaturan > Order dan risiko > Order cepat dari chart]. [Slip konfirmasi] asks first. [One-click] sends at once, and locks until that order is done. [Beast] sends at once and may be clicked again and again.",
     ],
     [
-      "Bawaannya [Beast]. Klik pertama belum mengirim apa pun: Anda diminta memilih [Pakai Beast] atau [Pakai slip konfirmasi]. Bila Anda baru mulai, pilih slip.",
-      "The default is [Beast]. The very first click sends nothing: you are asked to choose [Pakai Beast] or [Pakai slip konfirmasi]. If you are just starting, choose the slip.",
+      "Mode itu diingat per akun. Bawaannya [Beast]. Klik pertama di sebuah akun belum mengirim apa pun: Anda diminta memilih [Pakai Beast] atau [Pakai slip konfirmasi]. Bila Anda baru mulai, pilih slip.",
+      "The mode is remembered per account. The default is [Beast]. The very first click on an account sends nothing: you are asked to choose [Pakai Beast] or [Pakai slip konfirmasi]. If you are just starting, choose the slip.",
     ],
     [
       `Di mode Beast klik masuk antrean dan dikirim satu per satu, masing-masing diperiksa batas risiko. Bawaannya antrean memuat ${beastLimit} klik, dan klik yang menunggu lebih dari ${beastAgeSec} detik dibatalkan. Hasilnya tampil di bawah chart.`,

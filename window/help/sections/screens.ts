@@ -42,8 +42,8 @@ export const layar: WrittenSection = {
       "The cross of a position, in the Toolbox [TAKE CUAN] (take the profit) or [TUTUP], closes that one alone. [TAKE CUANS] closes every profitable position shown, [TUTUP SEMUA] every position shown. Both follow the filters, and skip padlocked positions, which are view only. A position's result includes its swap, but not the commission: a small profit can turn out a loss once it is closed.",
     ],
     [
-      "Menutup dari chart atau dari daftar selalu bertanya dulu, kecuali Anda menyalakan salah satu dari tiga sakelar di [Pengaturan > Order dan risiko > Eksekusi cepat]. Bawaannya ketiganya mati.",
-      "Closing from the chart or from a list always asks first, unless you turn on one of the three switches in [Pengaturan > Order dan risiko > Eksekusi cepat]. All three are off by default.",
+      "Menutup dari chart atau dari daftar selalu bertanya dulu, kecuali Anda menyalakan salah satu dari tiga sakelar di [Pengaturan > Order dan risiko > Eksekusi cepat]. Bawaannya ketiganya mati, dan setiap akun punya sakelarnya sendiri.",
+      "Closing from the chart or from a list always asks first, unless you turn on one of the three switches in [Pengaturan > Order dan risiko > Eksekusi cepat]. All three are off by default, and each account has its own.",
     ],
     [
       "Setelah posisi ditutup, kuitansi kecil menunjukkan hasilnya, disertai suara. Suaranya bisa dimatikan di [Pengaturan > Notifikasi].",

@@ -127,6 +127,23 @@ test("an account's charts are read before anything is written over them", () => 
   expect(charts()).toBe("BTC D1, *USD H1");
 });
 
+test("each account has its own single chart, unless another screen has led to a symbol", () => {
+  const first = `demo:${accounts}`;
+  setSymbol("XAUUSD");
+  enter("real:8");
+  setSymbol("BTCUSD");
+  setTimeframe("M5");
+  enter(first);
+  expect(charts()).toBe("*XAU H1");
+  enter("real:8");
+  expect(charts()).toBe("*BTC M5");
+
+  stop();
+  setSymbol("USDJPY");
+  enter(first);
+  expect(charts()).toBe("*USD M5");
+});
+
 test.each([
   [{ ...TWO, lay: "c(x, x)" }, "*XAU H1"],
   [{ ...TWO, slots: [TWO.slots[0], { symbol: 5 }] }, "*XAU H1"],

@@ -80,15 +80,21 @@ export function rearrange(state: MultiChartState): void {
 }
 
 let followed: { account: string | undefined } | undefined;
+/** While nobody followed the main chart, another screen has chosen its symbol, and leads here. */
+let ledHere = false;
+chosenSymbol.subscribe(() => {
+  ledHere = true;
+});
 
 /**
  * Keeps the stored charts in step with the main one; answers how to stop. An account that is met anew first gives the
  * main chart its own active one, so that nothing of the account before is written over it.
  */
 export function followMainChart(account: string | undefined): () => void {
-  if (!followed || followed.account !== account) {
+  if (!followed || (followed.account !== account && !ledHere)) {
     const { slots, active } = arrangementOf(account).get();
-    if (slots.length > 1) {
+    // A single chart opens as the program was left: its slot may be older.
+    if (slots.length > (followed?.account ? 0 : 1)) {
       setSymbol(slots[active].symbol);
       setTimeframe(slotTimeframe(slots[active].tf).id);
     }
@@ -96,7 +102,8 @@ export function followMainChart(account: string | undefined): () => void {
   followed = { account };
 
   const follow = () => {
-    if (account === currentAccountKey() && chartCount() > 1) keep(shownCharts());
+    ledHere = false;
+    if (account === currentAccountKey()) keep(shownCharts());
   };
   follow();
   const stops = [chosenSymbol.subscribe(follow), chosenTimeframe.subscribe(follow)];

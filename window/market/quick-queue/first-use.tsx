@@ -37,7 +37,9 @@ export function BeastFirstUse({ ageSec, onBeast, onSlip }: BeastFirstUseProps) {
         <li>{t("Klik yang antre lebih dari {n} detik dibatalkan sendiri.", { n: ageSec })}</li>
       </ul>
       <p className="muted">
-        {t("Klik tadi belum mengirim apa pun. Pilihan ini bisa diubah di Setelan chart, tab Trading.")}
+        {t(
+          "Klik tadi belum mengirim apa pun. Pilihan ini berlaku untuk akun ini saja, dan bisa diubah di Setelan chart, tab Trading.",
+        )}
       </p>
     </Dialog>
   );

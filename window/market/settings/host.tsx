@@ -1,6 +1,7 @@
 import { useLayoutEffect, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { chartSettings, normalizeChartSettings } from "../../base/chart-settings.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
 import { IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { useQuickOrderMode } from "../../orders/quick-mode.ts";
@@ -48,11 +49,14 @@ function OpenSettings() {
   const saved: ChartSettingsForm = { ...chartSettings.use(), ...owned };
 
   const [edits, setEdits] = useState<Partial<ChartSettingsForm>>({});
-  // A lot that was meant for one symbol must never become another's.
-  const [editedOn, setEditedOn] = useState(symbol);
-  if (editedOn !== symbol) {
-    setEditedOn(symbol);
-    setEdits(({ lot: _lot, tradeMode: _mode, ...others }) => others);
+  // A lot that was meant for one symbol must never become another's, nor a quick mode another account's.
+  const account = useAccountKey();
+  const [editedOn, setEditedOn] = useState({ symbol, account });
+  if (editedOn.symbol !== symbol || editedOn.account !== account) {
+    setEditedOn({ symbol, account });
+    setEdits(({ lot: _lot, tradeMode: _mode, quickMode, ...others }) =>
+      editedOn.account === account && quickMode ? { ...others, quickMode } : others,
+    );
   }
 
   const form = { ...saved, ...edits };

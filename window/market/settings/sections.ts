@@ -222,7 +222,7 @@ export const chartSettingsSchema: readonly SettingsTab[] = [
             k: "quickMode",
             label: "Saat Sell atau Buy diklik",
             options: QUICK_MODES.map(({ id, name }) => [id, name]),
-            hint: "Slip: konfirmasi dulu. One-click: langsung mengirim, tombol terkunci sampai selesai. Beast: langsung mengirim dan boleh diklik berkali-kali, order dikirim bergiliran. Batas risiko tetap diperiksa. Geseran garis tetap lewat slip.",
+            hint: "Slip: konfirmasi dulu. One-click: langsung mengirim, tombol terkunci sampai selesai. Beast: langsung mengirim dan boleh diklik berkali-kali, order dikirim bergiliran. Batas risiko tetap diperiksa. Geseran garis tetap lewat slip. Diingat per akun.",
           },
           num("beastLimit", "Beast: batas antrean", [1, 1000], "klik", "Klik di luar batas ini ditolak."),
           num("beastAgeSec", "Beast: umur antrean", [1, 120], "detik", "Klik yang menunggu lebih lama dibatalkan."),

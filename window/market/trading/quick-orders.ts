@@ -84,9 +84,10 @@ export class QuickOrders {
       return this.#outside.untaken(text);
     }
     if (mode === "slip") return openSlip(slipOf(click));
-    if (mode === "beast" && !seen) return this.asking.set(true);
+    // The choice of a mode is the account's, so the account comes first.
     if (asksForAccount() || this.#isHeld(click)) return;
     this.#outside.hush();
+    if (mode === "beast" && !seen) return this.asking.set(true);
     if (mode === "beast") return this.#outside.enqueue(click);
     this.flying.update((out) => new Map(out).set(account, side));
     try {

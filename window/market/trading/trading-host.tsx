@@ -99,7 +99,8 @@ export function TradingHost() {
   const levels = editedLevels.use();
   const account = useAccountKey();
   const ticket = closeTicket.use();
-  useEffect(() => () => quickOrders.asking.set(false), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked on one account, it must not be answered for another
+  useEffect(() => () => quickOrders.asking.set(false), [account]);
   useEffect(() => {
     // If the connection is lost, drop the question: opened again by its return, it could take a key for an answer.
     if (!connected && ticket !== null) closeTicket.set(null);
