@@ -1,9 +1,11 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { isOpening } from "../../test/team-plan.ts";
 import { begin, OWNER } from "../call/call.ts";
 import { TradeGuard } from "./guard.ts";
+import type { NewOrder } from "./previews/new-order.ts";
 import "../../test/owners-call.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 } as const;
@@ -56,6 +58,30 @@ test("an order that timed out takes up an entry, until it shows or hasn't come f
   expect(await guard.status()).toMatchObject({ assistant_entries_now: 1, assistant_entries_left: 1 });
   await guard.quickOpen(buy);
   await expect(guard.quickOpen(buy)).rejects.toThrow("already has 2 entries");
+});
+
+test("until an order is answered or found, a preview of another like it says so", async () => {
+  const { guard, terminal } = await start({ allowed_symbols: ["XAUUSD", "BTCUSD"] });
+  const isAsked = async (order: Partial<NewOrder> = {}) =>
+    isFor((await guard.previewOpen({ ...buy, ...order })).why, "order_still_out");
+  const { confirm_token } = await guard.previewOpen(buy);
+  const { confirm_token: next } = await guard.previewOpen({ ...buy, symbol: "BTCUSD" });
+  terminal.fault("trade", { silent: true, times: 1, match: ({ dry }) => dry === "0" });
+  const out = terminal.next("trade");
+  const hanging = guard.confirm(confirm_token).catch(() => {});
+  // Waits for its turn behind the one that hangs.
+  const waiting = guard.confirm(next).catch(() => {});
+  await out;
+  const asked = [await isAsked(), await isAsked({ side: "SELL" }), await isAsked({ symbol: "BTCUSD" })];
+  expect(asked).toEqual([true, false, true]);
+  terminal.drop();
+  await Promise.all([hanging, waiting]);
+  await running!.connected();
+  expect(await isAsked()).toBe(false);
+
+  terminal.fault("trade", { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(guard.quickOpen({ ...buy, side: "SELL" })).rejects.toThrow("MAY have been executed");
+  expect([await isAsked(), await isAsked({ side: "SELL" })]).toEqual([false, true]);
 });
 
 test("no new order goes out after a sleep of the computer that began while it was under way", async () => {

@@ -1,4 +1,4 @@
-import type { TradeRequest } from "../bridge/records.ts";
+import type { OpenRequest, TradeRequest } from "../bridge/records.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { StoredPreview } from "./open-previews.ts";
 
@@ -24,6 +24,8 @@ interface Turn {
  */
 export class Turns {
   readonly #waiting: Turn[] = [];
+  /** Of each confirmation that has no answer yet, also while it waits for its turn. */
+  readonly #unanswered = new Set<readonly TradeRequest[]>();
   #isServing = false;
 
   take<T>(of: Confirmed | undefined, work: () => Promise<T>): Promise<T> {
@@ -40,8 +42,19 @@ export class Turns {
       return result.catch(() => {});
     };
     this.#waiting.push({ changes: action === "open" ? undefined : requests, run });
+    if (requests) {
+      this.#unanswered.add(requests);
+      const answered = () => this.#unanswered.delete(requests);
+      result.then(answered, answered);
+    }
     void this.#serve();
     return result;
+  }
+
+  /** Whether a new order of the same symbol and side was confirmed and has no answer yet. */
+  hasLike({ symbol, side }: OpenRequest): boolean {
+    const orders = [...this.#unanswered].flat();
+    return orders.some((order) => order.action === "open" && order.symbol === symbol && order.side === side);
   }
 
   /** Runs the changes that go before the rest of a bundle. */

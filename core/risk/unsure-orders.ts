@@ -21,6 +21,11 @@ export class UnsureOrders {
     return [...this.#out].some(({ lostAt }) => lostAt !== undefined);
   }
 
+  /** Whether an order of the same symbol and side may still arrive. */
+  hasLike({ symbol, side }: OpenRequest): boolean {
+    return [...this.#out].some((order) => order.symbol === symbol && order.side === side);
+  }
+
   /** To be called before the order leaves: it may be seen at the broker before its answer comes. */
   leave({ symbol, side, comment }: OutOrder): OutOrder {
     const order = { symbol, side, comment };

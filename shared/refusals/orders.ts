@@ -25,6 +25,11 @@ export const ORDER_REASONS = {
     id: "EA yang terpasang tidak memberi tahu apakah ini akun netting. Kalau ya, order ini mengubah posisi {symbol} yang terbuka dan mengganti SL dan TP-nya. Pasang EA 1.27 agar pasti.",
     en: "The installed EA doesn't tell whether this is a netting account. If it is, this order changes the open {symbol} position and replaces its SL and TP. Install EA 1.27 to be sure.",
   }),
+  order_still_out: wording<{ symbol: string; side: Side }>({
+    ai: "an earlier {side} order of {symbol} had no answer yet when this preview was made: if it goes through, there will be two. Look in get_positions and get_pending_orders, and send this one only if the user wants both",
+    id: "Saat preview ini dibuat, order {side} {symbol} sebelumnya belum dijawab. Kalau itu terkirim, jadinya dua: kirim yang ini hanya kalau Anda mau keduanya.",
+    en: "An earlier {side} order of {symbol} had no answer yet when this preview was made. If it goes through, there will be two: send this one only if you want both.",
+  }),
   netting_account: wording({
     ai: "this is a netting account, where a new order would change the open position with its stop loss and take profit, so new orders are refused; reading, closing and changing levels work",
     id: "Ini akun netting: order baru akan mengubah posisi yang terbuka beserta SL dan TP-nya, jadi tidak dikirim.",

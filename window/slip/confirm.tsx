@@ -95,7 +95,9 @@ export function SlipConfirm({ phase, account, label, userOnly, offered, onConfir
         {sending && t("Mengirim…")}
       </p>
       <p className={preview.mode === "LIVE" ? "slip-consequence" : "slip-consequence muted"}>
-        {consequence(preview, account)}
+        {late && preview.mode === "LIVE"
+          ? t("MT5 belum menjawab. Menutup slip ini tidak menghentikan pengirimannya; hasilnya tampil begitu dijawab.")
+          : consequence(preview, account)}
       </p>
       {/* The next question may take this one's place: a double click answers only one. */}
       <div className="slip-answers" {...SINGLE_PRESS}>

@@ -19,7 +19,6 @@ const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at !==
  * sent by itself while its question waited is told all the same, until there is something newer to tell or to ask.
  */
 export class SlipDesk {
-  /** The last one that isn't away is shown. */
   #slips: readonly SlipSession[] = [];
   /** The questions of AIs that came while another stood there; the oldest is next. */
   readonly #waiting: SlipSession[] = [];
@@ -34,7 +33,9 @@ export class SlipDesk {
 
   readonly subscribe = this.#changed.subscribe;
 
-  shown = (): SlipSession | undefined => this.#slips.findLast((slip) => !slip.isAway);
+  /** What came of an order goes before the next question: that may ask for the same order once more. */
+  shown = (): SlipSession | undefined =>
+    this.#slips.find((slip) => slip.isBack) ?? this.#slips.findLast((slip) => !slip.isAway);
 
   open = (request: SlipRequest): void => {
     const before = this.shown();
@@ -52,7 +53,7 @@ export class SlipDesk {
     }
     this.#slips = [...this.#slips, slip];
     if (before?.mayReturn) before.putAway();
-    else if (before) this.close(before);
+    else if (before && !before.isBack) this.close(before);
     this.#changed.tell();
   };
 

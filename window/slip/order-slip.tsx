@@ -36,8 +36,8 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   const preview = usePreviewNow(phase, slip.account);
   const units = useUnits(slip.account, account, slip.request.digits ?? slipDigits(preview));
   const close = () => desk.close(slip);
-  // An AI's question may come under a hand that clicks at something else: that press must not be its no either.
-  const answers = useArmed("by itself", slip.request.from === undefined);
+  // What comes by itself may come under a hand that clicks at something else: that press must not put it away either.
+  const answers = useArmed("by itself", slip.request.from === undefined && !slip.isBack);
   const decline = () => {
     if (answers) void desk.decline(slip);
   };
@@ -85,7 +85,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
         {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} why={phase.why} />}
         {/* A double click on the button that sent must not put away what came of it. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
-          <Button onClick={phase.at === "rejected" ? decline : close}>
+          <Button disabled={slip.isBack && !answers} onClick={phase.at === "rejected" ? decline : close}>
             {phase.at === "done" ? t("Selesai") : t("Tutup")}
           </Button>
           {"why" in phase && <SlipWaysOn slip={slip} why={phase.why} onLeave={close} />}

@@ -126,6 +126,23 @@ test("the slip of an order that hangs can be put away, and comes back with what 
   expect(slips.shown()?.phase).toMatchObject({ at: "failed", unsure: true });
 });
 
+test("what came of an order that hung is shown over the next questions until its user has closed it", async () => {
+  const { desk: slips, open, asked, clock } = desk();
+  const first = open({ preview });
+  const pressed = first.confirm();
+  clock.now += 3000;
+  slips.close(first);
+  const again = open({ preview: { ...preview, confirm_token: "b" } });
+  expect(slips.shown()).toBe(again);
+  asked[0].answer(sent);
+  await pressed;
+  expect(slips.shown()).toBe(first);
+  expect(open({ preview: { ...preview, confirm_token: "c" }, from: "manager" })).toBe(first);
+  expect(open()).toBe(first);
+  slips.close(first);
+  expect(slips.shown()?.phase.at).toBe("previewing");
+});
+
 test("a slip whose stop didn't get through doesn't claim that the rest stays unsent", async () => {
   const { open, gate } = desk();
   const slip = open({ preview });

@@ -120,7 +120,9 @@ export class SlipSession {
   /** The user may still say yes or no, or has said yes and waits for what comes of it. */
   get isUnderWay(): boolean {
     const { at } = this.#phase;
-    return at === "previewing" || at === "confirming" || secondsLeft(this.#phase, this.#outside.now()) > 0;
+    return (
+      at === "previewing" || at === "confirming" || this.isBack || secondsLeft(this.#phase, this.#outside.now()) > 0
+    );
   }
 
   /** An order that went out, or may have, and whose user hasn't been shown that. */
@@ -182,6 +184,11 @@ export class SlipSession {
   /** Hidden until it can tell what came of the orders, or until its user wants to see it again. */
   get isAway(): boolean {
     return this.#isAway && this.#phase.at !== "done" && this.#phase.at !== "failed";
+  }
+
+  /** It was put away before it could tell what came of the order, and comes back with that. */
+  get isBack(): boolean {
+    return this.#isAway && !this.isAway;
   }
 
   /** Its user may look at something else before they answer. */

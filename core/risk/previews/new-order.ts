@@ -99,7 +99,9 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const margin = typeof broker_check === "object" ? broker_check.margin : 0;
   const before = { account, info, holdings, marginPerLot: margin / volume };
   const after = { ...before, holdings: [...holdings, { side, volume, from: entry, sl: order.sl }] };
+  const isOut = !quick && guard.mode === "LIVE" && (guard.turns.hasLike(request) || guard.unsure.hasLike(request));
   const warnings = [
+    ...(isOut ? [because("order_still_out", { symbol, side })] : []),
     ...(type === "market"
       ? []
       : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),

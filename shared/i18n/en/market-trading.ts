@@ -280,6 +280,8 @@ export const marketTrading = {
   "Mode berganti sejak preview dibuat. Order ini tidak dikirim; buat preview baru.":
     "The mode changed since the preview was made. This order was not sent; make a new preview.",
   "{n} belum pasti": "{n} not certain",
+  "MT5 belum menjawab. Menutup slip ini tidak menghentikan pengirimannya; hasilnya tampil begitu dijawab.":
+    "MT5 hasn't answered yet. Closing this slip doesn't stop the sending; the outcome shows once there is an answer.",
   "Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.":
     "Pressing the button below sends the order to the broker. This is a demo account: no real money.",
   "SL pindah ke {to} saat harga mencapai {at}": "SL moves to {to} once the price reaches {at}",

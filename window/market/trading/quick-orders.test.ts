@@ -98,6 +98,15 @@ test("an order that is out holds the clicks of its own account alone, which are 
   expect(calls).toHaveLength(2);
 });
 
+test("while an order like it has no answer, one click opens the slip, which says so", async () => {
+  const { press, answer, calls, openSlip } = openButtons();
+  press();
+  const why = [because("order_still_out", { symbol: "XAUUSD", side: "BUY" })];
+  await answer({ ok: true, data: { mode: "LIVE", confirm_token: "token", why } });
+  expect(openSlip.mock.calls).toMatchObject([[{ tool: "preview_order", args: ORDER }]]);
+  expect(calls).toHaveLength(1);
+});
+
 const GONE = "Buy XAUUSD 0,10 lot terkirim, order #7.";
 test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part" | "checked" | "bad" | "unsure"]>([
   [[previewed(), filled(2350.5)], `${GONE} Terisi di 2.350,50, selisih +0,30 dari harga saat klik.`, "sent"],

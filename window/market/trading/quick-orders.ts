@@ -1,5 +1,6 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { isFor } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { asksForAccount } from "../../account/choice.ts";
 import type { CallTool } from "../../base/data/tools.ts";
@@ -61,7 +62,8 @@ function fillText({ fill, gap }: Fill, digits: number): string | undefined {
 
 /**
  * What a click on Sell or Buy sets off. What always holds: nothing goes out without the slip unless the user has chosen
- * that, and outside Beast one gesture is one order, and none begins on an account while another of its own is out.
+ * that, and outside Beast one gesture is one order, and none begins on an account while another of its own is out. While
+ * an order like it has no answer yet, wherever that was sent, the slip asks all the same.
  */
 export class QuickOrders {
   /** The side of the one-click order that is out on each account. */
@@ -91,7 +93,7 @@ export class QuickOrders {
     if (mode === "beast") return this.#outside.enqueue(click);
     this.flying.update((out) => new Map(out).set(account, side));
     try {
-      await this.#sendAtOnce(click, waysOn);
+      await this.#sendAtOnce(click, { openSlip, waysOn });
     } finally {
       // A press that was on its way already when the answer came still belongs to this order: of an unsteady hand where the
       // broker was quick, of an impatient one where it was slow.
@@ -120,7 +122,7 @@ export class QuickOrders {
     return true;
   }
 
-  async #sendAtOnce(click: QuickClick, waysOn: WaysOn): Promise<void> {
+  async #sendAtOnce(click: QuickClick, { openSlip, waysOn }: Pick<QuickPress, "openSlip" | "waysOn">): Promise<void> {
     const { call, sent, unsure } = this.#outside;
     const say = (text: string, bad: boolean, way?: WayOn) => this.#outside.say(click.account, text, bad, way);
     // By the time of the answer, the screen may show another symbol.
@@ -132,6 +134,7 @@ export class QuickOrders {
     };
     const preview = await ask(call("preview_order", asked));
     if (!preview.ok) return refused(t("{name} {lot} lot tidak dikirim.", what), preview);
+    if (isFor(preview.data.why, "order_still_out")) return openSlip(slipOf(click));
 
     const answer = await confirm<TradeReply>(this.#outside, preview.data);
     if (!answer.ok && answer.unsure) return unsure(click);
