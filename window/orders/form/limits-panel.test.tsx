@@ -23,6 +23,6 @@ test.each([
   [null, false],
 ])("a limit of %s orders an hour is listed: %s", (max_orders_per_hour, isListed) => {
   const limits = { ...LIMITS!, server_limits: { ...LIMITS!.server_limits, max_orders_per_hour } };
-  const panel = renderToStaticMarkup(<LimitsPanel limits={limits} dayLeft={null} error={undefined} />);
+  const panel = renderToStaticMarkup(<LimitsPanel limits={limits} dayLeft={null} warnings={[]} error={undefined} />);
   expect(panel.includes("<dt>Order baru per jam maks.</dt>")).toBe(isListed);
 });
