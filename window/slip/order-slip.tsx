@@ -37,9 +37,12 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   const units = useUnits(slip.account, account, slip.request.digits ?? slipDigits(preview));
   const close = () => desk.close(slip);
   // An AI's question may come under a hand that clicks at something else: that press must not be its no either.
-  const answers = useArmed("by itself", slip.request.from === undefined);
+  const isOwn = slip.request.from === undefined;
+  const answers = useArmed("by itself", isOwn);
+  // A press on Cancel is meant for it once the slip can be seen; one beside the slip may be meant for what lies there.
+  const mayCancel = useArmed("by a press", isOwn);
   const decline = () => {
-    if (answers) void desk.decline(slip);
+    if (mayCancel) void desk.decline(slip);
   };
   const leave = () => {
     if (answers) void desk.leave(slip);
@@ -75,6 +78,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
         label={confirmLabel(phase.preview, name)}
         userOnly={slip.userConfirms}
         offered={slip.request.preview !== undefined}
+        mayCancel={mayCancel}
         onConfirm={() => void slip.confirm()}
         onCancel={decline}
       />
