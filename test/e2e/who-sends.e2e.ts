@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import type { TradePreview } from "../../shared/orders.ts";
+import { until } from "../harness.ts";
 import { ask, auditOf, joinAi, ORDER, openRoad, prepare, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
@@ -67,4 +68,30 @@ test("an AI's slip that opens under a clicking hand sends nothing at first, and 
   await page.mouse.move(place.x + 20, place.y + 10);
   for (let since = 0; since < 4; since += 1) await press(500);
   expect(await no.count()).toBe(0);
+});
+
+test("an AI that has run away is paused on its own slip, and leaves alone whoever has put that away", async () => {
+  const { page, dataDir } = await openRoad();
+  const ai = await joinAi(dataDir);
+  const running = (async () => {
+    for (;;) {
+      const { confirm_token } = await prepare(ai);
+      await ask(ai, "confirm_trade", { confirm_token });
+      await page.waitForTimeout(1000);
+    }
+  })();
+  const refused = expect(running).rejects.toThrow("trading by AI is paused");
+  const slip = slipOf(page);
+  await slip.waitFor();
+  await until("the slip to go", async () => {
+    await page.keyboard.press("Escape");
+    return (await slip.count()) === 0;
+  });
+  await page.waitForTimeout(2000);
+  expect(await slip.count()).toBe(0);
+
+  await slip.getByRole("button", { name: "Pause AI orders" }).click();
+  await refused;
+  await page.getByRole("link", { name: "AI orders paused" }).waitFor();
+  await slip.waitFor({ state: "detached" });
 });

@@ -19,6 +19,7 @@ import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
 import { SlipFrame } from "./paper.tsx";
+import { PauseAis } from "./pause-ais.tsx";
 import { bundleStepCount } from "./preview.ts";
 import { SlipProgress } from "./progress.tsx";
 import type { SlipSession } from "./session.ts";
@@ -27,7 +28,7 @@ import { useWaysOn } from "./ways-on.ts";
 import "./slip.css";
 
 /** What an order is, what it can cost, and a yes or no to it. */
-export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
+export function OrderSlip({ slip, desk, mayPause }: { slip: SlipSession; desk: SlipDesk; mayPause: boolean }) {
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
   const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
   const { accounts } = useApp();
@@ -105,7 +106,12 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   });
   return (
     <SlipFrame
-      foot={foot}
+      foot={
+        <>
+          {foot}
+          {!isOwn && <PauseAis desk={desk} disabled={!mayPause} />}
+        </>
+      }
       about={[order, ...levels].join(", ")}
       title={slip.request.title}
       mode={preview?.mode}

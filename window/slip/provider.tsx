@@ -1,18 +1,22 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
+import { userOnWay } from "../ai-control/guide/user-idle.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { emit } from "../base/state/events.ts";
+import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipDesk } from "./desk.ts";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";
+import type { SlipSession } from "./session.ts";
 
 const newDesk = () =>
   new SlipDesk({
     call: callTool,
     decline: windowApi.slipDecline,
+    userOnWay,
     now: Date.now,
   });
 
@@ -43,6 +47,12 @@ function useOffers(desk: SlipDesk): void {
   }, [desk]);
 }
 
+/** Stays from one slip to the next: however fast an AI's follow each other, their user can pause it. */
+function ShownSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
+  const mayPause = useArmed();
+  return <OrderSlip key={slip.id} slip={slip} desk={desk} mayPause={mayPause} />;
+}
+
 /** Gives every screen the way to open the order slip, and shows the orders that AIs prepared. */
 export function SlipProvider({ children }: { children: ReactNode }) {
   const [desk] = useState(newDesk);
@@ -56,7 +66,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   return (
     <SlipContext value={desk}>
       {children}
-      {slip && <OrderSlip key={slip.id} slip={slip} desk={desk} />}
+      {slip && <ShownSlip key={slip.request.from === undefined ? "own" : "ai"} slip={slip} desk={desk} />}
     </SlipContext>
   );
 }

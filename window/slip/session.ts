@@ -42,6 +42,8 @@ export interface SlipOutside {
   call: CallTool;
   /** Withdraws a token; answers whether its order has left already. */
   decline(token: string): Promise<boolean>;
+  /** Until the user is through with what they are on the way to; nothing if they rest. */
+  userOnWay(): Promise<unknown> | undefined;
   now(): number;
 }
 
@@ -90,6 +92,7 @@ export class SlipSession {
   /** When the preview was. */
   #made = 0;
   #isStopped = false;
+  #isSent = false;
   #isAway = false;
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
@@ -158,6 +161,7 @@ export class SlipSession {
     const { preview } = phase;
     const token = preview.confirm_token;
 
+    this.#isSent = true;
     this.#set({ at: "confirming", preview, progress: noProgress(since) });
     const answer = await this.#outcome(this.#outside.call("confirm_trade", { confirm_token: token }));
     this.#isLate = !answer.ok && answer.spent === true;
@@ -172,6 +176,11 @@ export class SlipSession {
     this.#isLate ||= phase.at !== "confirming";
     const before = phase.at === "confirming" ? phase.progress : noProgress(this.#outside.now());
     this.#set({ at: "confirming", preview, progress: progressAfter(before, report) });
+  }
+
+  /** By its user's own yes. */
+  get isSent(): boolean {
+    return this.#isSent;
   }
 
   /** The user has stopped the bundle: its orders that haven't gone out stay unsent. */
