@@ -45,6 +45,8 @@ test("an AI's slip that opens under a clicking hand sends nothing at first, and 
   await yes.click({ trial: true });
   await page.keyboard.press("Escape");
   await yes.waitFor({ state: "detached" });
+  // Nothing opens over whoever has just put a slip away.
+  await page.waitForTimeout(5500);
 
   await page.mouse.move(x + 20, y + 10);
   const preparing = prepare(outside);

@@ -46,7 +46,7 @@ export class SlipDesk {
     const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell);
     const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
     if (request.ofChat) {
-      for (const other of this.#slips) if (isAside(other) && asksAgain(other)) this.close(other);
+      for (const other of this.#slips) if (isAside(other) && asksAgain(other)) this.#remove(other);
       if (before || this.#isUserOnWay) return void this.#waiting.push(slip);
     } else if (request.from !== undefined) {
       const older = this.#waiting.findIndex(asksAgain);
@@ -55,9 +55,10 @@ export class SlipDesk {
       const waits = before ? isHeld && !asksAgain(before) : this.#isUserOnWay;
       if (waits) return void this.#waiting.push(slip);
     }
+    if (before?.request.from !== undefined && request.from !== undefined) slip.place = before.place;
     this.#slips = [...this.#slips, slip];
     if (before?.mayReturn) before.putAway();
-    else if (before) this.close(before);
+    else if (before) this.#remove(before);
     this.#changed.tell();
   };
 
@@ -69,8 +70,13 @@ export class SlipDesk {
     return this.#slips.find((slip) => isAside(slip) && slip.request.preview?.confirm_token === token);
   }
 
-  /** While orders are being sent the slip stays; if they hang or were stopped, it is hidden until they have ended. */
   close(slip: SlipSession): void {
+    this.#remove(slip);
+    this.#letGo(slip);
+  }
+
+  /** While orders are being sent the slip stays; if they hang or were stopped, it is hidden until they have ended. */
+  #remove(slip: SlipSession): void {
     if (slip.phase.at === "confirming") slip.putAway();
     else if (this.#slips.includes(slip) || this.#waiting.includes(slip)) {
       this.#slips = this.#slips.filter((other) => other !== slip);
@@ -80,7 +86,6 @@ export class SlipDesk {
       if (slip.phase.at === "done") slip.request.onDone?.();
       slip.request.onClose?.();
     }
-    this.#letGo(slip);
   }
 
   #letGo(slip: SlipSession): void {

@@ -8,7 +8,6 @@ import { useAccount, useApp } from "../base/app-context.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
-import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipAccount } from "./account.tsx";
 import { SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
@@ -27,8 +26,17 @@ import { usePreviewNow } from "./use-preview-now.ts";
 import { useWaysOn } from "./ways-on.ts";
 import "./slip.css";
 
+interface OrderSlipProps {
+  slip: SlipSession;
+  desk: SlipDesk;
+  /** An AI's question may come under a hand that clicks at something else: that press must not be its no either. */
+  mayCancel: boolean;
+  /** By Escape or a press beside it. */
+  mayLeave: boolean;
+}
+
 /** What an order is, what it can cost, and a yes or no to it. */
-export function OrderSlip({ slip, desk, mayPause }: { slip: SlipSession; desk: SlipDesk; mayPause: boolean }) {
+export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
   const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
   const { accounts } = useApp();
@@ -37,16 +45,11 @@ export function OrderSlip({ slip, desk, mayPause }: { slip: SlipSession; desk: S
   const preview = usePreviewNow(phase, slip.account);
   const units = useUnits(slip.account, account, slip.request.digits ?? slipDigits(preview));
   const close = () => desk.close(slip);
-  // An AI's question may come under a hand that clicks at something else: that press must not be its no either.
-  const isOwn = slip.request.from === undefined;
-  const answers = useArmed("by itself", isOwn);
-  // A press on Cancel is meant for it once the slip can be seen; one beside the slip may be meant for what lies there.
-  const mayCancel = useArmed("by a press", isOwn);
   const decline = () => {
     if (mayCancel) void desk.decline(slip);
   };
   const leave = () => {
-    if (answers) void desk.leave(slip);
+    if (mayLeave) void desk.leave(slip);
   };
   const steps = preview ? bundleStepCount(preview) : 0;
 
@@ -109,7 +112,7 @@ export function OrderSlip({ slip, desk, mayPause }: { slip: SlipSession; desk: S
       foot={
         <>
           {foot}
-          {!isOwn && <PauseAis desk={desk} disabled={!mayPause} />}
+          {slip.request.from !== undefined && <PauseAis desk={desk} disabled={!mayCancel} />}
         </>
       }
       about={[order, ...levels].join(", ")}

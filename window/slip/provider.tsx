@@ -47,10 +47,13 @@ function useOffers(desk: SlipDesk): void {
   }, [desk]);
 }
 
-/** Stays from one slip to the next: however fast an AI's follow each other, their user can pause it. */
-function ShownSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
-  const mayPause = useArmed();
-  return <OrderSlip key={slip.id} slip={slip} desk={desk} mayPause={mayPause} />;
+/** Stays while an AI's slips take each other's place: however fast they come, their user can put them away. */
+function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
+  const isOwn = slip.request.from === undefined;
+  // A press on a button is meant for it once the slip can be seen; one beside the slip may be meant for what lies there.
+  const mayCancel = useArmed("by a press", isOwn);
+  const mayLeave = useArmed("by itself", isOwn);
+  return <OrderSlip key={slip.id} slip={slip} desk={desk} mayCancel={mayCancel} mayLeave={mayLeave} />;
 }
 
 /** Gives every screen the way to open the order slip, and shows the orders that AIs prepared. */
@@ -66,7 +69,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   return (
     <SlipContext value={desk}>
       {children}
-      {slip && <ShownSlip key={slip.request.from === undefined ? "own" : "ai"} slip={slip} desk={desk} />}
+      {slip && <SlipPlace key={slip.place} slip={slip} desk={desk} />}
     </SlipContext>
   );
 }

@@ -79,6 +79,8 @@ function progressAfter(before: SlipProgressState, report: BundleProgress): SlipP
 export class SlipSession {
   readonly id: number;
   readonly request: SlipRequest;
+  /** Shared by the slips of AIs that took each other's place without a press of their user. */
+  place: number;
   /** Only an order that an AI's own click began may be sent by an AI's click; every other waits for the user. */
   readonly userConfirms: boolean;
   /** The account that was active when the slip opened. */
@@ -106,6 +108,7 @@ export class SlipSession {
   ) {
     this.id = id;
     this.request = request;
+    this.place = id;
     this.userConfirms = request.preview !== undefined || !actorNow();
     this.#openedOn = around?.active;
     this.#around = around;

@@ -9,7 +9,7 @@ const USER_IDLE_MS = 1500;
 const BUSY_WAIT_MS = 8000;
 /** Somebody who fills in a form also stops to think. */
 const FILLING_MS = 30_000;
-/** On the way to something, nobody looks for the next button for longer. */
+/** Enough to find the next button on the way to something. */
 const ON_WAY_MS = 5000;
 
 let userActedAt = Number.NEGATIVE_INFINITY;
