@@ -73,12 +73,15 @@ interface SlipConfirmProps {
   userOnly: boolean;
   /** An AI prepared it, and its slip opened by itself. */
   offered: boolean;
+  /** The slip has stood there long enough for a no to be meant for it. */
+  mayCancel: boolean;
   onConfirm(): void;
   onCancel(): void;
 }
 
 /** The question itself: how long it stands, what a yes does, and the two answers. */
-export function SlipConfirm({ phase, account, label, userOnly, offered, onConfirm, onCancel }: SlipConfirmProps) {
+export function SlipConfirm(props: SlipConfirmProps) {
+  const { phase, account, label, userOnly, offered, mayCancel, onConfirm, onCancel } = props;
   const now = useNow(500);
   const left = secondsLeft(phase, now);
   const armed = useArmed(offered ? "by itself" : "by a press");
@@ -101,7 +104,7 @@ export function SlipConfirm({ phase, account, label, userOnly, offered, onConfir
       </p>
       {/* The next question may take this one's place: a double click answers only one. */}
       <div className="slip-answers" {...SINGLE_PRESS}>
-        <Button disabled={sending ? !late : offered && !armed} onClick={onCancel}>
+        <Button disabled={sending ? !late : !mayCancel} onClick={onCancel}>
           {late ? t("Tutup") : no}
         </Button>
         <Button

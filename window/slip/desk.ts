@@ -17,11 +17,15 @@ const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at !==
  * meant for that one would send the AI's. Only when it asks the same again, with other levels, does the old one go. The
  * chat's user can't ask for anything while a slip stands there, so its orders always wait for one another. What an AI has
  * sent by itself while its question waited is told all the same, until there is something newer to tell or to ask.
+ *
+ * Whoever has put a slip away is on the way to something, perhaps to stop an AI that has run away: until they rest, no AI's
+ * slip comes over it. Only after a yes to an AI's order its next one comes at once.
  */
 export class SlipDesk {
   #slips: readonly SlipSession[] = [];
   /** The questions of AIs that came while another stood there; the oldest is next. */
-  readonly #waiting: SlipSession[] = [];
+  #waiting: SlipSession[] = [];
+  #isUserOnWay = false;
   #around: SlipSurroundings | undefined;
   #lastId = 0;
   readonly #outside: SlipOutside;
@@ -43,17 +47,19 @@ export class SlipDesk {
     const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell);
     const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
     if (request.ofChat) {
-      for (const other of this.#slips) if (isAside(other) && asksAgain(other)) this.close(other);
-      if (before) return void this.#waiting.push(slip);
+      for (const other of this.#slips) if (isAside(other) && asksAgain(other)) this.#remove(other);
+      if (before || this.#isUserOnWay) return void this.#waiting.push(slip);
     } else if (request.from !== undefined) {
       const older = this.#waiting.findIndex(asksAgain);
       if (older >= 0) this.#waiting.splice(older, 1)[0].request.onClose?.();
       const isHeld = before && (before.isUnderWay || isUnsure(before.phase));
-      if (isHeld && !asksAgain(before)) return void this.#waiting.push(slip);
+      const waits = before ? isHeld && !asksAgain(before) : this.#isUserOnWay;
+      if (waits) return void this.#waiting.push(slip);
     }
+    if (before?.request.from !== undefined && request.from !== undefined) slip.place = before.place;
     this.#slips = [...this.#slips, slip];
     if (before?.mayReturn) before.putAway();
-    else if (before && !before.isBack) this.close(before);
+    else if (before && !before.isBack) this.#remove(before);
     this.#changed.tell();
   };
 
@@ -65,15 +71,33 @@ export class SlipDesk {
     return this.#slips.find((slip) => isAside(slip) && slip.request.preview?.confirm_token === token);
   }
 
-  /** While orders are being sent the slip stays; if they hang or were stopped, it is hidden until they have ended. */
   close(slip: SlipSession): void {
+    this.#remove(slip);
+    this.#letGo(slip);
+  }
+
+  /** While orders are being sent the slip stays; if they hang or were stopped, it is hidden until they have ended. */
+  #remove(slip: SlipSession): void {
     if (slip.phase.at === "confirming") slip.putAway();
-    else if (this.#slips.includes(slip)) {
+    else if (this.#slips.includes(slip) || this.#waiting.includes(slip)) {
       this.#slips = this.#slips.filter((other) => other !== slip);
+      this.#waiting = this.#waiting.filter((other) => other !== slip);
       this.#changed.tell();
       if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
       if (slip.phase.at === "done") slip.request.onDone?.();
       slip.request.onClose?.();
+    }
+  }
+
+  #letGo(slip: SlipSession): void {
+    const goesOn = slip.isSent && slip.request.from !== undefined;
+    const onWay = this.shown() || goesOn || this.#isUserOnWay ? undefined : this.#outside.userOnWay();
+    if (onWay !== undefined) {
+      this.#isUserOnWay = true;
+      void onWay.then(() => {
+        this.#isUserOnWay = false;
+        this.#showNext();
+      });
     }
     this.#showNext();
   }
@@ -83,7 +107,7 @@ export class SlipDesk {
    * next, as it does on the screen: of all that a busy AI has sent meanwhile, its user would have to put away each.
    */
   #showNext(): void {
-    while (!this.shown() && this.#waiting.length > 0) {
+    while (!this.shown() && !this.#isUserOnWay && this.#waiting.length > 0) {
       const [next] = this.#waiting.splice(0, 1);
       const isOld = next.phase.at === "done" && this.#waiting.some((later) => later.isUnderWay || later.hasNews);
       if ((next.isUnderWay || next.hasNews) && !isOld) this.#slips = [...this.#slips, next];
@@ -101,7 +125,13 @@ export class SlipDesk {
   async leave(slip: SlipSession): Promise<void> {
     if (!slip.mayReturn) return this.decline(slip);
     slip.putAway();
-    this.#showNext();
+    this.#letGo(slip);
+  }
+
+  /** The user has paused all AIs: nothing that these have asked stands any more. */
+  async declineAis(): Promise<void> {
+    const asking = [...this.#waiting, ...this.#slips].filter(({ request }) => request.from !== undefined);
+    for (const slip of asking) if (slip.phase.at === "ready" || slip === this.shown()) await this.decline(slip);
   }
 
   /** An AI client confirmed the order that a slip asks about. */

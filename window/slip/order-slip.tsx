@@ -8,7 +8,6 @@ import { useAccount, useApp } from "../base/app-context.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
-import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipAccount } from "./account.tsx";
 import { SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
@@ -19,6 +18,7 @@ import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
 import { SlipFrame } from "./paper.tsx";
+import { PauseAis } from "./pause-ais.tsx";
 import { bundleStepCount } from "./preview.ts";
 import { SlipProgress } from "./progress.tsx";
 import type { SlipSession } from "./session.ts";
@@ -26,8 +26,17 @@ import { usePreviewNow } from "./use-preview-now.ts";
 import { useWaysOn } from "./ways-on.ts";
 import "./slip.css";
 
+interface OrderSlipProps {
+  slip: SlipSession;
+  desk: SlipDesk;
+  /** An AI's question may come under a hand that clicks at something else: that press must not be its no either. */
+  mayCancel: boolean;
+  /** By Escape or a press beside it. */
+  mayLeave: boolean;
+}
+
 /** What an order is, what it can cost, and a yes or no to it. */
-export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
+export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
   const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
   const { accounts } = useApp();
@@ -36,13 +45,11 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   const preview = usePreviewNow(phase, slip.account);
   const units = useUnits(slip.account, account, slip.request.digits ?? slipDigits(preview));
   const close = () => desk.close(slip);
-  // What comes by itself may come under a hand that clicks at something else: that press must not put it away either.
-  const answers = useArmed("by itself", slip.request.from === undefined && !slip.isBack);
   const decline = () => {
-    if (answers) void desk.decline(slip);
+    if (mayCancel) void desk.decline(slip);
   };
   const leave = () => {
-    if (answers) void desk.leave(slip);
+    if (mayLeave) void desk.leave(slip);
   };
   const steps = preview ? bundleStepCount(preview) : 0;
 
@@ -75,6 +82,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
         label={confirmLabel(phase.preview, name)}
         userOnly={slip.userConfirms}
         offered={slip.request.preview !== undefined}
+        mayCancel={mayCancel}
         onConfirm={() => void slip.confirm()}
         onCancel={decline}
       />
@@ -85,7 +93,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
         {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} why={phase.why} />}
         {/* A double click on the button that sent must not put away what came of it. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
-          <Button disabled={slip.isBack && !answers} onClick={phase.at === "rejected" ? decline : close}>
+          <Button disabled={slip.isBack && !mayCancel} onClick={phase.at === "rejected" ? decline : close}>
             {phase.at === "done" ? t("Selesai") : t("Tutup")}
           </Button>
           {"why" in phase && <SlipWaysOn slip={slip} why={phase.why} onLeave={close} />}
@@ -101,7 +109,12 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
   });
   return (
     <SlipFrame
-      foot={foot}
+      foot={
+        <>
+          {foot}
+          {slip.request.from !== undefined && <PauseAis desk={desk} disabled={!mayCancel} />}
+        </>
+      }
       about={[order, ...levels].join(", ")}
       title={slip.request.title}
       mode={preview?.mode}

@@ -1,18 +1,22 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
+import { userOnWay } from "../ai-control/guide/user-idle.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { emit } from "../base/state/events.ts";
+import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipDesk } from "./desk.ts";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";
+import type { SlipSession } from "./session.ts";
 
 const newDesk = () =>
   new SlipDesk({
     call: callTool,
     decline: windowApi.slipDecline,
+    userOnWay,
     now: Date.now,
   });
 
@@ -43,6 +47,16 @@ function useOffers(desk: SlipDesk): void {
   }, [desk]);
 }
 
+/** Stays while an AI's slips take each other's place: however fast they come, their user can put them away. */
+function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
+  // What came of an order comes by itself as well.
+  const isOwn = slip.request.from === undefined && !slip.isBack;
+  // A press on a button is meant for it once the slip can be seen; one beside the slip may be meant for what lies there.
+  const mayCancel = useArmed("by a press", isOwn);
+  const mayLeave = useArmed("by itself", isOwn);
+  return <OrderSlip key={slip.id} slip={slip} desk={desk} mayCancel={mayCancel} mayLeave={mayLeave} />;
+}
+
 /** Gives every screen the way to open the order slip, and shows the orders that AIs prepared. */
 export function SlipProvider({ children }: { children: ReactNode }) {
   const [desk] = useState(newDesk);
@@ -56,7 +70,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   return (
     <SlipContext value={desk}>
       {children}
-      {slip && <OrderSlip key={slip.id} slip={slip} desk={desk} />}
+      {slip && <SlipPlace key={slip.place} slip={slip} desk={desk} />}
     </SlipContext>
   );
 }

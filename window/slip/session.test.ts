@@ -17,6 +17,7 @@ const sent: IpcResult = { ok: true, data: { mode: "LIVE", executed: true, result
 function desk(first: Partial<SlipSurroundings> = {}) {
   const asked: { tool: string; args: Record<string, unknown>; answer(result: IpcResult): void; lose(): void }[] = [];
   const clock = { now: 1_000_000 };
+  const hand: { onWay?: Promise<void> } = {};
   const gate = { declined: [] as string[], hasLeft: false, isCutOff: false };
   const desk = new SlipDesk({
     call: typedCalls(
@@ -30,6 +31,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
       gate.declined.push(token);
       return gate.hasLeft;
     },
+    userOnWay: () => hand.onWay,
     now: () => clock.now,
   });
   desk.follow({ ...around, ...first });
@@ -42,7 +44,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     const report = { token, done, total: 9, ok: done, failed: 0, step: { step: `order ${done}`, fate } };
     desk.progressed(report as BundleProgress);
   };
-  return { desk, asked, clock, open, tell, gate };
+  return { desk, asked, clock, open, tell, gate, hand };
 }
 
 test("a slip asks for its preview on the account it was opened on, and sends the token once", async () => {
@@ -346,6 +348,43 @@ test("of what AIs have sent behind another slip only the newest is told", () => 
     slips.close(slip);
   }
   expect(shown).toEqual([first.request.preview?.confirm_token, "c", "e"]);
+});
+
+test("no AI's slip comes over a user who has put one away, until they rest; pausing the AIs is a no to all of them", async () => {
+  const { desk: slips, open, gate, hand } = desk();
+  const ask = (confirm_token: string, side = "BUY") =>
+    open({ from: "robot", preview: { ...preview, confirm_token, about: { ...about, side } } });
+  const shownToken = () => slips.shown()?.request.preview?.confirm_token;
+  let rest = () => {};
+  hand.onWay = new Promise((resolve) => {
+    rest = resolve;
+  });
+  await slips.decline(ask("a"));
+  ask("b");
+  ask("c");
+  ask("d", "SELL");
+  expect(shownToken()).toBeUndefined();
+  const own = open();
+  slips.close(own);
+  expect(shownToken()).toBeUndefined();
+  rest();
+  await vi.waitFor(() => expect(shownToken()).toBe("c"));
+
+  await slips.declineAis();
+  expect([shownToken(), gate.declined]).toEqual([undefined, ["a", "d", "c"]]);
+});
+
+test("after a yes to an AI's order its next one is asked about at once", async () => {
+  const { desk: slips, open, asked, hand } = desk();
+  hand.onWay = new Promise(() => {});
+  const first = open({ from: "claude", preview });
+  const next = { ...preview, confirm_token: "b", about: { ...about, side: "SELL" } };
+  open({ from: "claude", preview: next });
+  const pressed = first.confirm();
+  asked[0].answer(sent);
+  await pressed;
+  slips.close(first);
+  expect(slips.shown()?.request.preview).toBe(next);
 });
 
 test("an AI's order of another kind waits behind its earlier one; with other lots or levels it takes its place", () => {

@@ -42,6 +42,8 @@ export interface SlipOutside {
   call: CallTool;
   /** Withdraws a token; answers whether its order has left already. */
   decline(token: string): Promise<boolean>;
+  /** Until the user is through with what they are on the way to; nothing if they rest. */
+  userOnWay(): Promise<unknown> | undefined;
   now(): number;
 }
 
@@ -77,6 +79,8 @@ function progressAfter(before: SlipProgressState, report: BundleProgress): SlipP
 export class SlipSession {
   readonly id: number;
   readonly request: SlipRequest;
+  /** Shared by the slips of AIs that took each other's place without a press of their user. */
+  place: number;
   /** Only an order that an AI's own click began may be sent by an AI's click; every other waits for the user. */
   readonly userConfirms: boolean;
   /** The account that was active when the slip opened. */
@@ -90,6 +94,7 @@ export class SlipSession {
   /** When the preview was. */
   #made = 0;
   #isStopped = false;
+  #isSent = false;
   #isAway = false;
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
@@ -103,6 +108,7 @@ export class SlipSession {
   ) {
     this.id = id;
     this.request = request;
+    this.place = id;
     this.userConfirms = request.preview !== undefined || !actorNow();
     this.#openedOn = around?.active;
     this.#around = around;
@@ -160,6 +166,7 @@ export class SlipSession {
     const { preview } = phase;
     const token = preview.confirm_token;
 
+    this.#isSent = true;
     this.#set({ at: "confirming", preview, progress: noProgress(since) });
     const answer = await this.#outcome(this.#outside.call("confirm_trade", { confirm_token: token }));
     this.#isLate = !answer.ok && answer.spent === true;
@@ -174,6 +181,11 @@ export class SlipSession {
     this.#isLate ||= phase.at !== "confirming";
     const before = phase.at === "confirming" ? phase.progress : noProgress(this.#outside.now());
     this.#set({ at: "confirming", preview, progress: progressAfter(before, report) });
+  }
+
+  /** By its user's own yes. */
+  get isSent(): boolean {
+    return this.#isSent;
   }
 
   /** The user has stopped the bundle: its orders that haven't gone out stay unsent. */

@@ -9,6 +9,8 @@ const USER_IDLE_MS = 1500;
 const BUSY_WAIT_MS = 8000;
 /** Somebody who fills in a form also stops to think. */
 const FILLING_MS = 30_000;
+/** Enough to find the next button on the way to something. */
+const ON_WAY_MS = 5000;
 
 let userActedAt = Number.NEGATIVE_INFINITY;
 /** Whether the user holds a button down: something dragged may rest for a while before it is dropped. */
@@ -68,6 +70,12 @@ export const mayTakeElsewhere = () => userRests() && nothingTyped();
 
 /** What the program opens by itself comes once the user rests: it takes the keyboard, and what they type next. */
 export const userRest = (): Promise<boolean> => until(userRests, Infinity, 1000);
+
+/** Until the user, who has just done something, is through with what they are on the way to; nothing if they rest. */
+export function userOnWay(): Promise<boolean> | undefined {
+  if (userIsIdle(ON_WAY_MS)) return undefined;
+  return until(() => userIsIdle(ON_WAY_MS) && !keyboardTaken(), Infinity, 250);
+}
 
 /** An AI doesn't reach for a control while the user's hand is at work. */
 export async function waitUserIdle(): Promise<void> {
