@@ -34,7 +34,7 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   for (const sayNo of [() => press(page, "Cancel"), () => page.keyboard.press("Escape")]) {
     const declined = await prepare(ai);
     // Neither counts before the hand has rested.
-    await slipOf(page).getByRole("button", { name: "Cancel" }).click({ trial: true });
+    await slipOf(page).locator(".slip-send").click({ trial: true });
     await sayNo();
     await slipOf(page).waitFor({ state: "detached" });
     await expect(confirm(declined)).rejects.toThrow("the user declined this order");
