@@ -75,16 +75,18 @@ interface SlipConfirmProps {
   offered: boolean;
   /** The slip has stood there long enough for a no to be meant for it. */
   mayCancel: boolean;
+  /** The same for a no by Escape, which counts before a yes does. */
+  mayLeave: boolean;
   onConfirm(): void;
   onCancel(): void;
 }
 
 /** The question itself: how long it stands, what a yes does, and the two answers. */
 export function SlipConfirm(props: SlipConfirmProps) {
-  const { phase, account, label, userOnly, offered, mayCancel, onConfirm, onCancel } = props;
+  const { phase, account, label, userOnly, offered, mayCancel, mayLeave, onConfirm, onCancel } = props;
   const now = useNow(500);
   const left = secondsLeft(phase, now);
-  const armed = useArmed(offered ? "by itself" : "by a press");
+  const armed = useArmed(offered ? "by itself" : "by a press") && mayLeave;
   const { preview } = phase;
   const sending = phase.at === "confirming";
   const expired = !sending && left === 0;

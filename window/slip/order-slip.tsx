@@ -83,6 +83,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
         userOnly={slip.userConfirms}
         offered={slip.request.preview !== undefined}
         mayCancel={mayCancel}
+        mayLeave={mayLeave}
         onConfirm={() => void slip.confirm()}
         onCancel={decline}
       />
