@@ -2,7 +2,8 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { isInsideSpread } from "../analysis/lost-distance.ts";
-import type { Side, SymbolInfo } from "../bridge/records.ts";
+import { orderSide } from "../analysis/positions.ts";
+import type { PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
@@ -13,6 +14,30 @@ export const EPS = 1e-9;
 /** On a netting account a new order would change the open position, and take its stop and target away. */
 export const nettingProblems = async ({ broker }: TradeGuard): Promise<Reason[]> =>
   (await broker.isNetting()) ? [because("netting_account")] : [];
+
+/** Two positions of one symbol, whichever it is, are only found on a hedging account: there nothing joins. */
+export function mayJoin(symbol: string, open: readonly Position[]): boolean {
+  const symbols = new Set(open.map((position) => position.symbol));
+  return symbols.has(symbol) && symbols.size === open.length;
+}
+
+/**
+ * On a netting account a waiting order brings its stop and target to the whole position as it fills, unless it only takes
+ * lots out of that.
+ */
+export async function joiningWarnings({ broker }: TradeGuard, order: PendingOrder): Promise<Reason[]> {
+  const { symbol, ticket, type, volume } = order;
+  const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
+  if (!(await broker.isNetting())) {
+    const isUntold = (await broker.getAccount()).hedging === undefined && mayJoin(symbol, positions);
+    return isUntold ? [because("netting_untold", { symbol })] : [];
+  }
+  const held = positions.find((position) => position.symbol === symbol);
+  const joins = held
+    ? held.type === orderSide(type) || volume > held.volume + EPS
+    : orders.some((other) => other.symbol === symbol && other.ticket !== ticket);
+  return joins ? [because("netting_levels", { symbol })] : [];
+}
 
 /** By the names that the account's broker has for them. */
 export const allowedSymbols = ({ broker, limits }: TradeGuard): Promise<string[]> =>

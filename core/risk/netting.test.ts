@@ -61,3 +61,22 @@ test("where the expert doesn't tell, a preview warns of the position that it may
   await expect(guard.quickOpen(buy)).rejects.toThrow(/^this is a netting account/);
   expect(terminal.sent).toBe(1);
 });
+
+test.each([
+  ["1.27", buy, "BUY_LIMIT", "netting_levels"],
+  ["1.27", { ...buy, volume: 0.01 }, "SELL_LIMIT", "netting_levels"],
+  ["1.27", buy, "SELL_LIMIT", undefined],
+  ["1.27", { ...buy, symbol: "EURUSD" }, "BUY_LIMIT", undefined],
+  ["1.26", buy, "BUY_LIMIT", "netting_untold"],
+] as const)(
+  "EA %s, held %o: a changed %s warns of the position whose levels it will replace: %s",
+  async (ea, held, type, code) => {
+    const { guard, terminal } = await start({ ea });
+    terminal.open(held);
+    const [price, sl] = type === "BUY_LIMIT" ? [2340, 2330] : [2360, 2370];
+    const { ticket } = terminal.place({ symbol: "XAUUSD", type, volume: 0.02, price, sl });
+    const told = ({ why = [] }: { why?: readonly { code: string }[] }) => why.map((reason) => reason.code);
+    expect(told(await guard.previewModifyOrder(ticket, { sl: sl + 1 }))).toEqual(code ? [code] : []);
+    expect(told(await guard.previewBulkAction({ action: "clear_sl", include: "orders" }))).toEqual(code ? [code] : []);
+  },
+);

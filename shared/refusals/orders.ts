@@ -25,6 +25,11 @@ export const ORDER_REASONS = {
     id: "EA yang terpasang tidak memberi tahu apakah ini akun netting. Kalau ya, order ini mengubah posisi {symbol} yang terbuka dan mengganti SL dan TP-nya. Pasang EA 1.27 agar pasti.",
     en: "The installed EA doesn't tell whether this is a netting account. If it is, this order changes the open {symbol} position and replaces its SL and TP. Install EA 1.27 to be sure.",
   }),
+  netting_levels: wording<{ symbol: string }>({
+    ai: "this is a netting account: once this order fills, its stop loss and take profit replace those of the whole {symbol} position, and a level that it doesn't have is removed there",
+    id: "Ini akun netting: begitu order ini terisi, SL dan TP-nya berlaku untuk seluruh posisi {symbol}. SL atau TP yang tidak ada di order ini hilang dari posisi itu.",
+    en: "This is a netting account: once this order fills, its SL and TP hold for the whole {symbol} position. An SL or TP that this order doesn't have is gone from that position.",
+  }),
   order_still_out: wording<{ symbol: string; side: Side }>({
     ai: "an earlier {side} order of {symbol} had no answer yet when this preview was made: if it goes through, there will be two. Look in get_positions and get_pending_orders, and send this one only if the user wants both",
     id: "Saat preview ini dibuat, order {side} {symbol} sebelumnya belum dijawab. Kalau itu terkirim, jadinya dua: kirim yang ini hanya kalau Anda mau keduanya.",

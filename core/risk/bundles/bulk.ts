@@ -1,4 +1,4 @@
-import { because, Refusal, remarks, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { orderSide } from "../../analysis/positions.ts";
 import type { EaAutoRule, PendingOrder, Position, Side } from "../../bridge/records.ts";
@@ -59,7 +59,13 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const { legs, previews, refused: skipped } = await previewSteps(guard, asked, symbol, steps);
   if (legs.length === 0) throw new Refusal(skipped);
 
-  const warnings = [...(skipped.length > 0 ? [leftOutFor(skipped)] : []), ...movedBack(previews)];
+  const told = previews.flatMap(({ why = [] }) => why);
+  const joining = told.filter((reason) => isFor([reason], "netting_levels", "netting_untold"));
+  const warnings = [
+    ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),
+    ...movedBack(previews),
+    ...new Map(joining.map((reason) => [toAi(reason), reason])).values(),
+  ];
   const positionCount = legs.filter((leg) => leg.label.startsWith("position ")).length;
   const orderCount = legs.length - positionCount;
   const what =

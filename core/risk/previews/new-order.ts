@@ -3,7 +3,7 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
-import type { OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import type { OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
@@ -11,6 +11,7 @@ import {
   entriesProblems,
   insideSpreadWarnings,
   lotProblems,
+  mayJoin,
   nettingProblems,
   notAllowed,
   spreadProblems,
@@ -130,12 +131,6 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const atMarket = type === "market" && { entry };
   return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...atMarket };
-}
-
-/** Two positions of one symbol, whichever it is, are only found on a hedging account: there nothing joins. */
-function mayJoin(symbol: string, open: readonly Position[]): boolean {
-  const symbols = new Set(open.map((position) => position.symbol));
-  return symbols.has(symbol) && symbols.size === open.length;
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

@@ -5,7 +5,7 @@ import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { gridMemberProblems, loosens, orderRiskProblems } from "../change.ts";
-import { insideSpreadWarnings, stopProblems } from "../checks.ts";
+import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.ts";
 import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
@@ -78,12 +78,13 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   const result_at_sl = isEntryKnown && moved.sl > 0 ? fixed(-lost * perPrice, 2) : null;
   const isStopMoved = moved.sl > 0 && (sl ?? price) !== undefined && !ofGrid;
   const to = { sl: moved.sl, from: moved.entry };
-  const [broker_check, early] = await Promise.all([
+  const [joining, broker_check, early] = await Promise.all([
+    ofGrid ? [] : joiningWarnings(guard, order),
     brokerCheck(guard, request, symbol),
     isStopMoved ? movedStopWarnings(guard, info, [ticket], to, result_at_sl) : [],
   ]);
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
-  const warnings = [...asNew.warnings, ...inSpread, ...early];
+  const warnings = [...asNew.warnings, ...joining, ...inSpread, ...early];
   const figures = {
     order: `MODIFY ${type.replaceAll("_", " ")} ${volume} ${symbol} (order ${ticket})`,
     price: levelChange(order.price_open, price),
