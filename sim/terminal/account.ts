@@ -178,7 +178,7 @@ export class Account {
     return { position, deal };
   }
 
-  /** The order adds to the position, lowers it or turns it round, and its levels take the place of the old ones. */
+  /** An order that adds to the position or turns it round replaces its levels; one that only lowers it leaves them. */
   #net(position: OpenPosition, fill: Fill, order: number, time: number): BookedDeal {
     const { side, volume, price, sl = 0, tp = 0, comment = "", reason = "CLIENT" } = fill;
     const closed = side === position.type ? 0 : Math.min(volume, position.volume);
@@ -188,10 +188,9 @@ export class Account {
       const paid = position.price_open * position.volume + price * opened;
       position.volume = lots(position.volume + opened);
       position.price_open = paid / position.volume;
-      position.type = side;
+      Object.assign(position, { type: side, sl, tp });
       this.positions.set(position.ticket, position);
     }
-    Object.assign(position, { sl, tp });
     const entry = closed === 0 ? "IN" : opened === 0 ? "OUT" : "INOUT";
     return this.#book(position, { order, type: side, entry, volume, price, ...result, comment, reason, time });
   }
