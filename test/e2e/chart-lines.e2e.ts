@@ -69,6 +69,21 @@ test("lines are moved, closed and chosen by pointer and keys, and only what was 
   await page.mouse.up();
   await drag(line("p1:sl"), 40);
   expect((await asked(page)).join()).toMatch(/^move p1:sl -[\d.]+$/);
+
+  // A stop that the broker takes away or sets under the hand isn't left where it was let go.
+  const handle = page.getByLabel(/^Set stop loss for SELL/).first();
+  const slider = page.locator('[data-line="p1:sl"] [role=slider]');
+  for (const [held, next, isBare] of [
+    [line("p1:sl"), handle, true],
+    [handle, slider, false],
+  ] as const) {
+    await line("p1").hover();
+    await pull(page, held, 40);
+    await page.evaluate(`isBare.set(${isBare})`);
+    await page.mouse.up();
+    await next.press("Enter");
+    expect(await asked(page)).toEqual(["lost"]);
+  }
 });
 
 test("in compact mode a trade is taken out of its group and put back, and short lines keep their buttons", async () => {

@@ -1,6 +1,7 @@
 import { useMemo, useState } from "react";
 import { CandleChart } from "../base/chart/candle-chart.tsx";
 import { formatNumber, formatSigned } from "../base/format.ts";
+import { store } from "../base/state/store.ts";
 import { useAlertLinesLayer } from "../market/alerts/alert-layer.tsx";
 import { plusLayer } from "../market/menus/plus-button.tsx";
 import type { TradeLook } from "../market/trade-lines/line-style.ts";
@@ -59,6 +60,8 @@ const LINES: TradeLine[] = [
   ...trade("o6", "BUY LIMIT", at(18)),
   ...Array.from({ length: scene("many") ? 90 : 0 }, (_, i) => trade(`o${100 + i}`, "SELL LIMIT", at(i + 5))).flat(),
 ];
+/** The same once the broker has removed the levels of p1. */
+const BARE = [...trade("p1", "SELL", at(80)), ...LINES.filter(({ owner }) => owner !== "p1")];
 const ALERT = { id: "a:7", price: at(50), label: `XAUUSD ≥ ${formatNumber(at(50))}`, tip: "once", dim: false };
 const PLAN = { id: "team:8:e", caseId: 8, price: at(8), label: "Team plan: BUY", tip: "Waits for review", dim: false };
 const [ALERTS, PLANS] = [[ALERT], [PLAN]];
@@ -66,17 +69,20 @@ const MODE = scene("compact") ? "compact" : scene("hidden") ? "hidden" : "all";
 
 /** Everything that the chart asked for, for whoever drives the page. */
 const asked: string[] = [];
-Object.assign(globalThis, { asked });
+const isBare = store(false);
+Object.assign(globalThis, { asked, isBare });
 const ask = (...words: (string | number)[]) => void asked.push(words.join(" "));
 
 /** Trade, alert and team lines on made-up candles: picture.mjs lines --scenario compact|hidden,left|split,many. */
 export function LinesScreen() {
   const [closed, setClosed] = useState<(string | undefined)[]>([]);
-  const lines = useMemo(() => LINES.filter(({ owner }) => !owner || !closed.includes(owner)), [closed]);
+  const all = isBare.use() ? BARE : LINES;
+  const lines = useMemo(() => all.filter(({ owner }) => !owner || !closed.includes(owner)), [all, closed]);
   const [trades, buttons] = useTradeLayers(
     { lines, mode: MODE, look: LOOK },
     {
       onMove: ({ id, price: from }, price) => ask("move", id, (price - from).toFixed(2)),
+      onLost: () => ask("lost"),
       onClose: ({ id, owner }) => {
         ask("close", id);
         setClosed([...closed, owner]);

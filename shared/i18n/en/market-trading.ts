@@ -18,6 +18,8 @@ export const marketTrading = {
     "{type} {lot} lots {symbol} at {price} is gone and opened NOTHING.",
   "Harganya tercapai. Bila bukan dibatalkan di MT5, broker menolaknya, biasanya karena margin bebas kurang.":
     "Its price was reached. Unless it was cancelled in MT5, the broker refused it, mostly because too little margin was free.",
+  "Garis itu berubah saat Anda menggesernya, jadi tidak ada yang dikirim.":
+    "That line changed while you were moving it, so nothing was sent.",
   "Sudah saya periksa": "I have checked",
   "Gagal: {why}": "Failed: {why}",
   "Tidak diantrekan: antrean penuh ({n})": "Not queued: the queue is full ({n})",

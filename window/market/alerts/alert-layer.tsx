@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useState } from "react";
+import { useMemo, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import type { PagePoint } from "../../base/chart/geometry.ts";
 import type { ChartLayer } from "../../base/chart/layer.ts";
@@ -90,11 +90,6 @@ function Handles({ lines, drag, ...actions }: HandlesProps) {
   const hand = useMemo(() => new PriceHand(drag), [drag]);
   const held = drag.use();
   const stage: LineStage = { hand, drag: held, scale, plotW };
-  // If another layer takes the pointer, or the alert is gone, no release is reported: end the drag here.
-  useLayoutEffect(() => () => drag.set(undefined), [drag]);
-  useLayoutEffect(() => {
-    if (held && !lines.some(({ id }) => id === held.id)) drag.set(undefined);
-  }, [drag, held, lines]);
   useRepaint(drag);
   return (
     <g className={`chart-lines ${className}`}>

@@ -5,6 +5,8 @@ import type { TradeLine } from "./trade-line.ts";
 export interface TradeLineActions {
   /** A line was dropped at another price, rounded to the digits. Without this the lines are only painted. */
   onMove?: (line: TradeLine, price: number) => void;
+  /** A line's trade or level changed so much under the hand that the move was given up. */
+  onLost?: () => void;
   /** The close button of an own position's entry, and its text. */
   onClose?: (line: TradeLine) => void;
   closeTitle?: string;

@@ -12,7 +12,7 @@ import type { TradeLook } from "./line-style.ts";
 import { inSight, type PlacedLabel, placeLabels } from "./place-labels.ts";
 import { leftBadge } from "./rows.ts";
 import { type TouchableParts, touchableParts } from "./touchable.ts";
-import { findLine, type HandState, TradeHand } from "./trade-hand.ts";
+import { type HandState, TradeHand } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
 
 /** What a chart shows of trades. */
@@ -40,10 +40,8 @@ export function useShownTrades(input: TradesInput, movable: boolean, closable: b
   const labels = mode === "compact" ? "compact" : labelSide === "left" ? "left" : "right";
   const [hand] = useState(() => new TradeHand());
 
-  // If a position closes while its line is dragged, the line is gone and reports no release: end the drag.
   useLayoutEffect(() => {
-    const { drag, picked } = hand.state.get();
-    if (drag && !findLine(lines, drag.id)) hand.price.cancel();
+    const { picked } = hand.state.get();
     if (picked && !lines.some(({ owner }) => owner === picked)) hand.pick(undefined);
   }, [hand, lines]);
 

@@ -70,6 +70,7 @@ export function TradeRow({ row, crowd, stage, active }: TradeRowProps) {
           stage={stage}
           className={`line-${line.kind}`}
           onMove={(price) => stage.onMove?.(line, price)}
+          onLost={stage.onLost}
           name={t("Geser {label}", { label })}
           tip={t(
             "{label}. Tarik, atau fokus lalu panah atas dan bawah kemudian Enter. Perubahan baru dikirim setelah Anda menyetujuinya di slip.",
@@ -99,6 +100,7 @@ function LevelHandle({ line, x, row, stage }: { line: TradeLine; x: number; row:
       stage={stage}
       className={`line-handle line-${line.kind}`}
       onMove={(price) => stage.onMove?.(from, price)}
+      onLost={stage.onLost}
       name={t("Pasang {what} untuk {label}", { what, label: row.line.label })}
       tip={t("Tarik ke harga yang diinginkan untuk memasang {what}", { what })}
     >

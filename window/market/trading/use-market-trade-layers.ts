@@ -14,6 +14,7 @@ import { useMarket, useMarketCandles, useOrders, usePositions } from "../context
 import { useChartGrids, useGrids } from "../grids/use-grids.ts";
 import { copyPriceItem } from "../menus/copy-price.ts";
 import { showMenu } from "../menus/open-menu.tsx";
+import { sayBad } from "../messages.ts";
 import { screenStore } from "../screen-store.ts";
 import { shownSettings } from "../settings/draft.ts";
 import { useTradeLook } from "../settings/look.ts";
@@ -75,6 +76,7 @@ export function useTradeLineActions(): TradeLineActions {
   return {
     closeTitle: instantClose ? t("Tutup langsung (tanpa slip)") : t("Tutup posisi (lewat slip konfirmasi)"),
     onMove: moveChartLine,
+    onLost: () => sayBad(t("Garis itu berubah saat Anda menggesernya, jadi tidak ada yang dikirim.")),
     onMenu: (line, at) => showMenu(at, tradeLineMenu(line, { ...host, copy: copyPriceItem(line.price, digits) })),
     onClose(line) {
       const trade = tradeOfLine(line);

@@ -1,4 +1,4 @@
-import type { KeyboardEvent, PointerEvent, ReactNode } from "react";
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useEffectEvent, useLayoutEffect } from "react";
 import { onTick } from "../../../../shared/on-tick.ts";
 import { formatNumber } from "../../format.ts";
 import type { PriceScale } from "../scales/price-scale.ts";
@@ -34,11 +34,13 @@ interface LineSliderProps {
   tip: string;
   className?: string;
   onMove?: (price: number) => void;
+  /** The line went, or was drawn anew as something else, while it was on its way to another price. */
+  onLost?: () => void;
   children: ReactNode;
 }
 
 /** Takes a line to another price: by the pointer, or by the arrows and Enter. */
-export function LineSlider({ line, stage, name, tip, className = "", onMove, children }: LineSliderProps) {
+export function LineSlider({ line, stage, name, tip, className = "", onMove, onLost, children }: LineSliderProps) {
   const { hand, scale } = stage;
   const price = priceInHand(line, stage.drag);
   const pressed = () => hand.dragOf(line)?.pressY !== undefined;
@@ -47,6 +49,14 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, chi
     const moved = hand.drop(line);
     if (moved !== undefined) onMove?.(moved);
   }
+
+  // No release is reported to an element that is gone.
+  const lose = useEffectEvent(() => {
+    const drag = hand.dragOf(line);
+    if (drag) hand.cancel();
+    if (drag?.moved) onLost?.();
+  });
+  useLayoutEffect(() => () => lose(), []);
 
   function press(event: PointerEvent<SVGElement>): void {
     if (event.button !== 0) return;
