@@ -75,7 +75,7 @@ const outside: CloseOutside = {
       onLook();
       return { ok: true, data: { positions: [...open] } };
     }
-    if (tool === "get_pending_orders") return { ok: true, data: { orders: [{}, {}] } };
+    if (tool === "get_pending_orders") return { ok: true, data: { orders: [{ symbol: "XAUUSD" }, {}] } };
     if (tool === "list_automations") return { ok: true, data: { armed: [{ account: "A", conditional_orders: 1 }] } };
     if (tool !== "confirm_trade") {
       return { ok: true, data: { mode, confirm_token: String(args.ticket ?? "many"), volume: left } };
@@ -320,6 +320,17 @@ test("whoever closes all is told what has opened since, and what still may; clic
   open = [position(4), position(5)];
   expect(await notes(4, 1)).toEqual([expect.stringContaining("order pending 2")]);
   expect(dropped.mock.calls).toEqual([["A"], ["A"], ["A"]]);
+});
+
+test("whoever closes the last position of a symbol is told of the orders that wait there", async () => {
+  open = [position(1), position(2)];
+  const { desk } = openDesk();
+  const notes = async (ticket: number) => {
+    await desk.run({ kind: "one", ticket });
+    return closeReceipts.get().at(-1)?.notes;
+  };
+  expect(await notes(1)).toEqual([]);
+  expect(await notes(2)).toEqual(["Masih menunggu dan bisa membuka posisi: order pending 1."]);
 });
 
 test.each<CloseAsk>([

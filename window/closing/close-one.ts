@@ -9,6 +9,7 @@ import { ask, confirm } from "../slip/without-slip.ts";
 import { noteOwnClose } from "./moved-rows.ts";
 import { closedAt, closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
+import { stillWaitingOn } from "./still-waiting.ts";
 
 /** What came of a close action. */
 export interface CloseOutcome {
@@ -119,6 +120,7 @@ export async function closeWithReceipt(
   const begun = outside.now();
   try {
     const { closed, ...outcome } = await closeOneForReceipt(position, factsOf, account, outside);
+    if (closed) outcome.notes.push(...(await stillWaitingOn(position, account, outside)));
     pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome });
     return closed;
   } finally {

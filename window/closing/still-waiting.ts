@@ -2,6 +2,25 @@ import { t } from "../../shared/i18n/t.ts";
 import { armedText } from "../account/armed.ts";
 import { ask } from "../slip/without-slip.ts";
 import type { CloseOutside } from "./close-one.ts";
+import type { ListedPosition } from "./position-rules.ts";
+
+const mayOpen = (what: string) => t("Masih menunggu dan bisa membuka posisi: {what}.", { what });
+const ordersText = (n: number) => `${t("order pending")} ${n}`;
+
+/**
+ * What whoever has closed the last position of a symbol must know. On a netting account, orders that were to take lots out
+ * of it open a new one instead.
+ */
+export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account: string, { call }: CloseOutside) {
+  const [positions, pending] = await Promise.all([
+    ask(call("get_positions", { account })),
+    ask(call("get_pending_orders", { account })),
+  ]);
+  if (!positions.ok || !pending.ok) return [];
+  if (positions.data.positions.some((other) => other.symbol === symbol && other.ticket !== ticket)) return [];
+  const n = pending.data.orders.filter((order) => order.symbol === symbol).length;
+  return n > 0 ? [mayOpen(ordersText(n))] : [];
+}
 
 /**
  * What whoever has closed all must know: how many positions have opened since, beside the `known` ones, and, where nothing
@@ -20,6 +39,6 @@ export async function stillWaiting(account: string, known: readonly number[], lo
 
   const orders = pending.ok ? pending.data.orders.length : 0;
   const armed = automations.ok ? automations.data.armed.find((one) => one.account === account) : undefined;
-  const what = [orders > 0 && `${t("order pending")} ${orders}`, armed && armedText(armed)].filter(Boolean).join(", ");
-  return what ? [...notes, t("Masih menunggu dan bisa membuka posisi: {what}.", { what })] : notes;
+  const what = [orders > 0 && ordersText(orders), armed && armedText(armed)].filter(Boolean).join(", ");
+  return what ? [...notes, mayOpen(what)] : notes;
 }
