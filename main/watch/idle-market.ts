@@ -1,10 +1,13 @@
 import { t } from "../../shared/i18n/t.ts";
+import { because, toUser } from "../../shared/refusals/refusals.ts";
 import type { Watch } from "../../shared/watch.ts";
 
 /** A relative move below this is none. */
 const QUIET_SHARE = 0.0005;
 
 export interface MarketReads {
+  /** On a netting account no order of a watch is sent. */
+  isNetting(account: string): Promise<boolean>;
   /** Those of the symbols whose market is closed. */
   closed(account: string, symbols: string[]): Promise<string[]>;
   /** Bids; a symbol that can't be read is left out. */
@@ -26,6 +29,9 @@ export class IdleMarket {
   async whySkip({ id, account, config }: Watch, hasTickets: boolean): Promise<string | undefined> {
     const { symbols, skip_closed, skip_quiet } = config;
     if (!account) return undefined;
+    if (config.entry === "auto" && !hasTickets && (await this.#reads.isNetting(account).catch(() => false))) {
+      return toUser(because("netting_account"));
+    }
     if (skip_closed) {
       const closed = await this.#reads.closed(account, symbols).catch((): string[] => []);
       if (symbols.every((symbol) => closed.includes(symbol))) return t("Pasar sedang tutup.");

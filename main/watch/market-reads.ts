@@ -3,6 +3,7 @@ import type { Runtime } from "../../core/runtime.ts";
 import type { MarketReads } from "./idle-market.ts";
 
 export const marketReads = (rt: Runtime): MarketReads => ({
+  isNetting: async (account) => rt.resolve(account).broker.isNetting(),
   closed: async (account, symbols) => closedSymbols(rt.resolve(account).broker, symbols),
   async prices(account, symbols) {
     const { broker } = rt.resolve(account);

@@ -24,6 +24,7 @@ function office() {
     parallel: 10,
     held: "",
     reaches: true,
+    netting: false,
     closed: [""],
     bid: 2000,
   };
@@ -37,7 +38,11 @@ function office() {
   });
   const runner = new WatchRunner({
     ...{ watches, sessions, now, onChanged: nothing, log: nothing },
-    market: { closed: async () => world.closed, prices: async () => new Map([["XAUUSD", world.bid]]) },
+    market: {
+      isNetting: async () => world.netting,
+      closed: async () => world.closed,
+      prices: async () => new Map([["XAUUSD", world.bid]]),
+    },
     language: () => "id",
     reaches: () => world.reaches,
     held: () => world.held,
@@ -130,6 +135,14 @@ test.each([
   runner.liftQuotaHold();
   await after(5);
   expect(rounds(id)[2]).toBe("running");
+});
+
+test("on a netting account, where it can't enter by itself, a watch asks no AI", async () => {
+  const { watch, after, rounds, world } = office();
+  world.netting = true;
+  const [alone, asking] = [watch({ entry: "auto" }, "alone"), watch({ entry: "ask" }, "asking")];
+  await after(5);
+  expect([rounds(alone), rounds(asking)]).toEqual([[expect.stringMatching(/^Ini akun netting/)], ["running"]]);
 });
 
 test("closed and quiet markets cost no round, and a slow drift adds up", async () => {
