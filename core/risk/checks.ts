@@ -27,11 +27,10 @@ export function mayJoin(symbol: string, open: readonly Position[]): boolean {
  */
 export async function joiningWarnings({ broker }: TradeGuard, order: PendingOrder): Promise<Reason[]> {
   const { symbol, ticket, type, volume } = order;
+  const isNetting = await broker.isNetting();
+  if (!isNetting && (await broker.getAccount()).hedging !== undefined) return [];
   const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
-  if (!(await broker.isNetting())) {
-    const isUntold = (await broker.getAccount()).hedging === undefined && mayJoin(symbol, positions);
-    return isUntold ? [because("netting_untold", { symbol })] : [];
-  }
+  if (!isNetting) return mayJoin(symbol, positions) ? [because("netting_untold", { symbol })] : [];
   const held = positions.find((position) => position.symbol === symbol);
   const joins = held
     ? held.type === orderSide(type) || volume > held.volume + EPS
