@@ -175,9 +175,9 @@ export class WatchDesk {
 
   async #send(finding: WatchFinding): Promise<void> {
     const books = this.#books;
-    const { id, status, watch_id } = finding;
+    const { id, status } = finding;
     if (!books.watches.findings.claimFinding(id, status, "sending")) return;
-    const watch = sender(books.watches.get(watch_id), false);
+    const watch = sender(books, finding, false);
     if ("text" in watch) return endFinding(books, finding, "sending", watch);
     const account = this.#connected(finding.account);
     if (!account) return endFinding(books, finding, "sending", { status: "refused", text: notConnected() });
