@@ -164,7 +164,7 @@ const WATCH_REASONS = {
     en: "This round of the watch already has its report.",
   }),
   round_outdated: wording({
-    ai: "the user has changed what this watch looks for since the round began. Nothing was recorded; a new round begins by itself. End your turn now",
+    ai: "the user has changed what this watch looks for since the round began. Nothing was recorded. End your turn now",
     id: "Pantauan ini diubah selagi AI menganalisa.",
     en: "This watch was changed while the AI was analysing.",
   }),
