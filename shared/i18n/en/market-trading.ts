@@ -161,7 +161,7 @@ export const marketTrading = {
   "{n} posisi terbuka sementara itu.": "{n} position{+s} opened meanwhile.",
   "Masih menunggu dan bisa membuka posisi: {what}.": "Still waiting, and may open positions: {what}.",
   "{n} posisi bergembok dilewati.": "{n} locked position{+s} skipped.",
-  "{n} posisi lain tetap terbuka.": "{n} other position{+s} will stay open.",
+  "{n} posisi lain tetap terbuka.": "Still open after this: {n} other position{+s}.",
   "{n} posisi": "{n} position{+s}",
   "Belum ada posisi {symbol}.": "No {symbol} positions yet.",
   "posisi untung": "in profit",
