@@ -42,6 +42,18 @@ test.each(["one", "beast"] as const)(
   },
 );
 
+test("clicks that waited as their user went elsewhere are told there as cancelled", async () => {
+  const { call, calls } = heldCalls();
+  broker.call = call as typeof broker.call;
+  const { quickOrders, leaveBeastQueue } = await import("./senders.ts");
+  for (let n = 0; n < 3; n++) void quickOrders.sendQuickOrder({ ...CLICK, account: "left" }, press);
+  leaveBeastQueue("left");
+  leaveBeastQueue("left");
+  expect(calls).toHaveLength(1);
+  const told = closeReceipts.get().filter(({ account }) => account === "left");
+  expect(told.map(({ notes }) => notes)).toEqual([[expect.stringMatching(/^2 klik Beast/)]]);
+});
+
 test("what a held click asks for goes with the symbol that it names", async () => {
   const { quickOrders } = await import("./senders.ts");
   setSymbol("USTEC");
