@@ -12,7 +12,14 @@ const orderRefused = vi.hoisted(() => vi.fn());
 vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused } }));
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: (...asked: never[]) => broker.call(...asked) }));
 
-const press = { mode: "beast", seen: true, repeated: false, openSlip: vi.fn(), waysOn: () => [] } as const;
+const press = {
+  mode: "beast",
+  seen: true,
+  accountName: "",
+  repeated: false,
+  openSlip: vi.fn(),
+  waysOn: () => [],
+} as const;
 
 test("clicks that wait don't open again what their user closes, on that account alone", async () => {
   const { call, calls, answer } = heldCalls();
