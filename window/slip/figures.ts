@@ -170,7 +170,10 @@ export const ticketsText = (tickets: readonly number[]): string => listText(tick
 
 /** Which of the positions a yes closes, and which of those somebody else opened. */
 function closedFigures(tickets: readonly number[], open: SlipPreview["open"]): SlipFigure[] {
-  const named = open?.map(({ ticket, type, volume }) => `#${ticket} ${type} ${lotText(volume)}`);
+  const named = open?.map(({ ticket, type, volume, symbol }) =>
+    // No line ends within one.
+    [`#${ticket}`, type, lotText(volume), symbol].join("\u00a0"),
+  );
   const others = open?.filter(({ own }) => own === false).map(({ ticket }) => ticket) ?? [];
   return [
     { term: "Ticket", value: named ? listText(named) : ticketsText(tickets) },
