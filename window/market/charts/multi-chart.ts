@@ -89,7 +89,7 @@ chosenSymbol.subscribe(() => {
   meant = undefined;
 });
 
-/** Asked at each press of Sell and Buy. True at the user's first one on a symbol that an account has brought, however long ago. */
+/** Asked at each press of Sell and Buy. True at the first one, however late, on a symbol that came with its account. */
 export function meetsSymbolOfAccount(): boolean {
   if (actorNow() || meant === undefined) return false;
   const isAnother = meant !== chosenSymbol.get();

@@ -122,7 +122,9 @@ export class QuickOrders {
     const texts = {
       symbol: () =>
         t("Bersama akun {account}, chart berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", {
-          ...{ account: accountName, symbol, name },
+          account: accountName,
+          symbol,
+          name,
         }),
       account: () => t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name }),
       chart: () =>
