@@ -70,15 +70,17 @@ export async function closeManyTogether(
   if (!answer.ok) return { rows: [], validated: 0, notes: [answer.reason] };
 
   const { executed, result, audit_error, why } = answer.data;
-  const skipped: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
+  const unclosed: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
+  const skipped = unclosed.filter(({ reason }) => reason !== "open");
   // If the reply has no list, positions may still have been sent: all of them are watched.
   const sent: Sent[] = Array.isArray(result.sent) ? result.sent : tickets.map((ticket) => ({ ticket }));
-  const { rows, left } = executed ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
+  const { rows, left: unseen } = executed ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
   const notes = skippedNotes([
     ...skipped,
-    ...(await leftOut(positions, onlyProfit, [...sent, ...skipped], run, outside)),
+    ...(await leftOut(positions, onlyProfit, [...sent, ...unclosed], run, outside)),
   ]);
   if (audit_error) notes.push(problemLine({ error: audit_error, why }));
+  const left = unseen + unclosed.length - skipped.length;
   if (left > 0) {
     notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
   }
@@ -103,9 +105,10 @@ async function answerOrGone(
     await outside.sleep(LATE_MS);
     while (isOut) {
       const open = await openPositions(run, outside);
-      if (open && !positions.some(({ ticket }) => open.has(ticket))) {
-        return { ok: true, data: { mode: "LIVE", executed: true, result: {} } };
-      }
+      const closed = open ? positions.filter(({ ticket }) => !open.has(ticket)) : [];
+      const [done, total] = [closed.length, positions.length];
+      if (done === total) return { ok: true, data: { mode: "LIVE", executed: true, result: {} } };
+      if (done > 0) run.onProgress?.({ done, total, sum: profitOf(closed), together: true });
       await outside.sleep(LOOK_MS);
     }
     return answered;
