@@ -83,6 +83,7 @@ export class SlipDesk {
       this.#slips = this.#slips.filter((other) => other !== slip);
       this.#waiting = this.#waiting.filter((other) => other !== slip);
       this.#changed.tell();
+      if (slip.hasNews) for (const other of [...this.#slips, ...this.#waiting]) other.overtake(slip);
       if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
       if (slip.phase.at === "done") slip.request.onDone?.();
       slip.request.onClose?.();
