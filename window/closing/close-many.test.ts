@@ -164,7 +164,10 @@ test.each([
 test("positions that close together are told as they go, with what was left out", async () => {
   result = {
     sent: [1, 2, 3].map((ticket) => ({ ticket, profit: ticket, price: 2352 })),
-    skipped: [{ ticket: 4, reason: "gone" }],
+    skipped: [
+      { ticket: 4, reason: "gone" },
+      { ticket: 5, reason: "open" },
+    ],
   };
   onLook = () => {
     open = open.slice(1);
@@ -175,7 +178,10 @@ test("positions that close together are told as they go, with what was left out"
     [2, 2, 2352],
     [3, 3, 2352],
   ]);
-  expect(outcome?.notes).toEqual(["1 dilewati: sudah tertutup.", "1 dilewati: bukan milik asisten."]);
+  expect(outcome?.notes).toEqual([
+    "1 dilewati: sudah tertutup.",
+    "1 belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.",
+  ]);
   expect(progress.map(({ done, total, sum, together }) => [done, total, sum, together])).toEqual([
     [2, 5, 0, true],
     [3, 5, 1, true],
@@ -183,6 +189,18 @@ test("positions that close together are told as they go, with what was left out"
     [5, 5, 6, true],
   ]);
   expect(closed).toEqual([1, 2, 3]);
+});
+
+test("more positions than one request takes go in several at once", async () => {
+  open = Array.from({ length: 1001 }, (_, i) => position(i + 1));
+  const all = [...open];
+  onLook = () => {
+    open = [];
+  };
+  expect((await closeManyTogether(all, false, run, outside))?.rows).toHaveLength(1001);
+  const sent = asked.filter(([tool]) => tool === "preview_close_positions");
+  expect(sent.map(([, { tickets }]) => (tickets as number[]).length)).toEqual([500, 500, 1]);
+  expect(progress.at(-1)).toMatchObject({ done: 1001, total: 1001, together: true });
 });
 
 test("the notes of a close together stand in a fixed order", async () => {
