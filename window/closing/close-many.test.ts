@@ -326,7 +326,8 @@ test("whoever closes all is told what has opened since, and what still may; clic
     await vi.advanceTimersByTimeAsync(300);
     return closeReceipts.get().at(-1)?.notes;
   };
-  expect(await notes(1)).toEqual([]);
+  // As where the list was filtered.
+  expect(await notes(1)).toEqual(["1 posisi lain tetap terbuka."]);
   onLook = () => {
     if (open.length === 0) open = [position(3)];
   };
