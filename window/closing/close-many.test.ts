@@ -164,7 +164,10 @@ test.each([
 test("positions that close together are told as they go, with what was left out", async () => {
   result = {
     sent: [1, 2, 3].map((ticket) => ({ ticket, profit: ticket, price: 2352 })),
-    skipped: [{ ticket: 4, reason: "gone" }],
+    skipped: [
+      { ticket: 4, reason: "gone" },
+      { ticket: 5, reason: "open" },
+    ],
   };
   onLook = () => {
     open = open.slice(1);
@@ -175,7 +178,10 @@ test("positions that close together are told as they go, with what was left out"
     [2, 2, 2352],
     [3, 3, 2352],
   ]);
-  expect(outcome?.notes).toEqual(["1 dilewati: sudah tertutup.", "1 dilewati: bukan milik asisten."]);
+  expect(outcome?.notes).toEqual([
+    "1 dilewati: sudah tertutup.",
+    "1 belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.",
+  ]);
   expect(progress.map(({ done, total, sum, together }) => [done, total, sum, together])).toEqual([
     [2, 5, 0, true],
     [3, 5, 1, true],

@@ -52,6 +52,7 @@ interface Sent {
 }
 interface Skipped {
   ticket: number;
+  /** "open": the broker was asked, and hasn't closed it in time. */
   reason: string;
 }
 
@@ -66,23 +67,27 @@ export async function closeManyTogether(
   const batches = Array.from({ length: Math.ceil(positions.length / MOST_TOGETHER) }, (_, i) =>
     positions.slice(i * MOST_TOGETHER, (i + 1) * MOST_TOGETHER),
   );
-  const answers = await Promise.all(batches.map((batch) => sendTogether(batch, onlyProfit, run, outside)));
+  const answers = await Promise.all(batches.map((batch) => sendTogether(batch, positions, onlyProfit, run, outside)));
   if (!answers.every((answer) => answer !== undefined)) return undefined;
 
   const sent = answers.flatMap((answer) => answer.sent);
   const rest = answers.flatMap((answer) => answer.rest);
-  const { rows, left } = sent.length > 0 ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
-  const skipped = [...answers.flatMap((answer) => answer.skipped), ...(await leftOut(rest, onlyProfit, run, outside))];
+  const watched = sent.length > 0 ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
+  const unclosed = answers.flatMap((answer) => answer.skipped);
+  const skipped = unclosed.filter(({ reason }) => reason !== "open");
+  const left = watched.left + unclosed.length - skipped.length;
+  skipped.push(...(await leftOut(rest, onlyProfit, run, outside)));
   const notes = [...skippedNotes(skipped), ...new Set(answers.flatMap((answer) => answer.notes))];
   if (left > 0) {
     notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
   }
-  return { rows, validated: sum(answers, ({ validated }) => validated), notes };
+  return { rows: watched.rows, validated: sum(answers, ({ validated }) => validated), notes };
 }
 
-/** Closes as many as go with one request. `rest`: of which the answer tells nothing. */
+/** Closes as many of them all as go with one request. `rest`: of which the answer tells nothing. */
 async function sendTogether(
   positions: readonly ListedPosition[],
+  all: readonly ListedPosition[],
   onlyProfit: boolean,
   run: CloseRun,
   outside: CloseOutside,
@@ -91,7 +96,7 @@ async function sendTogether(
   const asked = { tickets, only_profit: onlyProfit, account: run.account };
   const preview = await ask(outside.call("preview_close_positions", asked));
   if (!preview.ok && isFor(preview.why, "closing_many_needs_ea")) return undefined;
-  const answer = preview.ok ? await answerOrGone(preview.data, positions, run, outside) : preview;
+  const answer = preview.ok ? await answerOrGone(preview.data, positions, all, run, outside) : preview;
   if (!answer.ok) return { sent: [], skipped: [], rest: [], validated: 0, notes: [answer.reason] };
 
   const { executed, result, audit_error, why } = answer.data;
@@ -114,6 +119,7 @@ type ManyAnswer = Awaited<ReturnType<typeof confirm<{ sent?: unknown; skipped?: 
 async function answerOrGone(
   preview: TradePreview,
   positions: readonly ListedPosition[],
+  all: readonly ListedPosition[],
   run: CloseRun,
   outside: CloseOutside,
 ): Promise<ManyAnswer> {
@@ -129,6 +135,9 @@ async function answerOrGone(
       if (open && !positions.some(({ ticket }) => open.has(ticket))) {
         return { ok: true, data: { mode: "LIVE", executed: true, result: {} } };
       }
+      const closed = open ? all.filter(({ ticket }) => !open.has(ticket)) : [];
+      const [done, total] = [closed.length, all.length];
+      if (done > 0) run.onProgress?.({ done, total, sum: profitOf(closed), together: true });
       await outside.sleep(LOOK_MS);
     }
     return answered;

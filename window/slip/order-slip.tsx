@@ -151,7 +151,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
               <SlipClosedResult preview={preview} since={phase.since} units={units} account={slip.account} />
             </SlipOutcome>
           ) : (
-            <SlipDetails preview={preview} units={units} account={slip.account} />
+            <SlipDetails preview={preview} units={units} account={slip.account} isOvertaken={slip.isOvertaken} />
           )}
         </>
       )}

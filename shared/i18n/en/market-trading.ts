@@ -262,6 +262,8 @@ export const marketTrading = {
   "Berita besar {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat.":
     "High-impact news {currency} {when}: {event}. The spread may widen and the price may move fast.",
   "Preview kedaluwarsa, buat ulang": "Preview expired, make a new one",
+  "Disiapkan sebelum order yang baru saja terkirim. Angka dan peringatan di sini belum menghitungnya.":
+    "Prepared before the order that has just gone out. The figures and warnings here don't count it yet.",
   "Berlaku {n} detik lagi": "Valid for {n} more second{+s}",
   "Menekan tombol di bawah mengirim order sungguhan ke broker dengan uang asli.":
     "Pressing the button below sends a real order to the broker with real money.",
