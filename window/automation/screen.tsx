@@ -3,6 +3,8 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
+import { opensTeamCase } from "../alerts/records.ts";
+import { priceAlerts } from "../alerts/store.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { problemLine } from "../base/errors.ts";
@@ -17,7 +19,7 @@ import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { useWatchCount } from "../watches/use-watch-board.ts";
 import { AutomationNotes } from "./notes.tsx";
-import { type Act, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
+import { type Act, AlertRow, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
 import { TaskScheduleDialog } from "./schedule-dialog.tsx";
 import { HOSTED_TABS, type HostedTab } from "./tabs.ts";
 import { conditionalBlock, isOpenPlan, type Task } from "./texts.ts";
@@ -146,6 +148,7 @@ export function AutomationScreen() {
   const jobs = useAiRuns().runs.filter(({ state }) => state === "running");
   const tasks = list.data?.scheduled_tasks ?? [];
   const orders = list.data?.conditional_orders ?? [];
+  const alerts = priceAlerts.use().filter(opensTeamCase);
 
   const act: Act = (call) => {
     setRefusal(undefined);
@@ -164,6 +167,11 @@ export function AutomationScreen() {
       key: `cond${order.id}`,
       waits: order.status === "pending",
       row: <ConditionalRow order={order} act={act} />,
+    })),
+    alert: alerts.map((alert) => ({
+      key: `alert${alert.id}`,
+      waits: alert.state === "active" || alert.state === "paused",
+      row: <AlertRow alert={alert} act={act} />,
     })),
     plan: plans.map((plan) => ({
       key: `plan${plan.id}`,
@@ -198,7 +206,7 @@ export function AutomationScreen() {
       />
       {error && <ErrorText>{error}</ErrorText>}
       {!isToldInRows && <TerminalBlock />}
-      {/* Without the tasks: the table has those of every account. */}
+      {/* Without the tasks: the table has those of every account, as it has the alerts. */}
       <Elsewhere armed={(list.data?.armed ?? []).map(({ scheduled_tasks: _, ...one }) => one)} />
       {hosted && <hosted.Pane />}
       {table &&
