@@ -17,6 +17,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
+import { UnreachedOrders } from "../settings/unreached-orders.tsx";
 import { useWatchCount } from "../watches/use-watch-board.ts";
 import { AutomationNotes } from "./notes.tsx";
 import { type Act, AlertRow, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
@@ -148,6 +149,7 @@ export function AutomationScreen() {
   const jobs = useAiRuns().runs.filter(({ state }) => state === "running");
   const tasks = list.data?.scheduled_tasks ?? [];
   const orders = list.data?.conditional_orders ?? [];
+  const armed = list.data?.armed ?? [];
   const alerts = priceAlerts.use().filter(opensTeamCase);
 
   const act: Act = (call) => {
@@ -205,9 +207,10 @@ export function AutomationScreen() {
         }
       />
       {error && <ErrorText>{error}</ErrorText>}
+      <UnreachedOrders />
       {!isToldInRows && <TerminalBlock />}
       {/* Without the tasks: the table has those of every account, as it has the alerts. */}
-      <Elsewhere armed={(list.data?.armed ?? []).map(({ scheduled_tasks: _, ...one }) => one)} />
+      <Elsewhere armed={armed.map(({ scheduled_tasks: _, ...one }) => one)} />
       {hosted && <hosted.Pane />}
       {table &&
         (rows.all.length === 0 && !list.loading ? (
@@ -215,7 +218,7 @@ export function AutomationScreen() {
         ) : (
           <Table rows={waitingFirst(rows[table.id])} />
         ))}
-      <AutomationNotes tasks={tasks} orders={orders} />
+      <AutomationNotes {...{ tasks, orders, armed }} />
       {edited && <TaskScheduleDialog task={edited} onClose={() => setEdited(undefined)} />}
     </Page>
   );
