@@ -307,7 +307,7 @@ test("whoever closes all is told what has opened since, and what still may; clic
   open = [position(1), position(2)];
   const notify = { ...DEFAULT_ALERT_NOTIFY, team: "look for a setup" };
   priceAlerts.set([alertWith({ account: "A", notify }), alertWith({ id: "b", account: "A" })]);
-  onTestFinished(() => priceAlerts.clear());
+  onTestFinished(() => void priceAlerts.clear());
   const { desk } = openDesk();
   const notes = async (ticket: number, locked = 0) => {
     desk.ask({ kind: "close", tickets: [ticket], locked }, true);
