@@ -53,9 +53,9 @@ test("what the pill says", () => {
     ["AI menunggu jawaban Anda", "AI bertanya"],
     ["AI bekerja", "AI: Analisa"],
     ["Membaca candle", "AI: Analisa"],
-    ["Order terkirim", "AI: Analisa"],
-    ["Ditolak: lot terlalu besar", "AI: ditolak"],
-    ["Siap", "AI: selesai"],
+    ["AI: Order terkirim", "AI: Analisa"],
+    ["AI: Ditolak: lot terlalu besar", "AI: ditolak"],
+    ["AI: Siap", "AI: selesai"],
   ]);
   expect(([1, 2, 3] as const).map((phase) => phaseMark(failed, phase))).toEqual(["seen", "failed", undefined]);
   expect(newestFailure([job(5), failed])).toBe(1);

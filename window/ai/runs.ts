@@ -39,14 +39,20 @@ export function runToShow(runs: readonly AiRun[], now: number, seenFailure: numb
 export const newestFailure = (runs: readonly AiRun[]): number =>
   runs.find(({ state }) => state === "failed" || state === "unknown")?.id ?? 0;
 
+/** Beside it stand the user's own orders: "No order was sent" would be read of these. */
+const ofAi = (result: string): string => (result.startsWith("AI") ? result : `AI: ${result}`);
+
 /** The pill's text, and a shorter one for a narrow bar. */
 export function pillText(run: AiRun | undefined): [text: string, short: string] {
   if (!run) return [t("AI siap"), t("AI siap")];
   if (run.waiting) return [t("AI menunggu jawaban Anda"), t("AI bertanya")];
   if (run.state === "running")
-    return [run.result || (run.steps.at(-1)?.what ?? t("AI bekerja")), `AI: ${shortPhase(run.phase)}`];
-  if (run.state === "unknown") return [run.result, t("Periksa posisi Anda")];
-  return [run.result, run.state === "failed" ? t("AI: ditolak") : t("AI: selesai")];
+    return [
+      run.result ? ofAi(run.result) : (run.steps.at(-1)?.what ?? t("AI bekerja")),
+      `AI: ${shortPhase(run.phase)}`,
+    ];
+  if (run.state === "unknown") return [ofAi(run.result), t("Periksa posisi Anda")];
+  return [ofAi(run.result), run.state === "failed" ? t("AI: ditolak") : t("AI: selesai")];
 }
 
 type PhaseMark = "failed" | "now" | "seen" | undefined;

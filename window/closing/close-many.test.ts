@@ -188,6 +188,18 @@ test("positions that close together are told as they go, with what was left out"
   expect(closed).toEqual([1, 2, 3]);
 });
 
+test("more positions than one request takes go in several at once", async () => {
+  open = Array.from({ length: 1001 }, (_, i) => position(i + 1));
+  const all = [...open];
+  onLook = () => {
+    open = [];
+  };
+  expect((await closeManyTogether(all, false, run, outside))?.rows).toHaveLength(1001);
+  const sent = asked.filter(([tool]) => tool === "preview_close_positions");
+  expect(sent.map(([, { tickets }]) => (tickets as number[]).length)).toEqual([500, 500, 1]);
+  expect(progress.at(-1)).toMatchObject({ done: 1001, total: 1001, together: true });
+});
+
 test("the notes of a close together stand in a fixed order", async () => {
   result = {
     sent: [],

@@ -1,3 +1,4 @@
+import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
@@ -54,35 +55,57 @@ interface Skipped {
   reason: string;
 }
 
-/** Closes several positions with one request. None when they have to be closed one by one. */
+/** Closes several positions together. None when they have to be closed one by one. */
 export async function closeManyTogether(
   positions: readonly ListedPosition[],
   onlyProfit: boolean,
   run: CloseRun,
   outside = PAGE,
 ): Promise<CloseOutcome | undefined> {
-  if (positions.length < 2 || positions.length > MOST_TOGETHER) return undefined;
+  if (positions.length < 2) return undefined;
+  const batches = Array.from({ length: Math.ceil(positions.length / MOST_TOGETHER) }, (_, i) =>
+    positions.slice(i * MOST_TOGETHER, (i + 1) * MOST_TOGETHER),
+  );
+  const answers = await Promise.all(batches.map((batch) => sendTogether(batch, onlyProfit, run, outside)));
+  if (!answers.every((answer) => answer !== undefined)) return undefined;
+
+  const sent = answers.flatMap((answer) => answer.sent);
+  const rest = answers.flatMap((answer) => answer.rest);
+  const { rows, left } = sent.length > 0 ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
+  const skipped = [...answers.flatMap((answer) => answer.skipped), ...(await leftOut(rest, onlyProfit, run, outside))];
+  const notes = [...skippedNotes(skipped), ...new Set(answers.flatMap((answer) => answer.notes))];
+  if (left > 0) {
+    notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
+  }
+  return { rows, validated: sum(answers, ({ validated }) => validated), notes };
+}
+
+/** Closes as many as go with one request. `rest`: of which the answer tells nothing. */
+async function sendTogether(
+  positions: readonly ListedPosition[],
+  onlyProfit: boolean,
+  run: CloseRun,
+  outside: CloseOutside,
+) {
   const tickets = positions.map(({ ticket }) => ticket);
   const asked = { tickets, only_profit: onlyProfit, account: run.account };
   const preview = await ask(outside.call("preview_close_positions", asked));
   if (!preview.ok && isFor(preview.why, "closing_many_needs_ea")) return undefined;
   const answer = preview.ok ? await answerOrGone(preview.data, positions, run, outside) : preview;
-  if (!answer.ok) return { rows: [], validated: 0, notes: [answer.reason] };
+  if (!answer.ok) return { sent: [], skipped: [], rest: [], validated: 0, notes: [answer.reason] };
 
   const { executed, result, audit_error, why } = answer.data;
   const skipped: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
   // If the reply has no list, positions may still have been sent: all of them are watched.
   const sent: Sent[] = Array.isArray(result.sent) ? result.sent : tickets.map((ticket) => ({ ticket }));
-  const { rows, left } = executed ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
-  const notes = skippedNotes([
-    ...skipped,
-    ...(await leftOut(positions, onlyProfit, [...sent, ...skipped], run, outside)),
-  ]);
-  if (audit_error) notes.push(problemLine({ error: audit_error, why }));
-  if (left > 0) {
-    notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
-  }
-  return { rows, validated: executed ? 0 : sent.length, notes };
+  const told = new Set([...sent, ...skipped].map(({ ticket }) => ticket));
+  return {
+    sent: executed ? sent : [],
+    skipped,
+    rest: positions.filter(({ ticket }) => !told.has(ticket)),
+    validated: executed ? 0 : sent.length,
+    notes: audit_error ? [problemLine({ error: audit_error, why })] : [],
+  };
 }
 
 type ManyAnswer = Awaited<ReturnType<typeof confirm<{ sent?: unknown; skipped?: unknown }>>>;
@@ -115,14 +138,11 @@ async function answerOrGone(
 
 /** The positions that the preview left out: closed meanwhile, no longer in profit, or somebody else's. */
 async function leftOut(
-  positions: readonly ListedPosition[],
+  rest: readonly ListedPosition[],
   onlyProfit: boolean,
-  told: readonly { ticket: number }[],
   run: CloseRun,
   outside: CloseOutside,
 ): Promise<Skipped[]> {
-  const known = new Set(told.map(({ ticket }) => ticket));
-  const rest = positions.filter(({ ticket }) => !known.has(ticket));
   const open = rest.length > 0 ? await openPositions(run, outside) : undefined;
   return rest.map(({ ticket }) => {
     const now = open?.get(ticket);

@@ -190,7 +190,7 @@ function AskAgain({ pin: { set, cfg }, change }: { pin: PinView; change: Change 
     <SettingsSection title={t("Minta PIN lagi untuk")}>
       <p>
         {t(
-          "Walau ZUV sedang terbuka, bagian ini tetap meminta PIN. Bawaannya mati supaya tidak memperlambat saat genting.",
+          "Walau ZUV sedang terbuka, bagian ini tetap meminta PIN, paling sering sekali dalam 10 menit. Bawaannya mati supaya tidak memperlambat saat genting.",
         )}
       </p>
       <AskBox

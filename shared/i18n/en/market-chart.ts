@@ -596,5 +596,6 @@ export const marketChart = {
   "Hapus SL dari {n} posisi/order, {where}": "Remove the SL of {n} position{+s}/order{+s}, {where}",
   "Hapus TP dari {n} posisi/order, {where}": "Remove the TP of {n} position{+s}/order{+s}, {where}",
   "Batalkan {n} order pending, {where}": "Cancel {n} pending orders, {where}",
+  "Bukan milik asisten": "Not the assistant's",
   "Dilewati, bukan milik asisten": "Left out, not the assistant's",
 };

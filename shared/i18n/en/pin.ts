@@ -20,7 +20,6 @@ export const pin = {
   "Hapus angka terakhir": "Delete the last digit",
   "Lupa PIN?": "Forgot the PIN?",
   "Tetap berjalan": "Still running",
-  "{n} posisi dijaga": "{n} position{+s} guarded",
   "ZUV tidak bisa mulai: Pantau, Tim Trading AI, dan alert tidak berjalan":
     "ZUV can't start: the Watcher, the AI Trading Team and alerts aren't running",
   "Pantau, Tim Trading AI, dan alert tetap berjalan": "The Watcher, the AI Trading Team and alerts keep running",
@@ -72,8 +71,8 @@ export const pin = {
   'Notifikasi hanya bertuliskan "Ada pemberitahuan baru" sampai ZUV dibuka.':
     'Notifications only say "There is a new notification" until ZUV is unlocked.',
   "Minta PIN lagi untuk": "Ask for the PIN again to",
-  "Walau ZUV sedang terbuka, bagian ini tetap meminta PIN. Bawaannya mati supaya tidak memperlambat saat genting.":
-    "Even while ZUV is unlocked, these places ask for the PIN. Off by default, so that nothing slows you down in a critical moment.",
+  "Walau ZUV sedang terbuka, bagian ini tetap meminta PIN, paling sering sekali dalam 10 menit. Bawaannya mati supaya tidak memperlambat saat genting.":
+    "Even while ZUV is unlocked, these places ask for the PIN, at most once in 10 minutes. Off by default, so that nothing slows you down in a critical moment.",
   "Membuka Order dan risiko": "Open Orders and risk",
   "Lot maksimal, batas rugi harian, mode Sell/Buy": "Maximum lot, daily loss limit, Sell/Buy mode",
   "Membuka pengaturan AI": "Open the AI settings",
