@@ -3,6 +3,9 @@ import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { followChoice } from "../account/choice.ts";
+import { DEFAULT_ALERT_NOTIFY } from "../alerts/records.ts";
+import { priceAlerts } from "../alerts/store.ts";
+import { alertWith } from "../alerts/testing.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { listen } from "../base/state/events.ts";
@@ -320,6 +323,9 @@ test("whoever closes all is told what has opened since, and what still may; clic
   const dropped = vi.fn();
   onTestFinished(listen("zuv:closing-all", dropped));
   open = [position(1), position(2)];
+  const notify = { ...DEFAULT_ALERT_NOTIFY, team: "look for a setup" };
+  priceAlerts.set([alertWith({ account: "A", notify }), alertWith({ id: "b", account: "A" })]);
+  onTestFinished(() => void priceAlerts.clear());
   const { desk } = openDesk();
   const notes = async (ticket: number, locked = 0) => {
     desk.ask({ kind: "close", tickets: [ticket], locked }, true);
@@ -333,7 +339,7 @@ test("whoever closes all is told what has opened since, and what still may; clic
   };
   expect(await notes(2)).toEqual([
     "1 posisi terbuka sementara itu.",
-    "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1.",
+    "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1, alert 1.",
   ]);
   // One with a padlock stays open, and takes nothing from the warning.
   open = [position(4), position(5)];
