@@ -120,7 +120,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     return { key, broker, guard };
   }
 
-  const { activeAccount: lastActive = "" } = hooks;
+  const { activeAccount: lastActive = "", chosenAccount: lastChosen = lastActive } = hooks;
   const [, server, login] = ACCOUNT_KEY.exec(lastActive) ?? [];
   if (login && !book.get(lastActive)) {
     // The data file began anew. The user's choice stays, or the first terminal to connect would get their orders.
@@ -133,12 +133,13 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const all = () => [...accounts.values(), detached];
 
   const active = new ActiveAccount(bridge, {
-    chosen: accounts.has(lastActive) ? lastActive : undefined,
+    current: accounts.has(lastActive) ? lastActive : undefined,
+    chosen: accounts.has(lastChosen) ? lastChosen : undefined,
     known: () => accounts.size,
     changed() {
       const { current, chosen } = active;
       log(`active account: ${current ?? "none"}${current === chosen ? "" : `, while ${chosen ?? "none"} is chosen`}`);
-      hooks.onActiveChange(chosen);
+      hooks.onActiveChange(current, chosen);
     },
   });
 

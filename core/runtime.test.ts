@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { type CoreOptions, startCore } from "../test/core-runtime.ts";
 import { recordEquity, recoverAlerts } from "./accounts/recording.ts";
+import { begin } from "./call/call.ts";
 import { createRuntime } from "./create-runtime.ts";
 
 const DEMO = "Zuvara-Demo:50012345";
@@ -126,6 +127,27 @@ test("known accounts and the active one are there at the next start, before any 
   expect([...core.rt.accounts.keys()]).toEqual([DEMO, "Zuvara-Demo:2"]);
   expect(core.rt.resolve().key).toBe("Zuvara-Demo:2");
   expect(() => core.rt.setActive("Nowhere:1")).toThrow("unknown account Nowhere:1");
+});
+
+test("an account that the program chose is still that at the next start, until its user sends an order there", async () => {
+  await start();
+  await core.terminal();
+  await core.terminal({ login: 2 });
+  const { folder } = core;
+  await core.stop();
+  const onActiveChange = vi.fn();
+  await start({ folder, hooks: { activeAccount: "Zuvara-Demo:2", chosenAccount: DEMO, onActiveChange } });
+  await core.terminal();
+  await core.terminal({ login: 2 });
+  const order = async (account: string) => {
+    const preview = await core.call("preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01, account });
+    await core.call("confirm_trade", { confirm_token: preview.confirm_token });
+    return [core.rt.active, core.rt.chosen];
+  };
+  expect(await order(DEMO)).toEqual(["Zuvara-Demo:2", DEMO]);
+  expect(await begin({ kind: "ai", client: "mcp" }, () => order("Zuvara-Demo:2"))).toEqual(["Zuvara-Demo:2", DEMO]);
+  expect(await order("Zuvara-Demo:2")).toEqual(["Zuvara-Demo:2", "Zuvara-Demo:2"]);
+  expect(onActiveChange).toHaveBeenCalledExactlyOnceWith("Zuvara-Demo:2", "Zuvara-Demo:2");
 });
 
 test("the user's choice outlasts the data file, and no number of the old one is given again", async () => {

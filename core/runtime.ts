@@ -58,10 +58,11 @@ export interface RuntimeHooks {
   log: (...words: string[]) => void;
   /** Read at each greeting of an expert. */
   maxAccounts: () => number;
-  /** The account that the user had chosen when the program last ran. */
+  /** The active account when the program last ran, and the one that the user had chosen, if that was another. */
   activeAccount?: string;
-  /** Another account is active, or the user has chosen one: `chosen` is to be kept for the next run. */
-  onActiveChange: (chosen: string | undefined) => void;
+  chosenAccount?: string;
+  /** Another account is active, or the user has chosen one: both are to be kept for the next run. */
+  onActiveChange: (active: string | undefined, chosen: string | undefined) => void;
   onAiPause: (pause: AiPause | undefined) => void;
   /** What decides over callers besides the pause of trading by AI, which is kept here. */
   rules: () => Omit<Rules, "pause">;
@@ -140,7 +141,7 @@ export interface Runtime {
   readonly watchDesk: WatchDesk;
 
   readonly active: string | undefined;
-  /** The account that the user chose. The active one is another while the program has switched by itself. */
+  /** The account that the user chose or had before. The active one is another while the program has switched by itself. */
   readonly chosen: string | undefined;
   setActive(account: string | undefined): void;
   /** Whether the window shows all accounts together, and the user has chosen none since. */

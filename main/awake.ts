@@ -8,14 +8,24 @@ export function waitingAutomations(rt: Runtime | undefined): number {
   return pending("conditional") + pending("task") + rt.watches.switchedOn().length;
 }
 
+/** The accounts with open positions whose expert moves stops or waits for a grid's profit: it does so only while awake. */
+export function guardedByExperts(rt: Runtime | undefined): number {
+  if (!rt) return 0;
+  const isGuarded = (account: string) =>
+    rt.book.get(account)?.last?.positions && rt.audit.expertRules(account).some(({ action }) => action !== "alert");
+  return [...rt.accounts.keys()].filter(isGuarded).length;
+}
+
 interface AwakeHooks {
   waiting: () => number;
+  /** What goes on by itself beside those. */
+  running: () => number;
   /** The user's setting. */
   wanted: () => boolean;
   log: (...parts: unknown[]) => void;
 }
 
-/** Keeps the computer from going to sleep while automations wait. */
+/** Keeps the computer from going to sleep while automations wait or run. */
 export class Awake {
   readonly #hooks: AwakeHooks;
   #release: (() => void) | undefined;
@@ -25,19 +35,23 @@ export class Awake {
   }
 
   /** 0 when they can't be counted: that must neither end the program nor keep it from quitting. */
-  get waiting(): number {
+  #count(what: "waiting" | "running"): number {
     try {
-      return this.#hooks.waiting();
+      return this.#hooks[what]();
     } catch (error) {
       this.#hooks.log("automations not counted:", error);
       return 0;
     }
   }
 
+  get waiting(): number {
+    return this.#count("waiting");
+  }
+
   /** Call now and then, and after changes. */
   sync(): void {
     const { wanted, log } = this.#hooks;
-    const on = wanted() && this.waiting > 0;
+    const on = wanted() && (this.waiting > 0 || this.#count("running") > 0);
     if (on === (this.#release !== undefined)) return;
     if (on) {
       this.#release = keepAwake("Zuvara: an automation is waiting", (reason) => log("keep awake:", reason));

@@ -11,7 +11,7 @@ import { errorText } from "../shared/error-text.ts";
 import { setLang, t } from "../shared/i18n/t.ts";
 import type { Language } from "../shared/settings.ts";
 import { type ShimCommand, shimCommand } from "./ai-clients/shim-command.ts";
-import { Awake, waitingAutomations } from "./awake.ts";
+import { Awake, guardedByExperts, waitingAutomations } from "./awake.ts";
 import type { Damaged } from "./damaged-file.ts";
 import { log } from "./log.ts";
 import { type LostFile, lostFiles } from "./lost-files.ts";
@@ -126,6 +126,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
     this.awake = new Awake({
       waiting: () => waitingAutomations(runtime()),
+      running: () => cases() + guardedByExperts(runtime()),
       wanted: () => this.settings?.keepAwake === true,
       log,
     });

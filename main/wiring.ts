@@ -59,14 +59,15 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     log: shell.log,
     maxAccounts: () => settings().maxAccounts,
     activeAccount: settings().activeAccount,
-    onActiveChange: (chosen) => {
+    chosenAccount: settings().chosenAccount ?? settings().activeAccount,
+    onActiveChange: (activeAccount = "", chosenAccount = "") => {
       void shell.quotes.move();
       const { runtime } = shell.services;
       if (runtime) takeQuickChoices(shell, runtime);
       push("onSettings", settingsView(shell));
       status.push();
       try {
-        shell.settings = saveActiveAccount(shell.settingsFile, settings(), chosen ?? null);
+        shell.settings = saveActiveAccount(shell.settingsFile, settings(), { activeAccount, chosenAccount });
       } catch (error) {
         shell.log("active account not saved:", error);
       }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { briefFor } from "../main/watch/brief.ts";
 import type { Finding, WatchConfig } from "../shared/watch.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { isOpening } from "./team-plan.ts";
@@ -28,6 +29,7 @@ test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
   [{ void_beyond: 2000 }, {}, "skipped", /batas batal/],
   [{ ...GOLD_LIMIT, entry: 2000 }, {}, "skipped", /Order buy limit menunggu di bawah harga \(2000\), bukan di 2000/],
   [{ sl: 2000 }, {}, "skipped", /Stop loss untuk buy harus di bawah harga entry/],
+  [{ entry: 2010, sl: 2005 }, {}, "skipped", /Stop loss untuk buy harus di bawah harga entry/],
   [{ side: "sell", sl: 2010 }, {}, "skipped", /Take profit untuk sell harus di bawah harga entry/],
   [{ symbol: "GBPUSD", sl: 0.1 }, {}, "refused", /ditolak penjaga risiko/],
   [{ symbol: "NOTHING" }, {}, "refused", /tidak bisa dibaca/],
@@ -83,6 +85,24 @@ test("a finding that waits is sent once on its user's word, passed on, or expire
   clock.ahead = 3_600_000;
   await desk.tick();
   expect([kinds().slice(2), opens()]).toEqual([["waiting", "sent", "skipped", "expired"], 1]);
+});
+
+test("an opportunity that is found again takes the place of its question; another side or watch has its own", async () => {
+  const { watch, found, watches } = await watchCore();
+  const gold = watch({ entry: "ask" });
+  const sell = { side: "sell", sl: 2010, tp: 1990 } as const;
+  const others = [...(await found(watch({ entry: "ask" }, "Another"), {})), ...(await found(gold, sell))];
+  const [first] = await found(gold, {});
+  const second = await found(gold, {}, GOLD_LIMIT);
+  expect(watches.findings.get(first.id)).toMatchObject({
+    status: "skipped",
+    status_note: expect.stringContaining("lebih baru"),
+  });
+  const waiting = watches.findings.waiting(gold.account).map(({ id }) => id);
+  expect(waiting).toEqual([...others, ...second].map(({ id }) => id));
+  expect(briefFor(watches, gold, { now: 0, language: "id" })).toMatch(
+    /still wait.*\n- .*Sell "XAUUSD".*\n- .*Buy "XAUUSD"/,
+  );
 });
 
 test("a finding that waits is let go at its void level, and a later yes sends nothing", async () => {

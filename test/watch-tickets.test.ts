@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { outcomeOf } from "../core/watch/outcome.ts";
 import { watchBoard } from "../main/watch/board.ts";
+import type { WatchConfig } from "../shared/watch.ts";
 import { watchCore } from "./watch-core.ts";
 import { BOARD_SETTINGS, GOLD_BUY, GOLD_LIMIT } from "./watch-plan.ts";
 
@@ -59,6 +60,29 @@ test("a watch that is switched off while its AI looks touches nothing; a round a
   ]);
   watches.setEnabled(gold, false, 0);
   await desk.onReport(reported(gold, [], [{ do: "close", ...on }]));
+  expect(terminal.account.positions.size).toBe(0);
+});
+
+test("nothing is done that a round decided by what its user has changed since", async () => {
+  const { reported, watches, desk, gold, on, terminal, key } = await entered();
+  const edit = (change: Partial<WatchConfig>) =>
+    watches.save(key, "Gold", { ...gold.config, ...change }, "user", { now: 0 });
+  const closing = reported(gold, [{ side: "sell", sl: 2010, tp: 1990 }], [{ do: "close", ...on }]);
+  edit({ brief: "Only buy, and never close early." });
+  await desk.onReport(closing);
+  const told = "Pantauan ini diubah selagi AI menganalisa.";
+  expect([watches.actions.of(gold.id, 1)[0].status_note, watches.findings.of(gold.id, 1)[0].status_note]).toEqual([
+    expect.stringContaining(told),
+    told,
+  ]);
+  const round = watches.rounds.begin(gold.id, 0)!;
+  watches.setCorrections(gold.id, ["Never close early."]);
+  expect(() => watches.report(round.id, { summary: "", findings: [], actions: [] }, 0)).toThrow("Nothing was recorded");
+  watches.rounds.end(round.id, "failed", "");
+  expect(terminal.account.positions.size).toBe(1);
+  const later = reported(gold, [], [{ do: "close", ...on }]);
+  edit({ brief: "Only buy, and never close early.", every_min: 60, sizing: { mode: "lot", lot: 0.02 } });
+  await desk.onReport(later);
   expect(terminal.account.positions.size).toBe(0);
 });
 

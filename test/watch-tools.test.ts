@@ -75,6 +75,7 @@ test("a round reports once, all or nothing, and only on what is its watch's own"
       open_tickets: [expect.any(Number)],
     },
     rounds: [{ status: "done", findings: 1, used: [2] }],
+    findings: [{ order_type: "market", entry: 2000 }],
   });
   expect((await call("delete_watch", { name: "gold" })).still_open_at_broker).toHaveLength(1);
 });

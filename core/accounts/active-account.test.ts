@@ -4,10 +4,13 @@ import { ActiveAccount, START_GRACE_MS } from "./active-account.ts";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function accounts(chosen?: string, known = 2) {
+function accounts(chosen?: string, known = 2, current = chosen) {
   const online: string[] = [];
   const isConnected = (account: string) => online.includes(account);
-  const active = new ActiveAccount({ accounts: online, isConnected }, { chosen, known: () => known, changed() {} });
+  const active = new ActiveAccount(
+    { accounts: online, isConnected },
+    { current, chosen, known: () => known, changed() {} },
+  );
   const connect = (account: string) => {
     online.push(account);
     active.connected(account);
@@ -51,7 +54,7 @@ test("when it does come back, or the choice is not clear, nothing changes", () =
   }
 });
 
-test("one that took the place by itself is not the user's choice, until they choose it", () => {
+test("one that took the place by itself is not the user's choice, until they choose it; nor is the way back", () => {
   const { active, connect, leave } = accounts("A");
   connect("A");
   leave("A");
@@ -59,9 +62,10 @@ test("one that took the place by itself is not the user's choice, until they cho
   expect([active.current, active.chosen]).toEqual(["B", "A"]);
   leave("B");
   connect("A");
-  expect([active.current, active.chosen]).toEqual(["A", "A"]);
+  expect([active.current, active.chosen]).toEqual(["A", "B"]);
   leave("A");
   connect("B");
+  expect([active.current, active.chosen]).toEqual(["B", "A"]);
   active.choose("B");
   expect([active.current, active.chosen]).toEqual(["B", "B"]);
 });
@@ -75,4 +79,12 @@ test("the only account that was ever here needs no choice; of several, the first
   expect([active.current, active.chosen]).toEqual([undefined, undefined]);
   connect("B");
   expect([active.current, active.chosen]).toEqual(["B", undefined]);
+});
+
+test("after a new start the same one is active, and still not the user's choice", () => {
+  const { active, connect } = accounts("A", 2, "B");
+  connect("A");
+  expect([active.current, active.chosen]).toEqual(["B", "A"]);
+  vi.advanceTimersByTime(START_GRACE_MS);
+  expect([active.current, active.chosen]).toEqual(["A", "B"]);
 });

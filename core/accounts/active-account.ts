@@ -9,7 +9,8 @@ interface Connections {
 }
 
 interface Options {
-  /** The account that the user has chosen in an earlier run. */
+  /** Both as the last run left them. */
+  current: string | undefined;
   chosen: string | undefined;
   /** How many accounts are known. */
   known(): number;
@@ -20,7 +21,8 @@ interface Options {
 /**
  * The account that work is about when nobody names one. It moves by itself only when a terminal connects while the
  * active one is away, so that a short loss of one terminal never turns orders to another account. Where it has moved by
- * itself, `chosen` still is the user's own choice, until they choose anew.
+ * itself, `chosen` is another one until the user chooses anew, also once it is back where they had it: they may have
+ * worked on the account in between, and mean that.
  */
 export class ActiveAccount {
   readonly #connections: Connections;
@@ -32,7 +34,7 @@ export class ActiveAccount {
   #grace: NodeJS.Timeout | undefined;
 
   constructor(connections: Connections, options: Options) {
-    this.#current = options.chosen;
+    this.#current = options.current;
     this.#chosen = options.chosen;
     this.#connections = connections;
     this.#options = options;
@@ -81,7 +83,8 @@ export class ActiveAccount {
 
   /** The program makes this account active by itself. If no other is known, it counts as the user's choice, too. */
   #take(account: string): void {
-    this.#move(account, this.#options.known() === 1 ? account : this.#chosen);
+    const before = this.#chosen === account ? this.#current : this.#chosen;
+    this.#move(account, this.#options.known() === 1 ? account : before);
   }
 
   #move(current: string | undefined, chosen: string | undefined): void {

@@ -89,6 +89,32 @@ test("a fall within one candle is known where it was recorded, whatever was paid
   });
 });
 
+test("what was won and lost again within one candle is known by its trades, whatever else was open", () => {
+  const within = [
+    trade(1, "BUY", "IN", 1.6, 100, { position_id: 2 }),
+    trade(1, "SELL", "OUT", 1.6, 110, { position_id: 2, profit: 160 }),
+    trade(1, "BUY", "IN", 1.6, 110, { position_id: 3 }),
+    trade(1, "SELL", "OUT", 1.6, 100, { position_id: 3, profit: -160 }),
+  ].map((one, i) => ({ ...one, time: one.time + i }));
+  const fallen = { max_drawdown: 160, max_drawdown_pct: 13.79, peak_before_drawdown: 1160, max_open_lots: 1.6 };
+  expect(estimate([DEPOSIT, ...within]).stats).toMatchObject(fallen);
+
+  const other = deal(at(0), "BUY", { position_id: 1, symbol: "EURUSD", entry: "IN", volume: 1, price: 1 });
+  const candles = new Map([
+    ["XAUUSD", CANDLES],
+    ["EURUSD", brokerCandles([1, 3, 1, 1].map((high) => [1, high, high > 1 ? -2 : 1, 1]))],
+  ]);
+  const steps = equitySteps(
+    [DEPOSIT, other, ...within],
+    [],
+    candles,
+    3600,
+    new Map([...candles.keys()].map((s) => [s, 10])),
+  );
+  // At the peak, the other may have been 30 under water.
+  expect(atOnce(steps).stats).toMatchObject({ max_drawdown: 130, max_open_lots: 2.6 });
+});
+
 test("what is paid in after a fall makes it no smaller, and what is taken out no larger", () => {
   const fallen = (flow: number) => estimate([DEPOSIT, BOUGHT, paid(at(3), flow)]).stats.max_drawdown_pct;
   expect([0, 9000, -800].map(fallen)).toEqual([27.27, 27.27, 27.27]);

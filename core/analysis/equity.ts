@@ -89,25 +89,31 @@ export function* equitySteps(
   const books = new EquityBooks();
   const latest = new Map<string, BrokerCandle>();
   const unvalued = new Set<string>();
-  const spans: Low[] = [];
+  const spans: Span[] = [];
   let next = 0;
   let nextRecord = 0;
   const points: EquityPoint[] = [];
   for (const [time, opened] of groupBy(bars, ({ candle }) => candle.time)) {
     const end = time + barSeconds;
     const paid: { time: number; amount: number }[] = [];
+    const known: Known[] = [];
+    for (const { symbol, candle } of opened) latest.set(symbol, candle);
     // What was done before the candle was open through all of it.
     for (const until of [time, end]) {
       while (next < events.length && events[next].time < until) {
         const event = events[next++];
         const amount = books.apply(event);
         if (amount !== 0) paid.push({ time: event.time, amount });
+        if (until === end && time >= from && isTrade(event)) {
+          const { least, most, lots } = worthAfter(event, books, latest, valuePerPoint);
+          const flow = sum(paid, (one) => one.amount);
+          known.push({ least: least - flow, most: most - flow, lots });
+        }
         if (next % DEALS_A_STEP === 0) yield;
       }
       for (const position of older) if (position.time < until) books.hold(position);
       if (until === time) books.nextCandle();
     }
-    for (const { symbol, candle } of opened) latest.set(symbol, candle);
     if (time < from) continue;
 
     const values = [...books.holdings].flatMap(([symbol, holdings]) => {
@@ -135,7 +141,7 @@ export function* equitySteps(
     }
     const least = (of: (low: Low) => number) => round(Math.min(...lows.map(of)));
     const fallen = lows.reduce((a, b) => (b.equity + b.after < a.equity + a.after ? b : a));
-    spans.push({ ...fallen, floating: least((low) => low.floating) });
+    spans.push({ ...fallen, floating: least((low) => low.floating), known });
     points.push({
       time,
       balance: round(books.balance),
@@ -157,6 +163,38 @@ interface Low {
   floating: number;
   before: number;
   after: number;
+}
+
+/** What the account was worth right after a trade, without what was paid in or out within the candle. */
+interface Known {
+  least: number;
+  most: number;
+  lots: number;
+}
+
+interface Span extends Low {
+  known: readonly Known[];
+}
+
+/** Of symbols other than the trade's own, only the candle's range is known. */
+function worthAfter(
+  trade: Deal,
+  { balance, credit, holdings }: EquityBooks,
+  latest: ReadonlyMap<string, BrokerCandle>,
+  valuePerPoint: ReadonlyMap<string, number>,
+): Known {
+  const worth = { least: balance + credit, most: balance + credit, lots: 0 };
+  for (const [symbol, all] of holdings) {
+    const [candle, perPoint] = [latest.get(symbol), valuePerPoint.get(symbol)];
+    if (!candle || !perPoint) continue;
+    const { lots, net, cost } = all[all.length - 1];
+    const prices = symbol === trade.symbol ? [trade.price] : [candle.low, candle.high];
+    const values = prices.map((price) => perPoint * (net * price - cost));
+    worth.least += Math.min(...values);
+    worth.most += Math.max(...values);
+    worth.lots += lots;
+  }
+  return worth;
 }
 
 /** A carried balance was there from the start, whenever the broker booked it. */
@@ -183,7 +221,7 @@ function valueOver({ open, low, high, close }: BrokerCandle, holdings: readonly 
   return { close: floating(last, close), worst: worst(equity), floating: worst(floating), lots: last.lots };
 }
 
-function statsOf(points: readonly EquityPoint[], lows: readonly Low[]): EquityStats {
+function statsOf(points: readonly EquityPoint[], spans: readonly Span[]): EquityStats {
   const stats: EquityStats = {
     max_drawdown: 0,
     max_drawdown_pct: null,
@@ -195,25 +233,43 @@ function statsOf(points: readonly EquityPoint[], lows: readonly Low[]): EquitySt
     worst_floating_time: null,
     max_open_lots: 0,
   };
-  let peak = points.length > 0 ? points[0].equity - lows[0].after : 0;
+  let peak = 0;
+  if (points.length > 0) {
+    const [{ known, before, after }] = spans;
+    // What the first candle gained before its end is no loss at its first trade.
+    peak = known.length > 0 ? round(known[0].least + before) : points[0].equity - after;
+  }
   const since = new SincePeak(peak);
   points.forEach(({ time, equity, equity_low, open_lots }, i) => {
-    const { equity: low, floating, before, after } = lows[i];
+    const { equity: low, floating, before, after, known } = spans[i];
     // The peak moves with what is paid in or out: a withdrawal is no drawdown, a deposit no recovery.
     const pay = (amount: number, from: number) => {
       if (amount === 0) return;
       peak = exact(peak + amount);
       since.paid(from, from + amount);
     };
-    if (i > 0) pay(before, points[i - 1].equity);
-    const drawdown = round(peak - low);
-    if (drawdown > stats.max_drawdown) {
+    const fall = (to: number) => {
+      const drawdown = round(peak - to);
+      if (drawdown <= stats.max_drawdown) return;
       stats.max_drawdown = drawdown;
-      stats.max_drawdown_pct = since.lostPct(low);
+      stats.max_drawdown_pct = since.lostPct(to);
       stats.max_drawdown_time = time;
       stats.peak_before_drawdown = round(peak);
-    }
+    };
+    const rise = (to: number) => {
+      if (to < peak) return;
+      peak = to;
+      since.peak(peak);
+    };
+    if (i > 0) pay(before, points[i - 1].equity);
+    fall(low);
     pay(after, low);
+    // A robot wins and loses within one candle.
+    for (const { least, most, lots } of known) {
+      stats.max_open_lots = Math.max(stats.max_open_lots, exact(lots));
+      fall(most + before + after);
+      rise(round(least + before + after));
+    }
     if (stats.min_equity === null || equity_low < stats.min_equity) {
       stats.min_equity = equity_low;
       stats.min_equity_time = time;
@@ -223,10 +279,7 @@ function statsOf(points: readonly EquityPoint[], lows: readonly Low[]): EquitySt
       stats.worst_floating_time = time;
     }
     stats.max_open_lots = Math.max(stats.max_open_lots, open_lots);
-    if (equity >= peak) {
-      peak = equity;
-      since.peak(peak);
-    }
+    rise(equity);
   });
   return stats;
 }

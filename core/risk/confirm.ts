@@ -16,6 +16,7 @@ import type { StoredPreview } from "./open-previews.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
 import { recheckAgreed, recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
+import { noteUnclosed } from "./unclosed.ts";
 
 const INVALID_VOLUME = 10014;
 const OVERTAKEN = [INVALID_VOLUME, ...INVALID_LEVELS];
@@ -195,10 +196,14 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (out) guard.unsure.end(out, result.order);
   if (opens) guard.sent.add(dryRun);
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
+  const open = dryRun ? undefined : await noteUnclosed(guard, preview, result);
+  if (open) guard.auditSafe("unknown", { ...row, detail: problemOf(new Refusal([open])) });
   return {
     mode,
     executed: !dryRun,
-    ...(dryRun ? { note: "DRY_RUN: the broker accepted the request, but nothing was sent." } : { fate: "sent" }),
+    ...(dryRun
+      ? { note: "DRY_RUN: the broker accepted the request, but nothing was sent." }
+      : { fate: open ? "unknown" : "sent" }),
     ...(!dryRun && closedNone(result) && { note: "No position was closed: result.skipped says why." }),
     ...(unwritten && withoutLog(unwritten)),
     result,

@@ -164,6 +164,7 @@ export class WatchDesk {
   async #takeUp({ config }: Watch, id: number): Promise<void> {
     const finding = this.#books.watches.findings.get(id);
     if (finding?.status === "waiting") {
+      this.#replaceOlder(finding);
       const text = `${orderName(finding)} ${finding.symbol}: ${finding.reason}`;
       return this.#books.tell("waiting", { watch_id: finding.watch_id, finding: id }, text);
     }
@@ -173,11 +174,20 @@ export class WatchDesk {
     return this.#flying(id, () => hand(this.#books, finding, account, this.#options.handOver));
   }
 
+  /** Each yes opens a position, so an opportunity that is found again is asked about once. */
+  #replaceOlder({ account, watch_id, round_id, symbol, side }: WatchFinding): void {
+    for (const old of this.#books.watches.findings.waiting(account)) {
+      if (old.watch_id !== watch_id || old.round_id >= round_id || old.symbol !== symbol || old.side !== side) continue;
+      const text = ct("Diganti peluang lebih baru dari pantauan yang sama.");
+      endFinding(this.#books, old, "waiting", { status: "skipped", text });
+    }
+  }
+
   async #send(finding: WatchFinding): Promise<void> {
     const books = this.#books;
-    const { id, status, watch_id } = finding;
+    const { id, status } = finding;
     if (!books.watches.findings.claimFinding(id, status, "sending")) return;
-    const watch = sender(books.watches.get(watch_id), false);
+    const watch = sender(books, finding, false);
     if ("text" in watch) return endFinding(books, finding, "sending", watch);
     const account = this.#connected(finding.account);
     if (!account) return endFinding(books, finding, "sending", { status: "refused", text: notConnected() });

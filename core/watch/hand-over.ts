@@ -4,7 +4,7 @@ import { orderName, type Watch, type WatchFinding } from "../../shared/watch.ts"
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { flat } from "../desks/flat.ts";
 import { ct, figure } from "../text/ct.ts";
-import { type Books, endFinding, isOverdue, limitReached } from "./job.ts";
+import { type Books, changedMeanwhile, endFinding, isOverdue, limitReached } from "./job.ts";
 
 /** Opens a case of the team for a finding; `why` is for the user. */
 export type TeamHandOver = (asked: {
@@ -34,6 +34,7 @@ export async function hand(books: Books, finding: WatchFinding, account?: Tradin
   if (!watch) return keep(ct("Pantauan ini sudah dihapus."));
   if (!watch.enabled) return keep(ct("Pantauan ini mati, jadi peluangnya tidak diserahkan."));
   if (watch.config.entry !== "team") return keep(ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.'));
+  if (books.watches.isOutdated(finding)) return keep(changedMeanwhile());
   if (!account) return keep(ct("Akun pantauan ini tidak terhubung ke MT5."));
   if (!handOver) return keep(ct("Tim Trading AI tidak tersedia di sini."));
   if (isOverdue(books, finding)) return keep(ct("Masa berlaku peluang ini sudah habis."));

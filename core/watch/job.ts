@@ -1,4 +1,4 @@
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { because, refuse, toUser } from "../../shared/refusals/refusals.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { FindingStatus, Watch, WatchFinding } from "../../shared/watch.ts";
 import { wibDayStart } from "../../shared/wib.ts";
@@ -55,6 +55,8 @@ export interface Ending {
   status: Extract<FindingStatus, "skipped" | "refused" | "expired" | "not_handed">;
   text: string;
 }
+
+export const changedMeanwhile = () => toUser(because("round_outdated"));
 
 export function endFinding({ watches, tell }: Books, { id, watch_id }: WatchFinding, from: FindingStatus, end: Ending) {
   if (watches.findings.claimFinding(id, from, end.status, { note: end.text })) {

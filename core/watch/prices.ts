@@ -14,7 +14,7 @@ export const fillPrice = ({ side }: Finding, { bid, ask }: Quote): number => (si
 /** What is wrong with a finding's prices; `price` is where its order would fill now. */
 export function findingProblem({ side, order_type, entry, sl, tp }: Finding, price: number): Reason | undefined {
   if (order_type !== "market" && entry === undefined) return because("finding_without_entry", { type: order_type });
-  const from = entry ?? price;
+  const from = (order_type !== "market" && entry) || price;
   const buy = side === "buy";
   if (buy ? sl >= from : sl <= from) return because("finding_stop_side", { side, entry: from });
   if (tp !== undefined && (buy ? tp <= from : tp >= from)) return because("finding_target_side", { side, entry: from });

@@ -11,7 +11,16 @@ import { answerLost } from "../risk/fate.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
 import { ownMagics } from "../risk/magic.ts";
 import { ct } from "../text/ct.ts";
-import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached } from "./job.ts";
+import {
+  asWatch,
+  type Books,
+  changedMeanwhile,
+  type Ending,
+  endFinding,
+  isOverdue,
+  type Job,
+  limitReached,
+} from "./job.ts";
 import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
 
 const refused = (text: string): Ending => ({ status: "refused", text });
@@ -20,10 +29,12 @@ const skipped = (text: string): Ending => ({ status: "skipped", text });
 export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: userWords(error) });
 
 /** The watch, if it may send at all. What the user decided to send is sent however the watch is set by now. */
-export function sender(watch: Watch | undefined, byUser: boolean): Watch | Ending {
+export function sender({ watches }: Books, finding: WatchFinding, byUser: boolean): Watch | Ending {
+  const watch = watches.get(finding.watch_id);
   if (!watch) return skipped(ct("Pantauan ini sudah dihapus."));
   if (byUser) return watch;
   if (!watch.enabled) return skipped(ct("Pantauan ini mati, jadi ordernya tidak dikirim."));
+  if (watches.isOutdated(finding)) return skipped(changedMeanwhile());
   return watch.config.entry === "auto"
     ? watch
     : skipped(ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.'));
@@ -31,7 +42,7 @@ export function sender(watch: Watch | undefined, byUser: boolean): Watch | Endin
 
 /** Throws when the prices or the account can't be read. */
 export async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promise<SizedOrder | Ending> {
-  const watch = sender(job.watches.get(finding.watch_id), byUser);
+  const watch = sender(job, finding, byUser);
   if ("text" in watch) return watch;
   if (isOverdue(job, finding)) return { status: "expired", text: ct("Masa berlaku peluang ini sudah habis.") };
   const n = limitReached(job, watch, job.guard.mode);
@@ -43,7 +54,7 @@ export async function prepare(job: Job, finding: WatchFinding, byUser: boolean):
   }
   const sized = await orderFor(job, watch, finding);
   // The reads took time, and the user may have stopped the watch meanwhile.
-  const still = sender(job.watches.get(finding.watch_id), byUser);
+  const still = sender(job, finding, byUser);
   return "text" in still ? still : sized;
 }
 
@@ -54,7 +65,7 @@ export async function prepare(job: Job, finding: WatchFinding, byUser: boolean):
 export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void> {
   let whyNot = unreadable;
   const revoked = () => {
-    const watch = sender(job.watches.get(finding.watch_id), false);
+    const watch = sender(job, finding, false);
     return "text" in watch ? because("finding_refused", { why: watch.text }) : undefined;
   };
   const attempt = async () => {

@@ -66,5 +66,8 @@ export const saveAiProvider = (file: string, current: AppSettings, aiProvider: A
 export const saveClaudeShutOut = (file: string, current: AppSettings, claudeShutOut: boolean): AppSettings =>
   write(file, { ...current, claudeShutOut });
 
-export const saveActiveAccount = (file: string, current: AppSettings, account: string | null): AppSettings =>
-  write(file, { ...current, activeAccount: account ?? "" });
+export const saveActiveAccount = (
+  file: string,
+  current: AppSettings,
+  accounts: Pick<AppSettings, "activeAccount" | "chosenAccount">,
+): AppSettings => write(file, { ...current, ...accounts });

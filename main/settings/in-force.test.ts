@@ -9,7 +9,7 @@ import { applySettings, settingsView } from "./in-force.ts";
 import { schema } from "./schema.ts";
 
 test("these settings never go to the window's screens", () => {
-  const settings = schema.parse({});
+  const settings = schema.parse({ chosenAccount: "" });
   const view = settingsView({ settings, services: {} } as Shell);
   expect(Object.keys(settings).filter((name) => !(name in view))).toEqual([
     "bridgeTimeoutMs",
@@ -22,6 +22,7 @@ test("these settings never go to the window's screens", () => {
     "claudeShutOut",
     "quickElsewhere",
     "activeAccount",
+    "chosenAccount",
     "trayShowPl",
   ]);
 });

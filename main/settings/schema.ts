@@ -158,6 +158,8 @@ export const schema = z.object({
   team: team.default(TEAM_DEFAULT),
   /** "server:login"; empty for the first that connects. */
   activeAccount: z.string().max(200).default(""),
+  /** Another than the active one until the user has accepted that. */
+  chosenAccount: z.string().max(200).optional(),
   trayShowPl: z.boolean().default(false),
 });
 export type AppSettings = z.infer<typeof schema>;
@@ -168,6 +170,7 @@ const { shape: open } = schema.omit({
   magicNumber: true,
   aiProvider: true,
   activeAccount: true,
+  chosenAccount: true,
   quickElsewhere: true,
   notificationsBy: true,
   claudeShutOut: true,

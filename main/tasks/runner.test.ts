@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import type { ScheduledTask } from "../../core/automation/records.ts";
 import type { Schedule } from "../../core/automation/schedule.ts";
 import { AutomationStore } from "../../core/automation/store.ts";
+import { failed } from "../../shared/result.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { type TaskHooks, TaskRunner } from "./runner.ts";
 
@@ -353,6 +354,30 @@ test("what there is no service for is left out, and says so", async () => {
   runner().run();
   await settled();
   expect(get(byTeam).data).toMatchObject({ runs: 0, last_result: "skipped: the team is not available" });
+});
+
+test.each<[string, boolean, string, Partial<ScheduledTask>]>([
+  ["a case", true, "trading by AI is paused", { team }],
+  ["a case", false, "no more today", { team }],
+  ["a routine", false, "no more today", { routine: "Morning" }],
+])("%s that is refused (AIs paused: %s) doesn't count as a run: %s", async (_, paused, why, work) => {
+  const [once, lastDay, cancelled] = [{}, { schedule: { ...DAILY, end: { count: 1 } } }, { schedule: DAILY }].map(
+    (when) => add({ ...work, ...when }),
+  );
+  const refuse = async () => {
+    if (get(cancelled).data.runs > 0) store.patch(cancelled, { status: "cancelled" });
+    return failed("no more today");
+  };
+  const tasks = runner({ paused: () => paused, play: refuse, team: { open: refuse, skipWhy: async () => undefined } });
+  for (let looks = 0; looks < 3; looks++) {
+    tasks.run();
+    await settled();
+  }
+  const data = { runs: 0, last_result: `skipped: ${why}` };
+  expect(get(once)).toMatchObject({ status: "missed", data });
+  expect(get(lastDay)).toMatchObject({ status: "pending", due_at: new Date(EIGHT + DAY).toISOString(), data });
+  expect(get(cancelled).status).toBe("cancelled");
+  expect(notes).toHaveLength(3);
 });
 
 test("a routine counts when it starts; one that stops half-way is told", async () => {

@@ -15,6 +15,7 @@ const MAX_NOTE = 300;
 /** A clock that was set back by less than this was only corrected: runs that were made in that time aren't repeated. */
 const SMALL_STEP_MS = 60 * 60_000;
 const BROKER_CLOCK_MS = 60_000;
+const PAUSED = "trading by AI is paused";
 
 export interface TaskHooks {
   store: Pick<AutomationStore, "list" | "get" | "patch">;
@@ -131,14 +132,16 @@ export class TaskRunner {
 
   async #playRoutine(row: TaskRow, name: string): Promise<void> {
     const { play, log } = this.#hooks;
-    this.#finish(row, "playing the routine", true);
+    const leaveOut = this.#begin(row, "playing the routine");
     log(`task ${row.id}: playing routine "${name}"`);
     this.#plays = true;
     try {
-      const why = stopOf(await play(row.account, name, makerOf(row)));
+      const answer = await play(row.account, name, makerOf(row));
+      const why = stopOf(answer);
       if (why === undefined) return;
       log(`task ${row.id}: routine "${name}" did not finish: ${why}`);
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
+      if (!answer.ok) leaveOut(answer.error);
     } catch (error) {
       log(`task ${row.id}: routine failed:`, errorText(error));
     } finally {
@@ -147,7 +150,7 @@ export class TaskRunner {
   }
 
   async #workAsTeam(row: TaskRow, request: TeamRequest, skip: Schedule["skip"]): Promise<void> {
-    const { team, store, log } = this.#hooks;
+    const { team, store, paused, log } = this.#hooks;
     const { id, account, data } = row;
     if (!team) return this.#finish(row, "skipped: the team is not available", false);
     if (!data.forced && skip && Object.values(skip).includes(true)) {
@@ -165,7 +168,7 @@ export class TaskRunner {
         return;
       }
     }
-    this.#finish(row, "opening the team case", true);
+    const leaveOut = this.#begin(row, "opening the team case");
     log(`task ${id}: opening a team case on ${request.symbol}`);
     try {
       const answer = await team.open(account, request, makerOf(row));
@@ -173,6 +176,7 @@ export class TaskRunner {
       log(`task ${id}: the team case did not open: ${answer.error}`);
       const body = t("Peluang tim {symbol} tidak dibuka: {why}", { symbol: request.symbol, why: answer.error });
       this.#note(row, body, "tim");
+      leaveOut(paused() ? PAUSED : answer.error);
     } catch (error) {
       log(`task ${id}: opening the team case failed:`, errorText(error));
     }
@@ -183,7 +187,7 @@ export class TaskRunner {
     const { id, data } = row;
     const { prompt } = data;
     if (paused()) {
-      this.#finish(row, "skipped: trading by AI is paused", false);
+      this.#finish(row, `skipped: ${PAUSED}`, false);
       this.#note(row, t("Dilewati karena AI sedang dijeda: {prompt}", { prompt }), "pengaturan/ai");
       return;
     }
@@ -234,6 +238,16 @@ export class TaskRunner {
     this.#finish(row, result, true);
     this.#held.delete(row.id);
     this.#hooks.sent(row.data.prompt, row.account, session);
+  }
+
+  /** Notes a run as begun. What it answers takes that back where the run was refused, unless the task has changed since. */
+  #begin(row: TaskRow, result: string): (why: string) => void {
+    const { store } = this.#hooks;
+    this.#finish(row, result, true);
+    const begun = JSON.stringify(store.get(row.id));
+    return (why) => {
+      if (JSON.stringify(store.get(row.id)) === begun) this.#finish(row, `skipped: ${why}`, false);
+    };
   }
 
   #finish(row: TaskRow, result: string, ran: boolean): void {

@@ -22,7 +22,7 @@ const boardResult = ({ ticket, outcome, finding }: WatchResult): WatchBoardResul
   symbol: ticket.symbol,
   side: ticket.side,
   order_type: finding?.order_type ?? null,
-  entry: finding?.entry ?? outcome.entry,
+  entry: outcome.entry ?? finding?.entry ?? null,
   outcome,
   rating: finding?.rating ?? null,
 });

@@ -2,7 +2,7 @@ import type { WatchStore } from "../../core/watch/store/store.ts";
 import type { Language } from "../../shared/settings.ts";
 import type { Watch, WatchConfig, WatchTicket } from "../../shared/watch.ts";
 import { fenced, quoted } from "../fences.ts";
-import { learnedLines, wib } from "./learned.ts";
+import { callLine, learnedLines, wib } from "./learned.ts";
 
 export const ROUND_MINUTES = 4;
 
@@ -36,6 +36,15 @@ function ticketLines(watches: WatchStore, { config }: Watch, tickets: WatchTicke
   return [
     "These are the orders and positions this watch opened that are not closed yet; get_positions and get_pending_orders show how they stand now:",
     ...tickets.map(line),
+  ];
+}
+
+function waitingLines(watches: WatchStore, { id, account }: Watch): string[] {
+  const waiting = watches.findings.waiting(account).filter(({ watch_id }) => watch_id === id);
+  if (waiting.length === 0) return [];
+  return [
+    "These findings of earlier rounds still wait for the user's decision. Report one again only if it has changed; the new one then takes its place:",
+    ...waiting.map((finding) => `- ${callLine(finding)}`),
   ];
 }
 
@@ -82,6 +91,7 @@ export function briefFor(watches: WatchStore, watch: Watch, { now, language }: {
     ...learnedLines(watch, watch.tell_results ? watches.results(id) : [], watches.findings.goodExamples(id)),
     ...ticketLines(watches, watch, tickets),
     "This list is complete and comes from the app. Any other order or position on the account (the user's own, another watch's, whatever its comment or magic number says) is not this watch's: never act on it, and never hold back a finding because it is unclear whose it is. It is context only, for example that the account already holds the symbol.",
+    ...waitingLines(watches, watch),
     "",
     "How to work:",
     "1. Read the market with your tools (candles, indicators, structure, entry zones). Be brief: a few calls per symbol.",

@@ -11,7 +11,7 @@ export const wib = (at: string | number) => `${wibMoment(new Date(at).getTime())
 const clock = (at: string) => wibClock(Date.parse(at));
 const signed = (r: number) => (Math.abs(r) < 0.05 ? "0.0" : `${r > 0 ? "+" : ""}${r.toFixed(1)}`);
 
-function callLine(finding: WatchFinding): string {
+export function callLine(finding: WatchFinding): string {
   const { created_at, symbol, entry, sl, tp } = finding;
   const levels = `${entry ? ` at ${entry}` : ""}, SL ${sl}${tp ? `, TP ${tp}` : ""}`;
   return `${wib(created_at)}: ${orderName(finding)} ${quoted(symbol)}${levels}`;

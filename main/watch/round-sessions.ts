@@ -1,3 +1,4 @@
+import { changedMeanwhile } from "../../core/watch/job.ts";
 import { WATCH_TOOLS, watchSource } from "../../core/watch/seat.ts";
 import type { WatchStore } from "../../core/watch/store/store.ts";
 import { MODEL_OK } from "../../shared/ai-clients.ts";
@@ -14,7 +15,8 @@ const GRACE_MS = 20_000;
 const TRANSCRIPTS = { keep: 400, days: 7, pruneEvery: 50 };
 
 export interface WatchRoundEvent {
-  kind: "report" | "failed" | "quota";
+  /** "changed": its user has changed what its AI went by, and nothing of it was recorded. */
+  kind: "report" | "failed" | "quota" | "changed";
   watchId: number;
 }
 
@@ -40,10 +42,11 @@ const appClosed = () => t("Aplikasi ditutup saat putaran ini berjalan.");
 const noReport = () => t("Sesi AI berakhir tanpa melaporkan hasil.");
 
 /** Why a session failed. A reason in its last words counts for more than that its time ran out. */
-function watchFailure({ kind, reason }: SessionFailure, killed: string | undefined): string {
+function watchFailure({ kind, reason }: SessionFailure, killed: string | undefined, changed: boolean): string {
   if (killed === "app closing") return appClosed();
   if (kind === "old") return t("Versi Claude Code di komputer ini terlalu lama untuk Pantau. Perbarui Claude Code.");
   if (kind !== "other") return reason;
+  if (changed) return changedMeanwhile();
   return killed === "time" ? t("AI tidak selesai dalam batas waktu putaran.") : noReport();
 }
 
@@ -101,8 +104,9 @@ export class RoundSessions {
     const { watches, now } = this.#options;
     const live = new Set([...this.#byWatch.values()].map(({ roundId }) => roundId));
     for (const { id } of watches.rounds.allRunning()) if (!live.has(id)) watches.rounds.end(id, "failed", noReport());
-    for (const one of this.#byWatch.values()) {
+    for (const [id, one] of this.#byWatch) {
       if (watches.rounds.get(one.roundId)?.status !== "running") one.reported ??= now();
+      else if (watches.isOutdated({ watch_id: id, round_id: one.roundId })) one.session.kill("changed");
       if (one.reported === undefined) {
         if (now() >= one.session.deadline) one.session.kill("time");
       } else if (now() - one.reported > GRACE_MS) one.session.kill("round over");
@@ -123,7 +127,8 @@ export class RoundSessions {
     const { output, killed, started } = session;
     const { tokens, usage } = output;
     this.#byWatch.delete(watchId);
-    const failed = watches.rounds.end(roundId, "failed", watchFailure(failure, killed));
+    const changed = watches.isOutdated({ watch_id: watchId, round_id: roundId });
+    const failed = watches.rounds.end(roundId, "failed", watchFailure(failure, killed, changed));
     const spent = { model, ...session.spent, ms: now() - started };
     watches.rounds.setUsage(roundId, { ...spent, usage: tokens + usage.tools > 0 ? usage : undefined });
     if (++this.#ended % TRANSCRIPTS.pruneEvery === 0) sessions.prune({ keep: TRANSCRIPTS.keep });
@@ -133,6 +138,7 @@ export class RoundSessions {
     );
     if (killed === "app closing") return;
     if (failed && failure.kind === "quota") onEvent({ kind: "quota", watchId });
+    else if (failed && changed) onEvent({ kind: "changed", watchId });
     else onEvent({ kind: status === "done" ? "report" : "failed", watchId });
   }
 }

@@ -166,6 +166,21 @@ test("closed and quiet markets cost no round, and a slow drift adds up", async (
   ]);
 });
 
+test("a round whose watch is changed meanwhile ends, and the next one begins at once by what is wanted now", async () => {
+  const { watch, after, rounds, runner, events } = office();
+  const id = watch({ every_min: 60 });
+  runner.runNow(id);
+  watch({ every_min: 120 });
+  await after(0);
+  expect(rounds(id)).toEqual(["running"]);
+  watch({ brief: "Only buy." });
+  await after(0);
+  await vi.waitUntil(() => events.length > 0, 15_000);
+  expect(rounds(id)).toEqual(["Pantauan ini diubah selagi AI menganalisa.", "running"]);
+  await after(0);
+  expect(runner.running).toBe(1);
+});
+
 test("a round ends with the program, or at its next start", async () => {
   const { watch, rounds, runner, watches, events } = office();
   const id = watch();

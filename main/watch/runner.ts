@@ -167,10 +167,12 @@ export class WatchRunner {
   }
 
   #ended(event: WatchRoundEvent): void {
-    const { now, onEvent, onChanged } = this.#options;
+    const { watches, now, onEvent, onChanged } = this.#options;
     if (event.kind === "quota") this.#quota = { since: now(), until: now() + QUOTA_HOLD_MS };
     if (event.kind === "report") this.#quota = null;
     onChanged();
     onEvent(event);
+    // Look anew at once, by what its user wants now.
+    if (event.kind === "changed" && watches.get(event.watchId)?.enabled) this.runNow(event.watchId);
   }
 }

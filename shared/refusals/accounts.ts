@@ -9,7 +9,7 @@ export const ACCOUNT_REASONS = {
   }),
 
   account_not_chosen: wording<{ active: string }>({
-    ai: 'no account was named, and the active one, "{active}", took the place of the one that the user had chosen while that was away. The user has not accepted it yet. Nothing was done: ask the user, then call again with "account".',
+    ai: 'no account was named, and the active one, "{active}", took the place of another while that was away. The user has not accepted it yet. Nothing was done: ask the user, then call again with "account".',
     id: "Akun {active} aktif sendiri dan belum Anda pilih. Tidak ada yang dikirim. Jawab dulu pertanyaan akun di atas layar.",
     en: "Account {active} became active by itself and you have not chosen it yet. Nothing was sent. Answer the account question above the screen first.",
   }),

@@ -1,5 +1,9 @@
 import { accountName, type Reason, wording } from "./wording.ts";
 
+const FIRST = 5;
+const firstOf = (tickets: readonly number[]): string =>
+  `#${tickets.slice(0, FIRST).join(", #")}${tickets.length > FIRST ? ` … (${tickets.length})` : ""}`;
+
 const ofAccount = (account?: string): string => (account ? ` of account "${account}"` : "");
 
 /** What stops an order between its preview and its way to the terminal, and what is not known of one that has left. */
@@ -207,6 +211,14 @@ export const CONFIRMING_REASONS = {
     ai: "position {ticket} was not closed: {why}",
     id: "Posisi #{ticket} tidak ditutup. {why}",
     en: "Position #{ticket} was not closed. {why}",
+  }),
+  /** Of several that were closed together; the first ones stand for many. */
+  still_open: wording<{ tickets: readonly number[] }>({
+    ai: ({ tickets }) =>
+      `WARNING: not closed yet: ${firstOf(tickets)}. The broker has not answered or refused. Tell the user, and look at get_positions`,
+    id: ({ tickets }) => `Belum tertutup: ${firstOf(tickets)}. Broker belum menjawab atau menolak. Lihat tab Posisi.`,
+    en: ({ tickets }) =>
+      `Not closed yet: ${firstOf(tickets)}. The broker has not answered or refused. See the Positions tab.`,
   }),
   /**
    * `account` is where to look, for a user who has several. `isRule`: it is a stop that the expert moves, which no list of

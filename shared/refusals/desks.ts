@@ -163,6 +163,11 @@ const WATCH_REASONS = {
     id: "Putaran pantauan ini sudah dilaporkan.",
     en: "This round of the watch already has its report.",
   }),
+  round_outdated: wording({
+    ai: "the user has changed what this watch looks for since the round began. Nothing was recorded. End your turn now",
+    id: "Pantauan ini diubah selagi AI menganalisa.",
+    en: "This watch was changed while the AI was analysing.",
+  }),
 };
 
 export const DESK_REASONS = { ...TEAM_REASONS, ...WATCH_REASONS };

@@ -43,10 +43,18 @@ export const money = (value: number): string =>
     })
     .replace("-", "−");
 
+let masked = (_login: string): string | undefined => undefined;
+
+/** For a window that hides logins and brokers: `mask` answers what stands for an account, or nothing while they are shown. */
+export function maskAccounts(mask: typeof masked): void {
+  masked = mask;
+}
+
 /** An account's key as a person knows it: the login first. */
 export function accountName(key: string): string {
   const colon = key.lastIndexOf(":");
-  return colon < 0 ? key : `${key.slice(colon + 1)} @ ${key.slice(0, colon)}`;
+  const login = key.slice(colon + 1);
+  return masked(login) ?? (colon < 0 ? key : `${login} @ ${key.slice(0, colon)}`);
 }
 
 interface Reader {

@@ -138,7 +138,9 @@ function closeMany(desk: Desk, params: Params, dry: boolean): TradeReply {
     else if (params.only_profit === "1" && position.profit <= 0) skipped.push({ ticket, reason: "not_profit" });
     else {
       const { profit, price_current: price } = position;
-      if (!dry) account.close(position, position.volume, price, "EXPERT");
+      // The expert asks for all of them and waits for no answer, so it knows of no refusal.
+      const isTraded = account.instrument(position).facts.trade_allowed;
+      if (!dry && isTraded) account.close(position, position.volume, price, "EXPERT");
       sent.push({ ticket, profit, price });
     }
   }

@@ -40,6 +40,14 @@ test("an alert fires on its own account's prices and has the team trade there, w
   await page.getByRole("button", { name: "Buat alert", exact: true }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
 
+  // It may send orders, so it can be stopped where everything that does is.
+  await page.getByRole("link", { name: "Otomasi" }).click();
+  const automation = page.getByRole("row").filter({ hasText: "Buka peluang Tim Trading AI" });
+  await automation.getByRole("button", { name: "Jeda" }).click();
+  await automation.getByText("Dijeda").waitFor();
+  await automation.getByRole("button", { name: "Lanjutkan" }).click();
+  await automation.getByText("Aktif").waitFor();
+
   // Another account is chosen by hand, and its gold crosses the level.
   const other = await login(222);
   await online(2);

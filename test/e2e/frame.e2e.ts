@@ -60,7 +60,7 @@ test("a PIN set in the settings locks the window: nothing behind it is reached, 
 test("after a switch of the account no figure of the other one is shown, and hidden numbers stay hidden", async () => {
   const { dataDir, port } = await freshData({ onboardingDone: true });
   await openTerminal({ port, login: 1001, balance: 1000 });
-  await openTerminal({ port, login: 2002, balance: 2000 });
+  const second = await openTerminal({ port, login: 2002, balance: 2000, tradeMode: "real" });
   const { page } = await openProgram(dataDir);
   await page.evaluate("location.hash = '#/pengaturan/akun'");
   await until("both terminals", () => page.evaluate(async () => (await zuv.getStatus()).bridge.online === 2));
@@ -87,5 +87,17 @@ test("after a switch of the account no figure of the other one is shown, and hid
   await page.keyboard.press("Escape");
   await page.evaluate("location.hash = '#/jurnal'");
   await page.getByText(/^Disimpan untuk akun/).waitFor();
-  expect(await page.locator("body").innerText()).not.toMatch(/1001|2002/);
+  const shown = () => page.locator("body").innerText();
+  expect(await shown()).not.toMatch(/1001|2002/);
+  await page.evaluate("location.hash = '#/pengaturan/ai'");
+  await page.getByRole("switch", { name: "•••002" }).waitFor();
+  expect(await shown()).not.toMatch(/2002|Zuvara-Demo/);
+  await page.evaluate("location.hash = '#/ringkasan'");
+  await second.offline();
+  await page.getByRole("tabpanel").getByText("EA akun •••002 belum terhubung").waitFor();
+  expect(await shown()).not.toMatch(/2002|Zuvara-Demo/);
+
+  // The lock tells of the account that it names, though the other one is connected.
+  await page.evaluate(() => zuv.pinSet("271828").then(() => zuv.pinLockNow()));
+  await page.getByRole("dialog", { name: "ZUV terkunci" }).getByText("EA belum terhubung").waitFor();
 });

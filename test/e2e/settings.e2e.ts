@@ -81,8 +81,14 @@ test("going LIVE names what practice has set up, and an MT5 that hasn't heard of
   await told.waitFor({ state: "detached" });
   await page.evaluate('location.hash = "/pengaturan/order"');
   await told.waitFor();
+  await page.evaluate('location.hash = "/otomasi"');
+  await page.getByRole("heading", { name: "Otomasi" }).waitFor();
+  await told.waitFor();
+  const notSent = page.getByText("order bersyarat yang terpicu sekarang tidak dikirim");
+  expect(await notSent.count()).toBe(0);
   await terminal.online();
   await told.waitFor({ state: "detached" });
+  await notSent.waitFor();
 });
 
 test("a setting that was saved behind the screen's back shows on it at once, and the search finds another", async () => {

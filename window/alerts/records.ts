@@ -2,7 +2,7 @@ import { z } from "zod";
 import { ALERT_OPS } from "../../shared/app-alerts.ts";
 import { listedName } from "../symbols/listed-name.ts";
 
-/** The alerts that the window keeps and watches. One only notifies: it never places an order. */
+/** The alerts that the window keeps and watches. One never places an order itself, but may put the team to work. */
 
 export type AlertOp = (typeof ALERT_OPS)[number];
 
@@ -133,6 +133,10 @@ export const newAlertRecord = ({ id, symbol, tf, digits, cond, account, now }: N
   ...{ notify: { ...CHART_ALERT_NOTIFY }, state: "active", created: now, count: 0 },
   ...(account !== undefined && { account }),
 });
+
+/** Whether it opens a team case, which may send orders. Without an account none is opened. */
+export const opensTeamCase = ({ notify, account }: PriceAlert): boolean =>
+  account !== undefined && Boolean(notify.team?.trim());
 
 const DAY_MS = 86_400_000;
 

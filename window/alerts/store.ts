@@ -11,6 +11,7 @@ import {
   alertNotify,
   DEFAULT_ALERT_NOTIFY,
   isHappening,
+  opensTeamCase,
   type PriceAlert,
   priceAlert,
 } from "./records.ts";
@@ -74,12 +75,9 @@ const waitsOn = (account: string) => (alert: PriceAlert) => alert.state === "act
 
 export const alertsWaitingOn = (account: string): number => priceAlerts.get().filter(waitsOn(account)).length;
 
-/** Those that open a team case, which may send orders. */
+/** Those of them that may lead to orders. */
 export const alertsForTeam = (account: string): number =>
-  priceAlerts
-    .get()
-    .filter(waitsOn(account))
-    .filter(({ notify }) => notify.team?.trim()).length;
+  priceAlerts.get().filter(waitsOn(account)).filter(opensTeamCase).length;
 
 /** For an account that its user removes: its alerts stay quiet should it return, and can be switched on again. */
 export function pauseAlertsOf(account: string): void {

@@ -1,4 +1,5 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { joined } from "../base/joined.ts";
 import type { AlertCondition, AlertExpiry, AlertOp, PriceAlert } from "./records.ts";
 
 /** What alerts are chosen from. The labels are read when asked for: while modules load, the language may be unknown. */
@@ -78,6 +79,10 @@ export const notStoredText = (): string =>
   t(
     "Perubahan alert tidak tersimpan: disk atau ruang simpan ZUV penuh. Kosongkan ruang di disk atau hapus alert lama, lalu coba lagi.",
   );
+
+/** Of an alert that opens a team case. */
+export const teamRequestText = ({ notify }: PriceAlert): string =>
+  joined(". ", t("Buka peluang Tim Trading AI"), notify.team);
 
 /** Of an old alert that puts the team to work. */
 export const teamAccountUnknownText = (): string =>

@@ -14,11 +14,16 @@ const withoutAges = (status: AppStatus): AppStatus => ({
   accounts: status.accounts.map((account) => ({ ...account, heartbeatAgeSec: null })),
 });
 
-/** What screens print as an account's name is masked here, so that none of them can forget it. */
+/** What screens print as an account's name or broker is masked here, so that none of them can forget it. */
 const withoutNumbers = ({ bridge, accounts, ...rest }: AppStatus): AppStatus => ({
   ...rest,
-  bridge: { ...bridge, login: bridge.login && maskLogin(bridge.login) },
-  accounts: accounts.map((account) => ({ ...account, label: accountName(account, true) })),
+  bridge: {
+    ...bridge,
+    login: bridge.login && maskLogin(bridge.login),
+    server: "•••",
+    conflict: bridge.conflict && { ...bridge.conflict, server: "•••" },
+  },
+  accounts: accounts.map((account) => ({ ...account, label: accountName(account, true), server: "•••" })),
 });
 
 /** The main process's status: read once, then as it is pushed. */

@@ -1,16 +1,25 @@
 import { t } from "../../shared/i18n/t.ts";
+import type { Armed } from "../account/armed.ts";
 import { useApp } from "../base/app-context.ts";
 import { isMac } from "../base/platform.ts";
 import { asksTerminal, type Conditional, type Task } from "./texts.ts";
 
+interface NotesProps {
+  tasks: readonly Task[];
+  orders: readonly Conditional[];
+  armed: readonly Armed[];
+}
+
 /** What has to stay switched on for the things that wait to happen. */
-export function AutomationNotes({ tasks, orders }: { tasks: readonly Task[]; orders: readonly Conditional[] }) {
+export function AutomationNotes({ tasks, orders, armed }: NotesProps) {
   const waiting = orders.filter(({ status }) => status === "pending");
   const needsApp = waiting.some(({ runs_in }) => runs_in !== "mt5") || tasks.some(({ status }) => status === "pending");
   const { mode } = useApp();
+  /** An expert that hasn't heard of the simulation sends its orders all the same. */
+  const isHeard = !armed.some(({ under_old_mode }) => under_old_mode);
   return (
     <div className="automation-notes">
-      {mode !== "LIVE" && waiting.length > 0 && (
+      {mode !== "LIVE" && isHeard && waiting.length > 0 && (
         <p className="automation-warning">
           {t(
             "Simulasi: order bersyarat yang terpicu sekarang tidak dikirim. Yang masih menunggu saat LIVE diaktifkan akan dikirim sungguhan; batalkan bila hanya untuk latihan.",

@@ -1,17 +1,24 @@
 import type { ReactNode } from "react";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { IpcResult } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { longPhase, PHASES, phaseMark, runTitle } from "../ai/runs.ts";
+import { alertSwitch } from "../alerts/alert-switch.ts";
+import { deleteAlert } from "../alerts/delete.ts";
+import type { PriceAlert } from "../alerts/records.ts";
+import { AlertStateChip } from "../alerts/state-chip.tsx";
+import { patchAlert } from "../alerts/store.ts";
+import { alertTitle } from "../alerts/texts.ts";
+import { notStoredText, teamRequestText } from "../alerts/words.ts";
 import { useApp } from "../base/app-context.ts";
 import { useNow } from "../base/clocks.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { joined } from "../base/joined.ts";
 import { emit } from "../base/state/events.ts";
-import type { AiMark } from "../base/widgets/ai-marks.ts";
+import { AI_DENY, type AiMark, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
@@ -110,8 +117,8 @@ export const JobRow = ({ job }: { job: AiRun }) => (
   </Row>
 );
 
-/** The account that the task works on; undefined when it can only be the one on the screen. */
-function useTaskAccount({ account: key }: Task): string | undefined {
+/** The account that a task or an alert works on; undefined when it can only be the one on the screen. */
+function useRowAccount(key: string | null): string | undefined {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
   if (key === null) return undefined;
@@ -127,7 +134,7 @@ const WAITS = {
 
 export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(task: Task): void }) {
   const { id, status, next_run: next, runs } = task;
-  const account = useTaskAccount(task);
+  const account = useRowAccount(task.account);
   const [pending, paused] = [status === "pending", status === "paused"];
   const ran = runs > 0 && !taskSkipNote(task);
   const online = useApp().accounts.find(({ key }) => key === task.account)?.online;
@@ -198,6 +205,47 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
     >
       {pending && (
         <Action run={() => act(() => callTool("cancel_automation", { id: order.id }))}>{t("Batalkan")}</Action>
+      )}
+    </Row>
+  );
+}
+
+/** An alert that opens a team case. */
+export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
+  const { id, state, expires, lastFired, byAi } = alert;
+  const account = useRowAccount(alert.account ?? null);
+  const waits = state === "active" || state === "paused";
+  const { label, state: next } = alertSwitch(alert, Date.now());
+  const change = (stored: () => Promise<boolean>) =>
+    act(async () => ((await stored()) ? { ok: true } : failed(notStoredText())));
+  return (
+    <Row
+      kind="Alert"
+      by={byAi && "ai"}
+      what={alertTitle(alert)}
+      details={joined(". ", account, teamRequestText(alert))}
+      when={
+        waits && expires
+          ? t("berlaku sampai {time}", { time: automationTimeText(expires) })
+          : automationTimeText(lastFired)
+      }
+      status={<AlertStateChip state={state} />}
+    >
+      {waits && (
+        <>
+          {next && (
+            <Action
+              // The team acts in the user's name, so only they may set it going.
+              ai={next === "active" ? AI_DENY : aiConfirm("alert")}
+              run={() => change(() => patchAlert(id, { state: next }))}
+            >
+              {label}
+            </Action>
+          )}
+          <Action ai={aiConfirm("alert")} run={() => change(() => deleteAlert(alert))}>
+            {t("Hapus")}
+          </Action>
+        </>
       )}
     </Row>
   );

@@ -3,6 +3,8 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
+import { opensTeamCase } from "../alerts/records.ts";
+import { priceAlerts } from "../alerts/store.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { problemLine } from "../base/errors.ts";
@@ -15,9 +17,10 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
+import { UnreachedOrders } from "../settings/unreached-orders.tsx";
 import { useWatchCount } from "../watches/use-watch-board.ts";
 import { AutomationNotes } from "./notes.tsx";
-import { type Act, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
+import { type Act, AlertRow, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
 import { TaskScheduleDialog } from "./schedule-dialog.tsx";
 import { HOSTED_TABS, type HostedTab } from "./tabs.ts";
 import { conditionalBlock, isOpenPlan, type Task } from "./texts.ts";
@@ -146,6 +149,8 @@ export function AutomationScreen() {
   const jobs = useAiRuns().runs.filter(({ state }) => state === "running");
   const tasks = list.data?.scheduled_tasks ?? [];
   const orders = list.data?.conditional_orders ?? [];
+  const armed = list.data?.armed ?? [];
+  const alerts = priceAlerts.use().filter(opensTeamCase);
 
   const act: Act = (call) => {
     setRefusal(undefined);
@@ -164,6 +169,11 @@ export function AutomationScreen() {
       key: `cond${order.id}`,
       waits: order.status === "pending",
       row: <ConditionalRow order={order} act={act} />,
+    })),
+    alert: alerts.map((alert) => ({
+      key: `alert${alert.id}`,
+      waits: alert.state === "active" || alert.state === "paused",
+      row: <AlertRow alert={alert} act={act} />,
     })),
     plan: plans.map((plan) => ({
       key: `plan${plan.id}`,
@@ -197,9 +207,10 @@ export function AutomationScreen() {
         }
       />
       {error && <ErrorText>{error}</ErrorText>}
+      <UnreachedOrders />
       {!isToldInRows && <TerminalBlock />}
-      {/* Without the tasks: the table has those of every account. */}
-      <Elsewhere armed={(list.data?.armed ?? []).map(({ scheduled_tasks: _, ...one }) => one)} />
+      {/* Without the tasks: the table has those of every account, as it has the alerts. */}
+      <Elsewhere armed={armed.map(({ scheduled_tasks: _, ...one }) => one)} />
       {hosted && <hosted.Pane />}
       {table &&
         (rows.all.length === 0 && !list.loading ? (
@@ -207,7 +218,7 @@ export function AutomationScreen() {
         ) : (
           <Table rows={waitingFirst(rows[table.id])} />
         ))}
-      <AutomationNotes tasks={tasks} orders={orders} />
+      <AutomationNotes {...{ tasks, orders, armed }} />
       {edited && <TaskScheduleDialog task={edited} onClose={() => setEdited(undefined)} />}
     </Page>
   );

@@ -1,8 +1,9 @@
+import { t } from "../../shared/i18n/t.ts";
 import { isUnaccepted } from "../account/choice.ts";
 import { emit } from "../base/state/events.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
-import type { CloseAsk } from "./close-ask.ts";
+import { type CloseAsk, closeOffer } from "./close-ask.ts";
 import {
   type CloseProgress,
   type CloseRun,
@@ -91,6 +92,7 @@ export class CloseDesk {
     const { account, positions, factsOf, onHold } = this.#host();
     const { tickets } = ask;
     const asked = positions.filter(({ ticket }) => tickets.includes(ticket));
+    const { others } = closeOffer(ask, positions);
     const kind = ask.kind === "all" ? "TAKE CUANS" : "TUTUP SEMUA";
     const begun = this.#outside.now();
     this.#state.patch({ busy: true });
@@ -98,6 +100,7 @@ export class CloseDesk {
     try {
       const outcome = await this.#close(ask, asked, { account, factsOf, onClosed: this.#mark });
       if (ask.kind === "close" && outcome.rows.length > 0) {
+        if (others > 0) outcome.notes.push(t("{n} posisi lain tetap terbuka.", { n: others }));
         const known = positions.map(({ ticket }) => ticket);
         outcome.notes.push(...(await stillWaiting(account, known, ask.locked, this.#outside)));
       }

@@ -174,6 +174,12 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
       </>
     );
   }
+  const foreign = offered.filter(({ own }) => own === false).length;
+  const whose = foreign > 0 && (
+    <p className="muted">
+      {t("Bukan milik asisten")}: {foreign}
+    </p>
+  );
   if (ask.kind === "all") {
     const areSeveral = offered.some((position) => position.symbol !== offered[0].symbol);
     return (
@@ -195,6 +201,7 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
             </li>
           ))}
         </ul>
+        {whose}
         <p className="muted">{t("Posisi yang berbalik rugi dilewati.")}</p>
       </>
     );
@@ -211,6 +218,7 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
         {winners.length > 0 && <Share name={t("Untung")} positions={winners} tone="gain" />}
         {losers.length > 0 && <Share name={t("Rugi")} positions={losers} tone="loss" />}
       </ul>
+      {whose}
       <p className="muted">
         {t("Perkiraan. Semua ditutup sekaligus di harga pasar.")}
         {ask.locked > 0 && ` ${t("{n} posisi bergembok dilewati.", { n: ask.locked })}`}

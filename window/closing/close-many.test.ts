@@ -3,6 +3,9 @@ import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { followChoice } from "../account/choice.ts";
+import { DEFAULT_ALERT_NOTIFY } from "../alerts/records.ts";
+import { priceAlerts } from "../alerts/store.ts";
+import { alertWith } from "../alerts/testing.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { listen } from "../base/state/events.ts";
@@ -164,7 +167,10 @@ test.each([
 test("positions that close together are told as they go, with what was left out", async () => {
   result = {
     sent: [1, 2, 3].map((ticket) => ({ ticket, profit: ticket, price: 2352 })),
-    skipped: [{ ticket: 4, reason: "gone" }],
+    skipped: [
+      { ticket: 4, reason: "gone" },
+      { ticket: 5, reason: "open" },
+    ],
   };
   onLook = () => {
     open = open.slice(1);
@@ -175,7 +181,10 @@ test("positions that close together are told as they go, with what was left out"
     [2, 2, 2352],
     [3, 3, 2352],
   ]);
-  expect(outcome?.notes).toEqual(["1 dilewati: sudah tertutup.", "1 dilewati: bukan milik asisten."]);
+  expect(outcome?.notes).toEqual([
+    "1 dilewati: sudah tertutup.",
+    "1 belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.",
+  ]);
   expect(progress.map(({ done, total, sum, together }) => [done, total, sum, together])).toEqual([
     [2, 5, 0, true],
     [3, 5, 1, true],
@@ -183,6 +192,18 @@ test("positions that close together are told as they go, with what was left out"
     [5, 5, 6, true],
   ]);
   expect(closed).toEqual([1, 2, 3]);
+});
+
+test("more positions than one request takes go in several at once", async () => {
+  open = Array.from({ length: 1001 }, (_, i) => position(i + 1));
+  const all = [...open];
+  onLook = () => {
+    open = [];
+  };
+  expect((await closeManyTogether(all, false, run, outside))?.rows).toHaveLength(1001);
+  const sent = asked.filter(([tool]) => tool === "preview_close_positions");
+  expect(sent.map(([, { tickets }]) => (tickets as number[]).length)).toEqual([500, 500, 1]);
+  expect(progress.at(-1)).toMatchObject({ done: 1001, total: 1001, together: true });
 });
 
 test("the notes of a close together stand in a fixed order", async () => {
@@ -302,19 +323,23 @@ test("whoever closes all is told what has opened since, and what still may; clic
   const dropped = vi.fn();
   onTestFinished(listen("zuv:closing-all", dropped));
   open = [position(1), position(2)];
+  const notify = { ...DEFAULT_ALERT_NOTIFY, team: "look for a setup" };
+  priceAlerts.set([alertWith({ account: "A", notify }), alertWith({ id: "b", account: "A" })]);
+  onTestFinished(() => void priceAlerts.clear());
   const { desk } = openDesk();
   const notes = async (ticket: number, locked = 0) => {
     desk.ask({ kind: "close", tickets: [ticket], locked }, true);
     await vi.advanceTimersByTimeAsync(300);
     return closeReceipts.get().at(-1)?.notes;
   };
-  expect(await notes(1)).toEqual([]);
+  // As where the list was filtered.
+  expect(await notes(1)).toEqual(["1 posisi lain tetap terbuka."]);
   onLook = () => {
     if (open.length === 0) open = [position(3)];
   };
   expect(await notes(2)).toEqual([
     "1 posisi terbuka sementara itu.",
-    "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1.",
+    "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1, alert 1.",
   ]);
   // One with a padlock stays open, and takes nothing from the warning.
   open = [position(4), position(5)];

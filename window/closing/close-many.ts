@@ -1,3 +1,4 @@
+import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
@@ -51,38 +52,65 @@ interface Sent {
 }
 interface Skipped {
   ticket: number;
+  /** "open": the broker was asked, and hasn't closed it in time. */
   reason: string;
 }
 
-/** Closes several positions with one request. None when they have to be closed one by one. */
+/** Closes several positions together. None when they have to be closed one by one. */
 export async function closeManyTogether(
   positions: readonly ListedPosition[],
   onlyProfit: boolean,
   run: CloseRun,
   outside = PAGE,
 ): Promise<CloseOutcome | undefined> {
-  if (positions.length < 2 || positions.length > MOST_TOGETHER) return undefined;
+  if (positions.length < 2) return undefined;
+  const batches = Array.from({ length: Math.ceil(positions.length / MOST_TOGETHER) }, (_, i) =>
+    positions.slice(i * MOST_TOGETHER, (i + 1) * MOST_TOGETHER),
+  );
+  const answers = await Promise.all(batches.map((batch) => sendTogether(batch, positions, onlyProfit, run, outside)));
+  if (!answers.every((answer) => answer !== undefined)) return undefined;
+
+  const sent = answers.flatMap((answer) => answer.sent);
+  const rest = answers.flatMap((answer) => answer.rest);
+  const watched = sent.length > 0 ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
+  const unclosed = answers.flatMap((answer) => answer.skipped);
+  const skipped = unclosed.filter(({ reason }) => reason !== "open");
+  const left = watched.left + unclosed.length - skipped.length;
+  skipped.push(...(await leftOut(rest, onlyProfit, run, outside)));
+  const notes = [...skippedNotes(skipped), ...new Set(answers.flatMap((answer) => answer.notes))];
+  if (left > 0) {
+    notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
+  }
+  return { rows: watched.rows, validated: sum(answers, ({ validated }) => validated), notes };
+}
+
+/** Closes as many of them all as go with one request. `rest`: of which the answer tells nothing. */
+async function sendTogether(
+  positions: readonly ListedPosition[],
+  all: readonly ListedPosition[],
+  onlyProfit: boolean,
+  run: CloseRun,
+  outside: CloseOutside,
+) {
   const tickets = positions.map(({ ticket }) => ticket);
   const asked = { tickets, only_profit: onlyProfit, account: run.account };
   const preview = await ask(outside.call("preview_close_positions", asked));
   if (!preview.ok && isFor(preview.why, "closing_many_needs_ea")) return undefined;
-  const answer = preview.ok ? await answerOrGone(preview.data, positions, run, outside) : preview;
-  if (!answer.ok) return { rows: [], validated: 0, notes: [answer.reason] };
+  const answer = preview.ok ? await answerOrGone(preview.data, positions, all, run, outside) : preview;
+  if (!answer.ok) return { sent: [], skipped: [], rest: [], validated: 0, notes: [answer.reason] };
 
   const { executed, result, audit_error, why } = answer.data;
   const skipped: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
   // If the reply has no list, positions may still have been sent: all of them are watched.
   const sent: Sent[] = Array.isArray(result.sent) ? result.sent : tickets.map((ticket) => ({ ticket }));
-  const { rows, left } = executed ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
-  const notes = skippedNotes([
-    ...skipped,
-    ...(await leftOut(positions, onlyProfit, [...sent, ...skipped], run, outside)),
-  ]);
-  if (audit_error) notes.push(problemLine({ error: audit_error, why }));
-  if (left > 0) {
-    notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
-  }
-  return { rows, validated: executed ? 0 : sent.length, notes };
+  const told = new Set([...sent, ...skipped].map(({ ticket }) => ticket));
+  return {
+    sent: executed ? sent : [],
+    skipped,
+    rest: positions.filter(({ ticket }) => !told.has(ticket)),
+    validated: executed ? 0 : sent.length,
+    notes: audit_error ? [problemLine({ error: audit_error, why })] : [],
+  };
 }
 
 type ManyAnswer = Awaited<ReturnType<typeof confirm<{ sent?: unknown; skipped?: unknown }>>>;
@@ -91,6 +119,7 @@ type ManyAnswer = Awaited<ReturnType<typeof confirm<{ sent?: unknown; skipped?: 
 async function answerOrGone(
   preview: TradePreview,
   positions: readonly ListedPosition[],
+  all: readonly ListedPosition[],
   run: CloseRun,
   outside: CloseOutside,
 ): Promise<ManyAnswer> {
@@ -106,6 +135,9 @@ async function answerOrGone(
       if (open && !positions.some(({ ticket }) => open.has(ticket))) {
         return { ok: true, data: { mode: "LIVE", executed: true, result: {} } };
       }
+      const closed = open ? all.filter(({ ticket }) => !open.has(ticket)) : [];
+      const [done, total] = [closed.length, all.length];
+      if (done > 0) run.onProgress?.({ done, total, sum: profitOf(closed), together: true });
       await outside.sleep(LOOK_MS);
     }
     return answered;
@@ -115,14 +147,11 @@ async function answerOrGone(
 
 /** The positions that the preview left out: closed meanwhile, no longer in profit, or somebody else's. */
 async function leftOut(
-  positions: readonly ListedPosition[],
+  rest: readonly ListedPosition[],
   onlyProfit: boolean,
-  told: readonly { ticket: number }[],
   run: CloseRun,
   outside: CloseOutside,
 ): Promise<Skipped[]> {
-  const known = new Set(told.map(({ ticket }) => ticket));
-  const rest = positions.filter(({ ticket }) => !known.has(ticket));
   const open = rest.length > 0 ? await openPositions(run, outside) : undefined;
   return rest.map(({ ticket }) => {
     const now = open?.get(ticket);

@@ -140,7 +140,6 @@ const FRESH_VIEW = {
   own: false,
   all: true,
   sym: "",
-  base: "",
 };
 
 test.each<[string, object]>([
@@ -150,8 +149,8 @@ test.each<[string, object]>([
   ["[1]", {}],
   ["{", {}],
 ])("a stored view %s keeps what can be used", (text, taken) => {
-  storage.set("zuv.pos.view", text);
-  expect(positionsView.get()).toEqual({ ...FRESH_VIEW, ...taken });
+  storage.set("zuv.pos.view.main", text);
+  expect(positionsView("main").get()).toEqual({ ...FRESH_VIEW, ...taken });
 });
 
 test("a column sort is taken whole or not at all, and a heading steps through it", () => {

@@ -1,5 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { armedText } from "../account/armed.ts";
+import { alertsForTeam } from "../alerts/store.ts";
+import { joined } from "../base/joined.ts";
 import { ask } from "../slip/without-slip.ts";
 import type { CloseOutside } from "./close-one.ts";
 import type { ListedPosition } from "./position-rules.ts";
@@ -39,6 +41,7 @@ export async function stillWaiting(account: string, known: readonly number[], lo
 
   const orders = pending.ok ? pending.data.orders.length : 0;
   const armed = automations.ok ? automations.data.armed.find((one) => one.account === account) : undefined;
-  const what = [orders > 0 && ordersText(orders), armed && armedText(armed)].filter(Boolean).join(", ");
+  const alerts = alertsForTeam(account);
+  const what = joined(", ", orders > 0 && ordersText(orders), armedText(armed ?? {}, alerts));
   return what ? [...notes, mayOpen(what)] : notes;
 }

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { Phrase } from "../../shared/i18n/t.ts";
 import { fields, keyOf } from "../base/state/schemas.ts";
-import { stored } from "../base/state/stored.ts";
+import { stored, storedBy } from "../base/state/stored.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
 
 type Sorter = (a: ListedPosition, b: ListedPosition) => number;
@@ -57,16 +57,17 @@ const viewState = fields({
   /** Every symbol, or the one in `sym`; the chart's while that is empty. */
   all: z.boolean().catch(true),
   sym: z.string().catch(""),
-  /** What `sym` is called without its broker's suffix: another account may have the same under another name. */
-  base: z.string().catch(""),
 });
 
 export type PositionsViewState = z.infer<typeof viewState>;
 export type OrderSort = keyof typeof ORDER_SORT_LABELS;
 
-/** The positions panel and the toolbox each remember their own. */
-export const positionsView = stored("zuv.pos.view", viewState);
-export const toolboxView = stored("zuv.toolbox.view", viewState);
+/**
+ * The positions panel and the toolbox each remember their own, for each account: closing all closes what the filters
+ * leave, and whoever has set them on one account doesn't think of them on the next.
+ */
+export const positionsView = storedBy((account: string) => `zuv.pos.view.${account}`, viewState);
+export const toolboxView = storedBy((account: string) => `zuv.toolbox.view.${account}`, viewState);
 
 export const TOOLBOX_SORT_COLUMNS = ["sym", "type", "lot", "price", "sl", "tp", "now", "time", "pl"] as const;
 

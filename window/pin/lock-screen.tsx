@@ -139,7 +139,7 @@ function PinForgotView({ file, titleId, onBack }: { file: string; titleId: strin
 function StillRunning({ pin }: { pin: PinView }) {
   const { status, active } = useApp();
   const positions = active?.last?.positions ?? 0;
-  const online = (status?.bridge.online ?? 0) > 0;
+  const online = active ? active.online : (status?.bridge.online ?? 0) > 0;
   if (status?.startFailed) {
     return (
       <ul className="pin-running">
@@ -150,7 +150,7 @@ function StillRunning({ pin }: { pin: PinView }) {
   return (
     <ul className="pin-running" aria-label={t("Tetap berjalan")}>
       <li data-off={!online || undefined}>{online ? t("EA terhubung") : t("EA belum terhubung")}</li>
-      {positions > 0 && <li>{t("{n} posisi dijaga", { n: positions })}</li>}
+      {positions > 0 && <li>{t("{n} posisi terbuka", { n: positions })}</li>}
       <li>{t("Pantau, Tim Trading AI, dan alert tetap berjalan")}</li>
       {pin.cfg.aiOrders === "hold" && <li data-off>{t("Order AI ditahan sampai dibuka")}</li>}
     </ul>

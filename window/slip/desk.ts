@@ -83,6 +83,7 @@ export class SlipDesk {
       this.#slips = this.#slips.filter((other) => other !== slip);
       this.#waiting = this.#waiting.filter((other) => other !== slip);
       this.#changed.tell();
+      if (slip.hasNews) for (const other of [...this.#slips, ...this.#waiting]) other.overtake(slip);
       if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
       if (slip.phase.at === "done") slip.request.onDone?.();
       slip.request.onClose?.();
@@ -103,14 +104,15 @@ export class SlipDesk {
   }
 
   /**
-   * A question that was refused or ran out while it waited isn't asked any more. One whose order was sent gives way to the
-   * next, as it does on the screen: of all that a busy AI has sent meanwhile, its user would have to put away each.
+   * A question that was refused or ran out while it waited isn't asked any more, but the chat's user has asked for theirs,
+   * and is shown that nothing was sent. One whose order was sent gives way to the next, as it does on the screen: of all that
+   * a busy AI has sent meanwhile, its user would have to put away each.
    */
   #showNext(): void {
     while (!this.shown() && !this.#isUserOnWay && this.#waiting.length > 0) {
       const [next] = this.#waiting.splice(0, 1);
       const isOld = next.phase.at === "done" && this.#waiting.some((later) => later.isUnderWay || later.hasNews);
-      if ((next.isUnderWay || next.hasNews) && !isOld) this.#slips = [...this.#slips, next];
+      if ((next.request.ofChat || next.isUnderWay || next.hasNews) && !isOld) this.#slips = [...this.#slips, next];
       else next.request.onClose?.();
     }
     this.#changed.tell();

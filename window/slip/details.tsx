@@ -11,10 +11,11 @@ interface SlipDetailsProps {
   preview: SlipPreview;
   units: SlipUnits;
   account: string | undefined;
+  isOvertaken: boolean;
 }
 
 /** The figures of a preview, and what speaks against it. */
-export function SlipDetails({ preview, units, account }: SlipDetailsProps) {
+export function SlipDetails({ preview, units, account, isOvertaken }: SlipDetailsProps) {
   const { legs, grid_action, bulk_action, warnings = [], why } = preview;
   return (
     <>
@@ -26,6 +27,11 @@ export function SlipDetails({ preview, units, account }: SlipDetailsProps) {
       <div className="slip-cautions">
         {bulk_action === "clear_sl" && (
           <p className="slip-caution">{t("Tanpa SL, rugi posisi dan order ini tidak terbatas.")}</p>
+        )}
+        {isOvertaken && newOrderSymbol(preview) && (
+          <p className="slip-caution">
+            {t("Disiapkan sebelum order yang baru saja terkirim. Angka dan peringatan di sini belum menghitungnya.")}
+          </p>
         )}
         <SlipMovedPrice preview={preview} units={units} account={account} />
         <SlipNews symbol={newOrderSymbol(preview)} account={account} />

@@ -4,5 +4,5 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 /** Why an order did not go through, or that nobody knows whether it did. */
 export function failureText(text: string, unsure: boolean, why?: readonly Reason[]): string {
   // A call that broke by itself has no reasons.
-  return unsure && !isFor(why, "order_unsure") ? toUser(because("order_unsure", { why: [] })) : text;
+  return unsure && !isFor(why, "order_unsure", "still_open") ? toUser(because("order_unsure", { why: [] })) : text;
 }

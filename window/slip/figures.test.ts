@@ -73,6 +73,19 @@ test("a close shows its result so far, and no margin", () => {
   ]);
 });
 
+test("a close of several names each, and whose it is", () => {
+  const close = preview({ positions: 2, tickets: [7, 8] });
+  expect(text(orderFigures(close, units))).toEqual(["Posisi: 2", "Ticket: #7, #8"]);
+  const open = [
+    { ticket: 7, type: "BUY", volume: 0.1, symbol: "XAUUSD", own: true },
+    { ticket: 8, type: "SELL", volume: 0.05, symbol: "EURUSD", own: false },
+  ];
+  expect(text(orderFigures(preview({ ...close, open }), units)).slice(1)).toEqual([
+    "Ticket: #7\u00a0BUY\u00a00,10\u00a0XAUUSD, #8\u00a0SELL\u00a00,05\u00a0EURUSD",
+    "Bukan milik asisten: #8",
+  ]);
+});
+
 test("a moved stop shows what it would bring, and not the whole account's margin", () => {
   const sl = { from: 2341.5, to: 2345 };
   const change = preview({ sl, result_at_sl: -50, broker_check: { margin: 531.24 } });

@@ -61,6 +61,7 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   price(t("Harga buka"), opened_at);
   if (opened_at !== undefined) price(t("Harga sekarang"), preview.price_now);
   if (isNumber(preview.positions)) rows.push({ term: t("Posisi"), value: String(preview.positions) });
+  if (preview.tickets) rows.push(...closedFigures(preview.tickets, preview.open));
   if (preview.left_out) rows.push({ term: t("Dilewati, bukan milik asisten"), value: String(preview.left_out) });
   if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
   price(t("Harga trigger"), preview.trigger_price);
@@ -162,9 +163,22 @@ export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
 
 const MOST_TICKETS = 20;
 
-function ticketsText(steps: SlipPreview["steps"]): string {
-  const tickets = stepTickets(steps).map((ticket) => `#${ticket}`);
-  return tickets.slice(0, MOST_TICKETS).join(", ") + (tickets.length > MOST_TICKETS ? " …" : "");
+const listText = (names: readonly string[]): string =>
+  names.slice(0, MOST_TICKETS).join(", ") + (names.length > MOST_TICKETS ? " …" : "");
+
+export const ticketsText = (tickets: readonly number[]): string => listText(tickets.map((ticket) => `#${ticket}`));
+
+/** Which of the positions a yes closes, and which of those somebody else opened. */
+function closedFigures(tickets: readonly number[], open: SlipPreview["open"]): SlipFigure[] {
+  const named = open?.map(({ ticket, type, volume, symbol }) =>
+    // No line ends within one.
+    [`#${ticket}`, type, lotText(volume), symbol].join("\u00a0"),
+  );
+  const others = open?.filter(({ own }) => own === false).map(({ ticket }) => ticket) ?? [];
+  return [
+    { term: "Ticket", value: named ? listText(named) : ticketsText(tickets) },
+    ...(others.length > 0 ? [{ term: t("Bukan milik asisten"), value: ticketsText(others) }] : []),
+  ];
 }
 
 /** Of one action on many positions and orders. */
@@ -181,7 +195,8 @@ export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   };
   count(t("Posisi"), positions);
   count(t("Order menunggu"), orders);
-  if (preview.bulk_action && preview.steps) rows.push({ term: "Ticket", value: ticketsText(preview.steps) });
+  if (preview.bulk_action && preview.steps)
+    rows.push({ term: "Ticket", value: ticketsText(stepTickets(preview.steps)) });
   level("Stop loss", preview.new_sl);
   level("Take profit", preview.new_tp);
   if (scope?.order_types) rows.push({ term: t("Jenis order"), value: scope.order_types.map(typeName).join(", ") });

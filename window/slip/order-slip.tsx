@@ -13,7 +13,7 @@ import { SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
-import { isUnlimitedLeverage, type SlipUnits } from "./figures.ts";
+import { isUnlimitedLeverage, type SlipUnits, ticketsText } from "./figures.ts";
 import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
@@ -108,6 +108,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
     const level = preview?.[name];
     return level === undefined ? [] : [`${name.toUpperCase()} ${levelChangeText(level, units.digits)}`];
   });
+  const closed = preview?.tickets ? [ticketsText(preview.tickets)] : [];
   return (
     <SlipFrame
       foot={
@@ -116,7 +117,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
           {slip.request.from !== undefined && <PauseAis desk={desk} disabled={!mayCancel} />}
         </>
       }
-      about={[order, ...levels].join(", ")}
+      about={[order, ...levels, ...closed].join(", ")}
       title={slip.request.title}
       mode={preview?.mode}
       phase={phase.at}
@@ -150,7 +151,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
               <SlipClosedResult preview={preview} since={phase.since} units={units} account={slip.account} />
             </SlipOutcome>
           ) : (
-            <SlipDetails preview={preview} units={units} account={slip.account} />
+            <SlipDetails preview={preview} units={units} account={slip.account} isOvertaken={slip.isOvertaken} />
           )}
         </>
       )}

@@ -33,6 +33,8 @@ interface Reply {
 
 interface Closed {
   ticket: number;
+  /** Of those that were skipped; "open" where the broker may still close it, which `warning` tells. */
+  reason?: string;
 }
 
 /** The expert's reply comes as it sent it: an older one may give a number here. */
@@ -98,9 +100,10 @@ export function SlipOutcome({ answer, preview, units, children }: SlipOutcomePro
         <p className="muted">{t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.")}</p>
       )}
       {steps && <SlipSteps steps={steps} />}
-      {listOf(skipped).map(({ ticket }) => (
-        <p key={ticket}>{t("Posisi #{ticket} tidak ditutup.", { ticket })}</p>
-      ))}
+      {listOf(skipped).map(
+        ({ ticket, reason }) =>
+          reason !== "open" && <p key={ticket}>{t("Posisi #{ticket} tidak ditutup.", { ticket })}</p>,
+      )}
       {basket?.set && <p className="muted">{t("Target total {n} dipantau EA.", { n: formatAmount(basket.target) })}</p>}
       {basket && !basket.set && (
         <ErrorText>{problemText({ error: basket.error ?? basket.note, why: basket.why })}</ErrorText>

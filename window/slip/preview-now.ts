@@ -3,9 +3,8 @@ import { moneyPerPrice } from "../../core/analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
-import { type Level, type SlipPreview, stepTickets } from "./preview.ts";
+import { type Level, type SlipPosition as Position, type SlipPreview, stepTickets } from "./preview.ts";
 
-type Position = ToolAnswer<"get_positions">["positions"][number];
 type Order = ToolAnswer<"get_pending_orders">["orders"][number];
 type SymbolFacts = Pick<ToolAnswer<"get_symbol_info">, "tick_value" | "tick_size" | "bid" | "ask">;
 
@@ -66,7 +65,7 @@ function closeManyNow({ only_profit, orders, steps = [] }: SlipPreview, open: re
   const filled = open.filter(({ ticket }) => steps.includes(`order ${ticket}`)).length;
   const counted = only_profit ? open.filter(({ profit }) => profit > 0) : open;
   const estimated_result = round(counted.reduce((sum, one) => sum + floatingOf(one), 0));
-  return { positions: open.length, ...(orders && { orders: orders - filled }), estimated_result };
+  return { open, positions: open.length, ...(orders && { orders: orders - filled }), estimated_result };
 }
 
 const isChange = (level: unknown): level is { from: number; to: number; stays?: true } =>

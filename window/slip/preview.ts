@@ -6,7 +6,12 @@ type ValueOf<Kinds, Field> = Kinds extends unknown ? Kinds[Field & keyof Kinds] 
 type Previews = ToolAnswer<ToolThat<{ does: "previews" }>>;
 
 /** A preview of any kind, with the figures of all kinds. Money is in the account's currency. */
-export type SlipPreview = TradePreview<{ [Field in FieldOf<Previews>]?: ValueOf<Previews, Field> }>;
+export type SlipPreview = TradePreview<{ [Field in FieldOf<Previews>]?: ValueOf<Previews, Field> }> & {
+  /** Those of several that a yes closes, as they are by now. */
+  open?: readonly SlipPosition[];
+};
+
+export type SlipPosition = ToolAnswer<"get_positions">["positions"][number];
 
 /** A price, or a level before and after (0 where none is set). */
 export type Level = SlipPreview["sl"];

@@ -48,9 +48,15 @@ export function quickOrderPatch({ mode, limit, ageSec }: QuickOrderChange): Part
   };
 }
 
-/** What a press does without a question is chosen for the account on the screen, and for no other. */
-export const saveQuickChoice = (patch: Partial<EditableSettings>): Promise<IpcResult<SettingsView>> =>
-  unlessHeld(() => saveSettings({ ...patch, quickAccount: currentAccountKey() }));
+/**
+ * What a press does without a question is chosen for the account on the screen, and for no other. That it asks again may
+ * be chosen at any time.
+ */
+export function saveQuickChoice(patch: Partial<EditableSettings>): Promise<IpcResult<SettingsView>> {
+  const save = () => saveSettings({ ...patch, quickAccount: currentAccountKey() });
+  const asksLess = patch.quickBeast || patch.oneClick || INSTANT_CLOSE_FLAGS.some(({ flag }) => patch[flag]);
+  return asksLess ? unlessHeld(save) : save();
+}
 
 /** Answers why it could not be saved. */
 export async function saveQuickOrderSettings(change: QuickOrderChange): Promise<string | undefined> {

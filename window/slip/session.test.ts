@@ -415,6 +415,24 @@ test("a question that ran out while it waited isn't asked", () => {
   expect(slips.shown()).toBeUndefined();
 });
 
+test("the chat's next order comes after the one that was sent: as made before it, or as run out", async () => {
+  const { desk: slips, open, asked, clock } = desk();
+  const ofChat = (confirm_token: string) =>
+    open({ ofChat: true, from: "chat", preview: { ...preview, confirm_token } });
+  const first = ofChat("gold");
+  ofChat("silver");
+  ofChat("oil");
+  void first.confirm();
+  asked[0].answer(sent);
+  await vi.waitFor(() => expect(first.phase.at).toBe("done"));
+  slips.close(first);
+  const next = slips.shown()!;
+  expect([next.request.preview?.confirm_token, next.isOvertaken]).toEqual(["silver", true]);
+  clock.now += 300_000;
+  slips.close(next);
+  expect([slips.shown()?.request.preview?.confirm_token, slips.shown()?.isUnderWay]).toEqual(["oil", false]);
+});
+
 test("a no withdraws an AI's token; putting its slip away does not", async () => {
   const { desk: slips, open, gate } = desk();
   slips.close(open({ preview }));

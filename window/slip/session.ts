@@ -96,6 +96,7 @@ export class SlipSession {
   #isStopped = false;
   #isSent = false;
   #isAway = false;
+  #isOvertaken = false;
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
 
@@ -134,6 +135,15 @@ export class SlipSession {
   /** An order that went out, or may have, and whose user hasn't been shown that. */
   get hasNews(): boolean {
     return this.#phase.at === "done" || isUnsure(this.#phase);
+  }
+
+  /** An order has gone out on its account since its preview, which doesn't count that one. */
+  get isOvertaken(): boolean {
+    return this.#isOvertaken;
+  }
+
+  overtake({ phase, account }: SlipSession): void {
+    this.#isOvertaken ||= previewOf(phase)?.mode === "LIVE" && account === this.account;
   }
 
   /** The key of the account that the order is for. */

@@ -59,13 +59,16 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
   );
 });
 
+function entryText({ order_type, entry, filled }: WatchBoardFinding): string {
+  if (entry === null) return t("harga pasar");
+  const price = priceText(entry);
+  return order_type === "market" && !filled ? t("harga pasar, ditemukan di {price}", { price }) : price;
+}
+
 function FindingLevels({ finding }: { finding: WatchBoardFinding }) {
-  const { order_type, entry, sl, tp } = finding;
+  const { order_type, sl, tp } = finding;
   const levels = [
-    [
-      order_type === "market" ? t("Entry") : t("Entry ({kind})", { kind: orderName(finding) }),
-      entry === null ? t("harga pasar") : priceText(entry),
-    ],
+    [order_type === "market" ? t("Entry") : t("Entry ({kind})", { kind: orderName(finding) }), entryText(finding)],
     [t("Stop loss"), priceText(sl || null)],
     [t("Take profit"), priceText(tp)],
     [t("Risiko banding hasil"), rewardText(finding)],

@@ -1,4 +1,5 @@
 import type { WatchBoardData } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../base/api.ts";
 import { type PushedSource, usePushed } from "../base/data/use-pushed.ts";
 
@@ -10,5 +11,15 @@ const BOARD: PushedSource<WatchBoardData> = {
 };
 
 export const useWatchBoard = () => usePushed(BOARD);
+
+/** For what is always shown: the board tells of its own changes, and time alone changes nothing here. */
+const QUIET_BOARD = { ...BOARD, everyMs: 0 };
+
+/** How many findings wait for the user, in words; none when there are none. */
+export function useWaitingFindingsText(): string | undefined {
+  const findings = usePushed(QUIET_BOARD).data?.findings ?? [];
+  const n = findings.filter(({ status }) => status === "waiting").length;
+  return n > 0 ? t("{n} menunggu keputusan Anda", { n }) : undefined;
+}
 
 export const useWatchCount = (): number => useWatchBoard().data?.watches.length ?? 0;

@@ -329,10 +329,11 @@ async function confirmStep(
       await turnToPosition(guard, leg);
       return confirm();
     });
-    const { order, deal, changed } = result;
+    const { order, deal, changed, warning } = result;
     const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }), ...(changed && { changed }) };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
-    return { step: { step: leg.label, sent: executed, ...(fate && { fate }), ...numbers }, unlogged };
+    const unclosed = warning !== undefined && { error: warning, why: result.why };
+    return { step: { step: leg.label, sent: executed, ...(fate && { fate }), ...numbers, ...unclosed }, unlogged };
   } catch (error) {
     const step = { step: leg.label, sent: false, fate: fateOf(error), ...problemOf(error) };
     return { step, lineFailed: isOfLine(error) };

@@ -66,6 +66,7 @@ export const watch = {
     "Handed to the team as case #{id} (simulation, no real order).",
   "Diserahkan ke Tim sebagai peluang #{id}.": "Handed to the team as case #{id}.",
   "Anda melewatkannya.": "You passed on it.",
+  "Diganti peluang lebih baru dari pantauan yang sama.": "Replaced by a newer finding of the same watch.",
 
   // The AI's actions on the watch's own tickets
   "Tindakan AI atas tiket {ticket} tidak dijalankan: {why}":

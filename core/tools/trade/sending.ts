@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { byAi } from "../../call/call.ts";
 import { addWarnings, noteFilled } from "../../risk/filled.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -17,7 +18,12 @@ export const sendingTools = [
     limitMs: BUNDLE_LIMIT_MS,
     repeatable: true,
     input: { confirm_token: z.string().min(1) },
-    run: ({ confirm_token }, rt) => rt.confirm(confirm_token),
+    async run({ confirm_token }, rt) {
+      const answer = await rt.confirm(confirm_token);
+      // Whoever sends an order on an account that the program made the active one has accepted it.
+      if (!byAi() && answer.account === rt.active && rt.active !== rt.chosen) rt.setActive(rt.active);
+      return answer;
+    },
   }),
 
   defineTool({

@@ -30,13 +30,15 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
     if (!config.symbols.includes(symbol)) {
       throw unfit(`finding ${index + 1}: ${symbol} is not one of this watch's symbols (${config.symbols.join(", ")})`);
     }
-    const problem = findingProblem(found, fillPrice(found, await broker.getSymbolInfo(symbol)));
+    const price = fillPrice(found, await broker.getSymbolInfo(symbol));
+    const problem = findingProblem(found, price);
     if (problem) {
       throw unfit(
         `finding ${index + 1} (${symbol}): ${toAi(problem)}. Nothing was recorded; report again with it corrected or left out.`,
       );
     }
-    kept.push({ ...found, symbol });
+    // A market order's entry is the price at which it was found: who decides on it later sees how far that has gone.
+    kept.push({ ...found, symbol, ...(found.order_type === "market" && { entry: price }) });
   }
   return kept;
 }

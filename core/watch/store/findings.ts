@@ -84,8 +84,8 @@ export class Findings {
   }
 
   /** Those that wait for their user's decision. */
-  waiting(account: string): WatchFinding[] {
-    return this.#where("status = 'waiting' AND account = ?", account);
+  waiting(account: string | null): WatchFinding[] {
+    return this.#where("status = 'waiting' AND account IS ?", account);
   }
 
   /** Those that somebody is at work on, or was when the program ended. */

@@ -69,6 +69,9 @@ const readWatch = (row: Row): Watch => ({
   tell_results: row.tell_results !== 0,
 });
 
+/** What the AI of a round goes by. The rest of the settings counts as it is when something is carried out. */
+const told = (config?: WatchConfig) => JSON.stringify([config?.brief, config?.symbols, config?.timeframe]);
+
 const tidy = (name: string) => flat(name, Infinity);
 const folded = (name: string) => tidy(name).toLowerCase();
 
@@ -85,6 +88,8 @@ export class WatchStore {
   readonly tickets: Tickets;
   readonly #db: Db;
   readonly #read: (rows: Row[]) => Watch[];
+  /** By watch, its newest round when what its AI goes by was last changed. No round outlives the program. */
+  readonly #outdated = new Map<number, number>();
 
   constructor(file: string, log: Log) {
     const db = openDb(file);
@@ -128,6 +133,7 @@ export class WatchStore {
     const found = rows.find((row) => folded(row.name) === folded(name));
     if (!found && rows.length >= MAX_WATCHES) throw refuse("watches_full", { most: MAX_WATCHES });
     const { enabled = found?.enabled === 1, now = Date.now() } = options;
+    if (found && told(this.get(found.id)?.config) !== told(config)) this.#outdate(found.id);
     const saved = sql<Row>(
       this.#db,
       `INSERT INTO watches (id, account, name, config, enabled, created_by, created_at, updated_at, next_at)
@@ -168,7 +174,13 @@ export class WatchStore {
     if (kept.length > MAX_CORRECTIONS) {
       throw refuse("corrections_full", { most: MAX_CORRECTIONS });
     }
+    if (JSON.stringify(this.get(id)?.corrections) !== JSON.stringify(kept)) this.#outdate(id);
     this.#set(id, "corrections = ?", JSON.stringify(kept));
+  }
+
+  /** Whether the user has changed what that round's AI went by. What it decided isn't carried out. */
+  isOutdated({ watch_id, round_id }: Pick<WatchFinding, "watch_id" | "round_id">): boolean {
+    return round_id <= (this.#outdated.get(watch_id) ?? 0);
   }
 
   setTellResults(id: number, on: boolean): void {
@@ -200,6 +212,7 @@ export class WatchStore {
     if (round?.status !== "running") throw refuse("round_reported");
     const watch = this.get(round.watch_id);
     if (!watch) throw new Error("the watch of this round is gone");
+    if (this.isOutdated({ watch_id: watch.id, round_id: roundId })) throw refuse("round_outdated");
     return this.together(() => {
       for (const found of findings) this.findings.add(watch, roundId, found, now);
       for (const action of actions) this.actions.add(watch.id, roundId, action, now);
@@ -222,6 +235,11 @@ export class WatchStore {
   /** All of these writes, or none. */
   together<T>(writes: () => T): T {
     return tx(this.#db, writes);
+  }
+
+  #outdate(id: number): void {
+    const newest = this.rounds.of(id, 1).at(0);
+    if (newest) this.#outdated.set(id, newest.id);
   }
 
   #set(id: number, change: string, ...values: unknown[]): void {

@@ -273,8 +273,8 @@ export const mainAi = {
     "If you quit, scheduled tasks, watches and conditional orders guarded by ZUV stop until ZUV is opened again. Conditional orders guarded by the EA in MT5 keep running. To put the window away without stopping anything, just close the window.",
   "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, minimalkan saja jendelanya.":
     "If you quit, scheduled tasks, watches and conditional orders guarded by ZUV stop until ZUV is opened again. Conditional orders guarded by the EA in MT5 keep running. To put the window away without stopping anything, just minimize it.",
-  "Cegah komputer tidur selama order bersyarat atau tugas terjadwal menunggu, atau pantauan menyala":
-    "Keep the computer awake while conditional orders or scheduled tasks are waiting, or a watch is on",
+  "Cegah komputer tidur selama order bersyarat atau tugas terjadwal menunggu, pantauan menyala, peluang Tim berjalan, atau EA menjaga stop otomatis atau target grid":
+    "Keep the computer awake while conditional orders or scheduled tasks are waiting, a watch is on, a team case is running, or the EA looks after automatic stops or a grid's target",
   "Layar tetap boleh mati. Otomasi berhenti bila komputer tidur, jendela ZUV ditutup, atau MT5 terputus.":
     "The screen may still turn off. Automations stop when the computer sleeps, when the ZUV window is closed, or when MT5 disconnects.",
   "Layar tetap boleh mati. Otomasi berhenti bila komputer tidur, ZUV ditutup lewat Keluar, atau MT5 terputus.":

@@ -4,6 +4,8 @@ export const marketTrading = {
   // Quick-order queue of Beast mode
   "Order terakhir baru selesai setelah {n} detik.": "The last order took {n} seconds.",
   "{n} klik dibatalkan.": "{n} click{+s} cancelled.",
+  "{n} klik Beast yang antre dibatalkan: akun atau layar berganti.":
+    "{n} queued Beast click{+s} cancelled: the account or the screen was changed.",
   "Broker menolak {n} order berturut-turut.": "The broker refused {n} orders in a row.",
   Antre: "Waiting",
   "Dikirim ke MT5": "Being sent to MT5",
@@ -163,7 +165,7 @@ export const marketTrading = {
   "{n} posisi terbuka sementara itu.": "{n} position{+s} opened meanwhile.",
   "Masih menunggu dan bisa membuka posisi: {what}.": "Still waiting, and may open positions: {what}.",
   "{n} posisi bergembok dilewati.": "{n} locked position{+s} skipped.",
-  "{n} posisi lain tetap terbuka.": "{n} other position{+s} will stay open.",
+  "{n} posisi lain tetap terbuka.": "Still open after this: {n} other position{+s}.",
   "{n} posisi": "{n} position{+s}",
   "Belum ada posisi {symbol}.": "No {symbol} positions yet.",
   "posisi untung": "in profit",
@@ -262,6 +264,8 @@ export const marketTrading = {
   "Berita besar {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat.":
     "High-impact news {currency} {when}: {event}. The spread may widen and the price may move fast.",
   "Preview kedaluwarsa, buat ulang": "Preview expired, make a new one",
+  "Disiapkan sebelum order yang baru saja terkirim. Angka dan peringatan di sini belum menghitungnya.":
+    "Prepared before the order that has just gone out. The figures and warnings here don't count it yet.",
   "Berlaku {n} detik lagi": "Valid for {n} more second{+s}",
   "Menekan tombol di bawah mengirim order sungguhan ke broker dengan uang asli.":
     "Pressing the button below sends a real order to the broker with real money.",

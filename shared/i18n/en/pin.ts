@@ -20,7 +20,6 @@ export const pin = {
   "Hapus angka terakhir": "Delete the last digit",
   "Lupa PIN?": "Forgot the PIN?",
   "Tetap berjalan": "Still running",
-  "{n} posisi dijaga": "{n} position{+s} guarded",
   "ZUV tidak bisa mulai: Pantau, Tim Trading AI, dan alert tidak berjalan":
     "ZUV can't start: the Watcher, the AI Trading Team and alerts aren't running",
   "Pantau, Tim Trading AI, dan alert tetap berjalan": "The Watcher, the AI Trading Team and alerts keep running",

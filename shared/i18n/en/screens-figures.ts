@@ -408,7 +408,7 @@ export const screensFigures = {
   "Kenapa masuk, apa rencananya, apa yang dipelajari.": "Why you entered, what the plan is, what you learned.",
   Opsional: "Optional",
   "Simpan catatan": "Save note",
-  "Disimpan untuk akun {label}.": "Saved for account {label}.",
+  "Disimpan untuk akun {label}.": "Will be saved for account {label}.",
   "Jurnal tersimpan di laptop ini, tidak butuh EA.": "The journal is kept on this laptop and does not need the EA.",
   Jurnal: "Journal",
   "Belum ada catatan. Jurnal yang rutin diisi adalah bahan review mingguan.":

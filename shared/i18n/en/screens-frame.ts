@@ -45,8 +45,8 @@ export const screensFrame = {
   "Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu.":
     "Conditional orders kept by the EA in MT5 are withdrawn only when that MT5 connects again, and may be sent before that.",
   "Akun aktif sekarang {label}.": "The active account is now {label}.",
-  "Akun pilihan Anda, {chosen}, belum terhubung saat {now} tersambung.":
-    "The account you chose, {chosen}, was not connected yet when {now} came online.",
+  "Akun sebelumnya, {chosen}, belum terhubung saat {now} tersambung.":
+    "The account before, {chosen}, was not connected yet when {now} came online.",
   "Akun ini aktif sendiri karena belum ada akun yang Anda pilih.":
     "This account became active by itself because you have not chosen one.",
   "Batas risiko khusus {label} tidak berlaku di sini.": "The risk limits of {label}'s own don't hold here.",
@@ -345,7 +345,7 @@ export const screensFrame = {
   "Magic number order": "Order magic number",
   "Magic number": "Magic number",
   [FOREIGN_POSITIONS_HINT]:
-    "Off: positions opened manually or by other EAs can only be viewed. On: the app may close and change them too (needs EA 1.16 or newer), and those entries do not count towards the assistant's limits on entries and daily loss.",
+    "Off: positions opened manually or by other EAs can only be viewed, but the EA goes on moving an automatic stop that was set on one before, until you ask an AI to remove it. On: the app may close and change them too (needs EA 1.16 or newer), and those entries do not count towards the assistant's limits on entries and daily loss.",
 
   // Settings: search and categories
   "Cari pengaturan, mis. lot, tema, token": "Search settings, e.g. lot, theme, token",

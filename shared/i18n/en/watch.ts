@@ -99,6 +99,7 @@ export const watch = {
   "Take profit": "Take profit",
   "Tiket {ticket}": "Ticket {ticket}",
   "harga pasar": "market price",
+  "harga pasar, ditemukan di {price}": "market price, found at {price}",
   "Tim masih bekerja": "the team is still at work",
   selesai: "done",
   "Diserahkan ke Tim {time}, peluang #{id}: {what}": "Handed to the team {time}, case #{id}: {what}",

@@ -19,7 +19,7 @@ function AccountAlerts({ account }: { account: string }): null {
   return null;
 }
 
-/** Watches the alerts of every account whose expert is connected; shows nothing. */
+/** Watches the alerts of every account whose expert is connected and has its broker's prices; shows nothing. */
 export function AlertMonitor() {
   const { accounts } = useApp();
   const only = accounts.length === 1 ? accounts[0].key : undefined;
@@ -27,5 +27,7 @@ export function AlertMonitor() {
   useEffect(() => {
     if (only !== undefined) settleTeamAlerts(only);
   }, [only]);
-  return accounts.filter(({ online }) => online).map(({ key }) => <AccountAlerts key={key} account={key} />);
+  return accounts
+    .filter(({ online, brokerUp }) => online && brokerUp !== false)
+    .map(({ key }) => <AccountAlerts key={key} account={key} />);
 }

@@ -10,13 +10,13 @@ import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { alertSwitch } from "../alert-switch.ts";
 import { deleteAlert } from "../delete.ts";
-import { alertConditions, type PriceAlert } from "../records.ts";
+import { alertConditions, opensTeamCase, type PriceAlert } from "../records.ts";
 import { useScriptTrouble } from "../script-trouble.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { patchAlert } from "../store.ts";
 import { namesUnknownStudy } from "../texts.ts";
 import { accountOf, useWhyUnwatched } from "../watching.ts";
-import { lineEndsText, lineGoneText, teamAccountUnknownText } from "../words.ts";
+import { lineEndsText, lineGoneText, teamAccountUnknownText, teamRequestText } from "../words.ts";
 import { type ListedAlert, watchedChart } from "./listing.ts";
 
 interface AlertRowProps extends ListedAlert {
@@ -86,6 +86,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
           {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
         </p>
         {why && <p className="al-note warn">{why}</p>}
+        {opensTeamCase(alert) && <p className="al-note">{teamRequestText(alert)}</p>}
         {notify.team !== undefined && account === undefined && (
           <p className="al-note warn">{teamAccountUnknownText()}</p>
         )}

@@ -17,6 +17,7 @@ import { openTerminalOnMarket, terminalOpen, toggleTerminal } from "../../panels
 import { railEndOf, railOf, terminalBoxStore, toolboxBoxStore } from "../../panels/panel-box.ts";
 import { ToolboxRailButton } from "../../panels/toolbox.tsx";
 import { useTeamCasesText } from "../../team/use-cases-text.ts";
+import { useWaitingFindingsText } from "../../watches/use-watch-board.ts";
 import { leftRailGroups, type MenuEntry, menuAt } from "./menu.ts";
 import "./rails.css";
 
@@ -167,7 +168,7 @@ export function MainRail({ route }: { route: ScreenRoute }) {
 
 /** The ways to the automations and the AI team. */
 function RightRailNav({ route }: { route?: ScreenRoute }) {
-  const team = useTeamCasesText();
+  const badges: Partial<Record<ScreenRoute, string>> = { tim: useTeamCasesText(), otomasi: useWaitingFindingsText() };
   const links = menuAt("right");
   if (links.length === 0) return null;
   return (
@@ -178,7 +179,7 @@ function RightRailNav({ route }: { route?: ScreenRoute }) {
           side="right"
           entry={entry}
           current={entry.route === route}
-          badge={entry.route === "tim" ? team : undefined}
+          badge={badges[entry.route]}
         />
       ))}
     </nav>

@@ -2,13 +2,13 @@ import { t } from "../../../shared/i18n/t.ts";
 import { type Failure, failed } from "../../../shared/result.ts";
 
 /** What a press acts on. Right after a change, the user's press may still be meant for the one before. */
-type Place = "account" | "chart" | "row" | "lot";
+type Place = "account" | "chart" | "symbol" | "row" | "lot";
 
 const NEW_MS = 2500;
 /** The least time in which anybody can read why a press was held. */
 const READ_MS = 1000;
 
-const heldUntil: Record<Place, number> = { account: 0, chart: 0, row: 0, lot: 0 };
+const heldUntil: Record<Place, number> = { account: 0, chart: 0, symbol: 0, row: 0, lot: 0 };
 
 /** What the user has called for here isn't on the screen yet. */
 const awaited = new Set<Place>();
@@ -49,7 +49,7 @@ export function isPressHeld(place: Place): boolean {
 globalThis.document?.addEventListener(
   "pointerdown",
   ({ timeStamp }) => {
-    for (const place of ["account", "chart", "row", "lot"] as const) {
+    for (const place of ["account", "chart", "symbol", "row", "lot"] as const) {
       if (timeStamp < heldUntil[place]) heldUntil[place] = Math.max(heldUntil[place], performance.now() + READ_MS);
     }
   },

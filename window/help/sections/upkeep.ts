@@ -121,8 +121,8 @@ export const keamanan: WrittenSection = {
       "When in doubt, press [Jeda order AI] in [Pengaturan > AI]. Orders from every AI stop at once, on all accounts, the team's, the watches' and conditional orders included. An AI can no longer close a position either. Open positions are not closed, orders that already wait at the broker can still fill, and your own clicks still work.",
     ],
     [
-      "Bawaannya aplikasi, dan AI di dalamnya, juga boleh menutup dan mengubah posisi manual dan milik EA lain. Matikan [Kelola juga entry manual dan milik EA lain] di [Pengaturan > Order dan risiko] supaya ia hanya menyentuh yang dibukanya sendiri.",
-      "By default the app, and an AI in it, may also close and change positions opened by hand or by another EA. Switch off [Kelola juga entry manual dan milik EA lain] in [Pengaturan > Order dan risiko] to have it touch only what it opened itself.",
+      "Bawaannya aplikasi, dan AI di dalamnya, juga boleh menutup dan mengubah posisi manual dan milik EA lain. Matikan [Kelola juga entry manual dan milik EA lain] di [Pengaturan > Order dan risiko] supaya ia hanya menyentuh yang dibukanya sendiri. Stop otomatis yang sudah dipasang pada posisi lain tetap berjalan sampai Anda meminta AI menghapusnya.",
+      "By default the app, and an AI in it, may also close and change positions opened by hand or by another EA. Switch off [Kelola juga entry manual dan milik EA lain] in [Pengaturan > Order dan risiko] to have it touch only what it opened itself. An automatic stop that was already set on another position goes on until you ask an AI to remove it.",
     ],
     [
       "PIN di [Pengaturan > Keamanan] mengunci jendela saat Anda pergi. Otomasi tetap berjalan di belakangnya, dan bawaannya order AI juga. [Ditahan sampai dibuka] menahan order AI yang baru, dan AI tidak bisa melonggarkan atau menghapus stop, tetapi order bersyarat yang sudah menunggu tetap dikirim.",

@@ -82,9 +82,20 @@ export function rearrange(state: MultiChartState): void {
 let followed: { account: string | undefined } | undefined;
 /** While nobody followed the main chart, another screen has chosen its symbol, and leads here. */
 let ledHere = false;
+/** The symbol that was shown before an account brought its own, until the user has met that or chosen one. */
+let meant: string | undefined;
 chosenSymbol.subscribe(() => {
   ledHere = true;
+  meant = undefined;
 });
+
+/** Asked at each press of Sell and Buy. True at the first one, however late, on a symbol that came with its account. */
+export function meetsSymbolOfAccount(): boolean {
+  if (actorNow() || meant === undefined) return false;
+  const isAnother = meant !== chosenSymbol.get();
+  meant = undefined;
+  return isAnother;
+}
 
 /**
  * Keeps the stored charts in step with the main one; answers how to stop. An account that is met anew first gives the
@@ -95,7 +106,9 @@ export function followMainChart(account: string | undefined): () => void {
     const { slots, active } = arrangementOf(account).get();
     // A single chart opens as the program was left: its slot may be older.
     if (slots.length > (followed?.account ? 0 : 1)) {
+      const before = meant ?? chosenSymbol.get();
       setSymbol(slots[active].symbol);
+      meant = before;
       setTimeframe(slotTimeframe(slots[active].tf).id);
     }
   }

@@ -112,9 +112,11 @@ export class BeastQueue {
   /** Drops the waiting clicks; an order that is already out goes on. */
   readonly cancel = (): void => this.#endWaiting("stop");
 
-  /** Drops the waiting clicks for another reason than their user's no: they were made under other conditions. */
-  halt(why?: string): void {
+  /** Drops the waiting clicks, made under other conditions than there are now, and answers how many there were. */
+  halt(why?: string): number {
+    const n = this.#waiting();
     this.#endWaiting("cut", why);
+    return n;
   }
 
   readonly clear = (): void => {
@@ -165,8 +167,7 @@ export class BeastQueue {
 
   #tookLong(ms: number): void {
     const why = t("Order terakhir baru selesai setelah {n} detik.", { n: Math.round(ms / 1000) });
-    const cancelled = t("{n} klik dibatalkan.", { n: this.#waiting() });
-    this.halt();
+    const cancelled = t("{n} klik dibatalkan.", { n: this.halt() });
     this.#publish({ note: `${why} ${cancelled}` });
   }
 
@@ -179,11 +180,10 @@ export class BeastQueue {
       !fatal && isByBroker(reasons)
         ? t("Broker menolak {n} order berturut-turut.", { n: this.#refusals })
         : reason.replace(/[.\s]*$/, ".");
-    const n = this.#waiting();
     this.#refusals = 0;
     this.#holdUntil = this.#outside.now() + HOLD_MS;
     this.#heldBy = reasons;
-    this.halt();
+    const n = this.halt();
     this.#publish({ note: n > 0 ? `${why} ${t("{n} klik dibatalkan.", { n })}` : why });
   }
 

@@ -1,6 +1,8 @@
 import { type FocusEvent, type MouseEvent, useState } from "react";
 import type { Side } from "../../../core/bridge/records.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
+import { accountName } from "../../account/account.ts";
+import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { useApp } from "../../base/app-context.ts";
 import { lotText, withDecimalSign } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
@@ -46,7 +48,8 @@ function spokenName(side: Side, mode: QuickMode, flying: Side | undefined): stri
 
 function SideButton({ side }: { side: Side }) {
   const { symbol, facts, digits } = useMarket();
-  const { connected, status } = useApp();
+  const { connected, status, active } = useApp();
+  const hidden = useHideAccountNumbers();
   const brokerDown = status?.bridge.brokerUp === false;
   const account = useAccountKey();
   const { mode, seen } = useQuickOrderMode();
@@ -60,9 +63,10 @@ function SideButton({ side }: { side: Side }) {
   const press = (event: MouseEvent<HTMLElement>) => {
     // After a click with the mouse the button gives up the focus: a later Enter or Space is meant for something else.
     if (event.detail > 0) event.currentTarget.blur();
-    if (!account || refusesLot(quickLot)) return;
+    if (!account || !active || refusesLot(quickLot)) return;
     const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
-    void quickOrders.sendQuickOrder(click, { mode, seen, repeated: event.detail > 1, openSlip, waysOn });
+    const how = { mode, seen, accountName: accountName(active, hidden), repeated: event.detail > 1 };
+    void quickOrders.sendQuickOrder(click, { ...how, openSlip, waysOn });
   };
   // The price lies over the button, not in it: it can be read out, and the button's name stays the same at every tick.
   return (

@@ -4,7 +4,10 @@ import { because } from "../../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../../shared/result.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
+import { fakeStorage } from "../../base/state/testing.ts";
+import { followMainChart } from "../charts/multi-chart.ts";
 import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
+import { setSymbol } from "../state.ts";
 import { QuickOrders, type QuickPress } from "./quick-orders.ts";
 
 setLang("id");
@@ -34,6 +37,7 @@ function openButtons() {
       {
         mode: "one",
         seen: true,
+        accountName: "Own",
         repeated: false,
         openSlip: heard.openSlip,
         waysOn: () => [],
@@ -157,6 +161,38 @@ test.each(["one", "beast"] as const)(
     expect(out()).toBe(1);
   },
 );
+
+test("the first click on a symbol that came with its account asks, however long after, unless its user chose one", () => {
+  fakeStorage();
+  const { press, askAgain, enqueue } = openButtons();
+  let leave = () => {};
+  const enter = (account: string) => {
+    leave();
+    setCurrentAccountKey(account);
+    leave = followMainChart(account);
+    vi.advanceTimersByTime(60_000);
+  };
+  enter("own");
+  setSymbol("XAUUSD");
+  enter("demo");
+  setSymbol("EURUSD");
+  press({ mode: "beast" }, "demo");
+  expect(enqueue).toHaveBeenCalledTimes(1);
+
+  enter("own");
+  for (let clicks = 0; clicks < 3; clicks++) press({ mode: "beast" }, "own");
+  const said = "Bersama akun Own, chart berganti ke XAUUSD. Klik Buy sekali lagi untuk mengirim.";
+  expect(askAgain.mock.calls).toEqual([[said], [said], [said]]);
+  vi.advanceTimersByTime(1000);
+  press({ mode: "beast" }, "own");
+  expect(enqueue).toHaveBeenCalledTimes(2);
+
+  enter("demo");
+  enter("own");
+  press({ mode: "beast" }, "own");
+  expect(enqueue).toHaveBeenCalledTimes(3);
+  leave();
+});
 
 test("from the choice of another account until that is here, clicks go to neither", async () => {
   const { press, enqueue } = openButtons();

@@ -14,6 +14,7 @@ import type { SlipRequest } from "../../slip/open-slip.ts";
 import type { QuickMode } from "../../slip/quick-settings.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
+import { meetsSymbolOfAccount } from "../charts/multi-chart.ts";
 import { type Fill, fillOf, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
 import { meetsLotOfAi } from "./quick-lot.ts";
 
@@ -21,6 +22,8 @@ export interface QuickPress {
   mode: QuickMode;
   /** The question about Beast has been answered. */
   seen: boolean;
+  /** The account's, as the screen shows it. */
+  accountName: string;
   /** The second or a later click of a double click. */
   repeated: boolean;
   openSlip(request: SlipRequest): void;
@@ -76,8 +79,9 @@ export class QuickOrders {
     this.#outside = outside;
   }
 
-  async sendQuickOrder(click: QuickClick, { mode, seen, repeated, openSlip, waysOn }: QuickPress): Promise<void> {
+  async sendQuickOrder(click: QuickClick, press: QuickPress): Promise<void> {
     const { account, side } = click;
+    const { mode, seen, repeated, openSlip, waysOn } = press;
     if (this.asking.get() || (mode !== "beast" && repeated)) return;
     if (mode !== "beast" && this.flying.get().has(account)) {
       const text = t("Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.", {
@@ -87,7 +91,7 @@ export class QuickOrders {
     }
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
-    if (asksForAccount() || this.#isHeld(click)) return;
+    if (asksForAccount() || this.#isHeld(click, press)) return;
     this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
     if (mode === "beast") return this.#outside.enqueue(click);
@@ -103,9 +107,10 @@ export class QuickOrders {
   }
 
   /** Whether the buttons have just come to belong to another account, chart or symbol, or send the lot of an AI. */
-  #isHeld({ account, symbol, side, lot }: QuickClick): boolean {
-    // Ask about both at once: asked only at the next click, the second would hold that one too.
-    const [place] = (["account", "chart"] as const).filter(isPressHeld);
+  #isHeld({ account, symbol, side, lot }: QuickClick, { accountName }: QuickPress): boolean {
+    if (meetsSymbolOfAccount()) holdPresses("symbol");
+    // Ask about all at once: asked only at the next click, the second would hold that one too.
+    const [place] = (["symbol", "account", "chart"] as const).filter(isPressHeld);
     const name = sideName(side);
     if (!place) {
       if (meetsLotOfAi(account, symbol)) holdPresses("lot");
@@ -114,11 +119,18 @@ export class QuickOrders {
       this.#outside.askAgain(t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what));
       return true;
     }
-    this.#outside.askAgain(
-      place === "account"
-        ? t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name })
-        : t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
-    );
+    const texts = {
+      symbol: () =>
+        t("Bersama akun {account}, chart berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", {
+          account: accountName,
+          symbol,
+          name,
+        }),
+      account: () => t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name }),
+      chart: () =>
+        t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
+    };
+    this.#outside.askAgain(texts[place]());
     return true;
   }
 

@@ -12,7 +12,14 @@ const orderRefused = vi.hoisted(() => vi.fn());
 vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused } }));
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: (...asked: never[]) => broker.call(...asked) }));
 
-const press = { mode: "beast", seen: true, repeated: false, openSlip: vi.fn(), waysOn: () => [] } as const;
+const press = {
+  mode: "beast",
+  seen: true,
+  accountName: "",
+  repeated: false,
+  openSlip: vi.fn(),
+  waysOn: () => [],
+} as const;
 
 test("clicks that wait don't open again what their user closes, on that account alone", async () => {
   const { call, calls, answer } = heldCalls();
@@ -41,6 +48,18 @@ test.each(["one", "beast"] as const)(
     expect(orderRefused).toHaveBeenLastCalledWith(mode, "XAUUSD", [kept]);
   },
 );
+
+test("clicks that waited as their user went elsewhere are told there as cancelled", async () => {
+  const { call, calls } = heldCalls();
+  broker.call = call as typeof broker.call;
+  const { quickOrders, leaveBeastQueue } = await import("./senders.ts");
+  for (let n = 0; n < 3; n++) void quickOrders.sendQuickOrder({ ...CLICK, account: "left" }, press);
+  leaveBeastQueue("left");
+  leaveBeastQueue("left");
+  expect(calls).toHaveLength(1);
+  const told = closeReceipts.get().filter(({ account }) => account === "left");
+  expect(told.map(({ notes }) => notes)).toEqual([[expect.stringMatching(/^2 klik Beast/)]]);
+});
 
 test("what a held click asks for goes with the symbol that it names", async () => {
   const { quickOrders } = await import("./senders.ts");

@@ -61,6 +61,13 @@ function queueOf(account: string | undefined): BeastQueue {
   return queue;
 }
 
+/** Called when the screen that shows the account's clicks has gone: the next one tells which won't be sent. */
+export function leaveBeastQueue(account: string | undefined): void {
+  const n = queueOf(account).halt(t("akun atau layar berganti"));
+  const text = t("{n} klik Beast yang antre dibatalkan: akun atau layar berganti.", { n });
+  if (n > 0 && account && !isShown(account)) tellAway(account, text);
+}
+
 // Clicks that wait would open again what is being closed.
 listen("zuv:closing-all", (account) => queues.get(account)?.halt(t("TUTUP SEMUA ditekan")));
 

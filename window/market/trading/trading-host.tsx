@@ -15,10 +15,11 @@ import { BeastFirstUse } from "../quick-queue/first-use.tsx";
 import { closeTicket, type EditedLevels, editedLevels, onceFilled } from "./actions.ts";
 import { LevelsDialog } from "./levels-dialog.tsx";
 import { modifyOrder, tradeName } from "./line-actions.ts";
-import { quickOrders, useBeastQueue } from "./senders.ts";
+import { leaveBeastQueue, quickOrders, useBeastQueue } from "./senders.ts";
 
 /** Clicks wait only while the screen that shows them is there, and in the mode that they were made in. */
 function useQueueRules(): void {
+  const account = useAccountKey();
   const queue = useBeastQueue();
   const { limit, ageSec, mode: quickMode, ready } = useQuickOrderMode();
   const { mode } = useApp();
@@ -26,13 +27,13 @@ function useQueueRules(): void {
   useLayoutEffect(() => {
     queue.rules = { limit, ageSec };
   }, [queue, limit, ageSec]);
-  useLayoutEffect(() => () => queue.halt(t("akun atau layar berganti")), [queue]);
+  useLayoutEffect(() => () => leaveBeastQueue(account), [account]);
   useLayoutEffect(() => {
     // An old refusal would stand beside orders that go through. What is not certain has a note of its own.
     if (left) queue.clear();
   }, [queue, left]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a click made in simulation must never become a real order
-  useLayoutEffect(() => queue.halt(t("mode LIVE atau simulasi berganti")), [queue, mode]);
+  useLayoutEffect(() => void queue.halt(t("mode LIVE atau simulasi berganti")), [queue, mode]);
 }
 
 async function answerFirstUse(mode: QuickMode): Promise<void> {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { type PositionsViewState, positionsView } from "../list-views.ts";
 import { levelResultOf, levelSums, listFigures } from "./figures.ts";
-import { pricesFor, scopeOf, shownOrders, shownPositions, sortedByColumn, viewHere } from "./lists.ts";
+import { pricesFor, scopeOf, shownOrders, shownPositions, sortedByColumn } from "./lists.ts";
 import { inPlaces, placesOf } from "./steady-order.ts";
 
 const ENTRY = { symbol: "XAUUSD", volume: 0.1, price_open: 100, sl: 0, tp: 0, magic: 1, own: true, comment: "" };
@@ -13,7 +13,7 @@ const position = (ticket: number, fields: Partial<ListedPosition>): ListedPositi
 const order = (ticket: number, type: ListedOrder["type"], price_open: number, symbol = "XAUUSD"): ListedOrder => ({
   ...{ ...ENTRY, ticket, type, price_open, symbol, time_setup: "", time_expiration: "GTC" },
 });
-const viewOf = (fields: Partial<PositionsViewState>) => ({ ...positionsView.get(), ...fields });
+const viewOf = (fields: Partial<PositionsViewState>) => ({ ...positionsView("").get(), ...fields });
 const tickets = (rows: readonly { ticket: number }[]) => rows.map(({ ticket }) => ticket);
 const can = ({ own }: { own?: boolean }) => own === true;
 const priceFor = pricesFor({ XAUUSD: { bid: 95.5, ask: 99 } });
@@ -33,17 +33,6 @@ test.each([
   [{ all: false }, "", undefined],
 ])("the view %j beside the chart of %j shows %j", (fields, chart, scope) => {
   expect(scopeOf(viewOf(fields), chart)).toBe(scope);
-});
-
-test.each([
-  ["BTCUSDm", "BTCUSDm", false],
-  ["BTCUSD.r", "BTCUSD.r", false],
-  ["ETHUSD.r", "", true],
-])("a list of BTCUSDm alone, on an account that has %s, shows %j; all: %s", (symbol, sym, all) => {
-  const view = viewOf({ all: false, sym: "BTCUSDm", base: "BTCUSD" });
-  const rows = [{ base: symbol.slice(0, 6), symbol }];
-  expect(viewHere(view, rows, POSITIONS)).toMatchObject({ sym, all });
-  expect(viewHere(view, [], POSITIONS)).toBe(view);
 });
 
 test.each<[Partial<PositionsViewState>, number[], number[]]>([

@@ -1,6 +1,5 @@
 import { orNaN } from "../../../core/analysis/round.ts";
 import { isBuyOrder, isLimitOrder, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
-import type { SymbolRow } from "../../symbols/rows.ts";
 import { type OrderSort, POSITION_SORTERS, type PositionsViewState, type ToolboxSort } from "../list-views.ts";
 
 type Entry = ListedPosition | ListedOrder;
@@ -15,21 +14,6 @@ export const pricesFor =
   (quotes: Readonly<Partial<Record<string, Quote>>>): PriceFor =>
   (order) =>
     quotes[order.symbol]?.[isBuyOrder(order) ? "ask" : "bid"] || undefined;
-
-/**
- * The view as it holds on this account, whose Market Watch has these rows. A symbol that was chosen on another account
- * goes by its name here, and one that this account doesn't have hides nothing.
- */
-export function viewHere(
-  view: PositionsViewState,
-  rows: readonly Pick<SymbolRow, "base" | "symbol">[],
-  entries: readonly Entry[],
-): PositionsViewState {
-  if (view.all || !view.sym || rows.length === 0) return view;
-  if ([...rows, ...entries].some(({ symbol }) => symbol === view.sym)) return view;
-  const sym = rows.find(({ base }) => base === view.base)?.symbol ?? "";
-  return { ...view, sym, all: !sym };
-}
 
 /** The one symbol that is shown; none for all. */
 export const scopeOf = ({ all, sym }: PositionsViewState, chartSymbol: string): string | undefined =>

@@ -92,7 +92,7 @@ function Filters({ panel }: { panel: Panel }) {
       <select
         aria-label={t("Simbol yang ditampilkan")}
         value={scope ?? ""}
-        onChange={({ target: { value } }) => setView({ all: value === "", sym: value, base: nameOf(value) })}
+        onChange={({ target: { value } }) => setView({ all: value === "", sym: value })}
       >
         <option value="">{t("Semua simbol")}</option>
         {symbolChoices(chartSymbol, [...all, ...allOrders], scope).map((symbol) => (

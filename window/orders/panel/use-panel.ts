@@ -5,11 +5,10 @@ import { CloseDesk } from "../../closing/close-desk.ts";
 import { closingKey, closingNow } from "../../closing/close-one.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
-import { useSymbolList } from "../../symbols/use-symbols.ts";
 import { positionsView, toolboxView } from "../list-views.ts";
 import { usePriceDigits } from "../use-price-digits.ts";
 import { listFigures } from "./figures.ts";
-import { followsChart, inScope, pricesFor, scopeOf, shownOrders, shownPositions, viewHere } from "./lists.ts";
+import { followsChart, inScope, pricesFor, scopeOf, shownOrders, shownPositions } from "./lists.ts";
 import type { OrderRowProps, PositionRowProps, PositionsPanelProps, RowActions, RowProps } from "./props.ts";
 import { useQuotes, useWorths } from "./use-symbol-figures.ts";
 
@@ -20,15 +19,14 @@ export function usePanel(props: PositionsPanelProps) {
   const { chartSymbol, nameOf, all, allOrders, can, quote, table } = props;
   const { currency } = useApp();
   const instant = useInstantClose();
-  const kept = table ? toolboxView : positionsView;
+  const kept = (table ? toolboxView : positionsView)(props.account);
   const chosen = kept.use();
-  const { rows } = useSymbolList();
   // The table has no switches for `kind` and `of`: it shows positions and all orders. Beside the positions no switch
   // tells which orders are left out, so none are.
   const view = useMemo(() => {
     const kind = table ? "pos" : chosen.kind;
-    return viewHere({ ...chosen, kind, of: kind === "pos" ? "all" : chosen.of }, rows, [...all, ...allOrders]);
-  }, [table, chosen, rows, all, allOrders]);
+    return { ...chosen, kind, of: kind === "pos" ? "all" : chosen.of } as const;
+  }, [table, chosen]);
   const scope = scopeOf(view, chartSymbol);
   const positions = useMemo(() => inScope(all, scope), [all, scope]);
   const orders = useMemo(() => inScope(allOrders, scope), [allOrders, scope]);

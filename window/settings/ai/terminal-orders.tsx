@@ -58,7 +58,9 @@ export function TerminalOrdersSection() {
         checked={view?.keepAwake ?? true}
         disabled={!view}
         onChange={(keepAwake) => void awake.save({ keepAwake })}
-        label={t("Cegah komputer tidur selama order bersyarat atau tugas terjadwal menunggu, atau pantauan menyala")}
+        label={t(
+          "Cegah komputer tidur selama order bersyarat atau tugas terjadwal menunggu, pantauan menyala, peluang Tim berjalan, atau EA menjaga stop otomatis atau target grid",
+        )}
         hint={
           <>
             {isMac()
