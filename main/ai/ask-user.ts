@@ -77,8 +77,15 @@ export function makeAskUser({ asking, userData, cursor, locked, scheduledAllowed
     const label = uiLabel(source, userData);
     // Only work that is left to others has a schedule. The window puts it into words.
     const question = { op: "ui_ask", kind, what, schedule: args.schedule, by: source, label, cursor: cursor() };
-    await whileWanted((request, limitMs) => asking.ask("chart", "screen", request, limitMs), question, ASK_LIMIT_MS);
-    if (locked()) throw refuse("window_locked");
+    const ask = whileWanted(
+      (request, limitMs) => asking.ask("chart", "screen", request, limitMs),
+      question,
+      ASK_LIMIT_MS,
+    );
+    // Whoever locks the window has neither agreed nor declined.
+    await ask.finally(() => {
+      if (locked()) throw refuse("window_locked");
+    });
     if (kind === "scheduled") scheduledAllowed();
   };
 }

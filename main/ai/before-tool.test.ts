@@ -5,6 +5,7 @@ import { begin, callerNamed } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
 import { setLang } from "../../shared/i18n/t.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import "../../test/owners-call.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
@@ -142,4 +143,15 @@ test("a question whose AI is stopped is taken back", async () => {
   ]);
   const late = begin(chat, () => askUser("chat", "alert", "set_alert", {}), { signal: stop.signal });
   await expect(late).rejects.toThrow("stopped");
+});
+
+test("a question over which the window is locked was neither answered nor declined", async () => {
+  const ask = () => Promise.reject(refuse("user_declined", { what: "Klik CLOSE ALL" }));
+  const hooks = { asking: { ask }, userData: freshFolder(), cursor: () => "off", scheduledAllowed() {} };
+  const asked = (isLocked: boolean) =>
+    begin({ kind: "ai", client: "chat" }, () =>
+      makeAskUser({ ...hooks, locked: () => isLocked })("chat", "journal", "add_journal_note", {}),
+    );
+  await expect(asked(false)).rejects.toThrow("the user declined");
+  await expect(asked(true)).rejects.toThrow("ZUV is locked");
 });

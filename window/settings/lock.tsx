@@ -2,7 +2,7 @@ import { type ReactNode, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinConfig, PinView } from "../../shared/pin.ts";
 import { windowApi } from "../base/api.ts";
-import { lockKeys } from "../base/platform.ts";
+import { isMac, lockKeys } from "../base/platform.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Select } from "../base/widgets/select.tsx";
@@ -116,7 +116,17 @@ function WhenToLock({ pin, change, ask }: { pin: PinView; change: Change; ask(mo
         off={!set}
         change={change}
       />
-      <SettingRow name={t("Kunci sekarang")} help={t("Bisa juga dari tombol gembok di bilah atas.")} dim={!set}>
+      <SettingRow
+        name={t("Kunci sekarang")}
+        help={
+          isMac()
+            ? t("Bisa juga dari tombol gembok di bilah atas.")
+            : t(
+                "Bisa juga dari tombol gembok di bilah atas. Selagi Anda mengetik di Terminal AI, Ctrl+L tidak mengunci.",
+              )
+        }
+        dim={!set}
+      >
         <kbd className="lock-keys">{lockKeys()}</kbd>
         <Button disabled={!set} onClick={() => void windowApi.pinLockNow()}>
           {t("Kunci")}

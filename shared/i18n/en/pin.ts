@@ -54,6 +54,8 @@ export const pin = {
   "Kunci saat komputer tidur atau layar dikunci": "Lock when the computer sleeps or its screen is locked",
   "Kunci saat ZUV diperkecil": "Lock when ZUV is minimized",
   "Kunci sekarang": "Lock now",
+  "Bisa juga dari tombol gembok di bilah atas. Selagi Anda mengetik di Terminal AI, Ctrl+L tidak mengunci.":
+    "Also on the padlock button in the top bar. While you type in the AI Terminal, Ctrl+L does not lock.",
   "Bisa juga dari tombol gembok di bilah atas.": "Also on the padlock button in the top bar.",
   PIN: "PIN",
 
