@@ -72,6 +72,8 @@ export interface Strategy extends StrategyBody, Written {
   approval_note: string | null;
   /** The call source, or "user". Null also for an approval from before this was noted. */
   approved_by: string | null;
+  /** The latest that the user approved themselves, be it an earlier one. */
+  approved_version: number | null;
   attachments: StrategyAttachment[];
   /** Only in the answer of the save that replaced an approved version. */
   was_approved?: true;

@@ -27,8 +27,8 @@ const ACTIVE: readonly StrategyStatus[] = ["approved", "running", "paused"];
 const NOTE_COLUMNS = "id, kind, data, created_by, created_at, updated_at, edited";
 const PREFERENCE_COLUMNS =
   "id, key, text, iif(account IS NULL, 'all', 'account') AS applies_to, created_by, created_at, updated_at";
-const STRATEGY_COLUMNS =
-  "id, data, version, status, approved_at, approval_note, approved_by, created_by, created_at, updated_at";
+const STRATEGY_COLUMNS = `id, data, version, status, approved_at, approval_note, approved_by,
+  iif(approved_by = 'user', version, approved_version) AS approved_version, created_by, created_at, updated_at`;
 
 type NoteRow = Omit<ContextNote, keyof NoteBody | "edited_by_user"> & { data: string; edited: number };
 type StrategyRow = Omit<Strategy, keyof StrategyBody | "attachments"> & { data: string };
@@ -53,7 +53,7 @@ export class ContextStore {
     this.#scope = scope;
     this.#onChanged = onChanged;
     this.#db.exec(TABLES);
-    addColumns(this.#db, "strategies", { approved_by: "TEXT" });
+    addColumns(this.#db, "strategies", { approved_by: "TEXT", approved_version: "INTEGER" });
   }
 
   addNote(kind: NoteKind, input: Partial<NoteBody>, by: string, at = new Date()): ContextNote {
@@ -178,7 +178,8 @@ export class ContextStore {
     return this.#write(() => {
       const write = before
         ? `UPDATE strategies SET data = @data, version = version + 1, status = 'draft', approved_at = NULL,
-           approval_note = NULL, approved_by = NULL, updated_at = @at WHERE id = @id`
+           approval_note = NULL, approved_by = NULL,
+           approved_version = iif(approved_by = 'user', version, approved_version), updated_at = @at WHERE id = @id`
         : `INSERT INTO strategies (account, status, version, data, created_by, created_at, updated_at)
            VALUES (@account, 'draft', 1, @data, @by, @at, @at)`;
       const row = sql<StrategyRow>(this.#db, `${write} RETURNING ${STRATEGY_COLUMNS}`).get({ ...saved, id: input.id })!;

@@ -33,6 +33,7 @@ const grid: Strategy = {
   approved_at: at,
   approval_note: "Disetujui pengguna di aplikasi (versi 2)",
   approved_by: "user",
+  approved_version: 2,
   attachments: [file],
   ...by("terminal"),
 };
@@ -44,6 +45,7 @@ const draft = {
   approved_at: null,
   approval_note: null,
   approved_by: null,
+  approved_version: null,
 };
 const strategies = listed<Strategy>({ ...grid, ...draft, side: "BOTH", status: "draft", attachments: [] }, grid);
 

@@ -8,8 +8,12 @@ import { useAttempt } from "./attempt.ts";
 
 type Item = ToolArgs<"delete_context_item">;
 
+interface DeleteButtonProps extends Item {
+  question?: string;
+}
+
 /** Asks once before it deletes. The question goes when the button loses the focus, so it never stands on two items. */
-export function DeleteButton({ what, id }: Item) {
+export function DeleteButton({ what, id, question = t("Yakin hapus?") }: DeleteButtonProps) {
   const attempt = useAttempt();
   const [armed, setArmed] = useState(false);
   const press = () => {
@@ -19,7 +23,7 @@ export function DeleteButton({ what, id }: Item) {
   return (
     <Button small kind={armed ? "danger" : "quiet"} onClick={press} onBlur={() => setArmed(false)} {...SINGLE_PRESS}>
       {/* Both texts take the same width: else the row may wrap, and the next row's buttons move under a press. */}
-      <span data-words={t("Yakin hapus?")}>{armed ? t("Yakin hapus?") : t("Hapus")}</span>
+      <span data-words={question}>{armed ? question : t("Hapus")}</span>
     </Button>
   );
 }
