@@ -74,6 +74,8 @@ export interface Strategy extends StrategyBody, Written {
   approved_by: string | null;
   /** The latest that the user approved themselves, be it an earlier one. */
   approved_version: number | null;
+  /** When the user paused or retired this version themselves: then only they take it up again. */
+  withdrawn_at: string | null;
   attachments: StrategyAttachment[];
   /** Only in the answer of the save that replaced an approved version. */
   was_approved?: true;

@@ -34,6 +34,7 @@ const grid: Strategy = {
   approval_note: "Disetujui pengguna di aplikasi (versi 2)",
   approved_by: "user",
   approved_version: 2,
+  withdrawn_at: null,
   attachments: [file],
   ...by("terminal"),
 };
