@@ -21,7 +21,17 @@ export function DeleteButton({ what, id, question = t("Yakin hapus?") }: DeleteB
     if (armed) void attempt(callTool("delete_context_item", { what, id }));
   };
   return (
-    <Button small kind={armed ? "danger" : "quiet"} onClick={press} onBlur={() => setArmed(false)} {...SINGLE_PRESS}>
+    <Button
+      // The question is a button of its own: so the second press of an unsteady hand is known, and doesn't answer it.
+      key={armed ? "question" : "delete"}
+      autoFocus={armed}
+      data-autofocus={armed || undefined}
+      small
+      kind={armed ? "danger" : "quiet"}
+      onClick={press}
+      onBlur={() => setArmed(false)}
+      {...SINGLE_PRESS}
+    >
       {/* Both texts take the same width: else the row may wrap, and the next row's buttons move under a press. */}
       <span data-words={question}>{armed ? question : t("Hapus")}</span>
     </Button>
