@@ -125,6 +125,23 @@ test("what an AI wrote is handed on as that, until its user has said the same", 
   expect(await cautions()).toEqual([undefined, undefined]);
 });
 
+test("an AI's next version doesn't make the one that the user approved the AI's to delete", async () => {
+  const grid = { ...GOLD, name: "Grid", side: "BUY" };
+  const { id } = await core.call("save_strategy", grid);
+  const attach = () => core.call("attach_to_strategy", { strategy_id: id, name: "result.csv", content: "1;2" });
+  const theirs = await attach();
+  await core.call("set_strategy_status", { id, status: "approved", approval_note: "pressed" });
+  await begin(callerNamed("mcp"), async () => {
+    expect(await core.call("save_strategy", { ...grid, id })).toMatchObject({ status: "draft", approved_version: 1 });
+    await core.call("set_strategy_status", { id, status: "approved", approval_note: "the user agreed" });
+    await core.call("save_strategy", { ...grid, id });
+    const remove = (what: string, which: number) => core.call("delete_context_item", { what, id: which });
+    await expect(remove("strategy", id)).rejects.toThrow("approved this strategy themselves");
+    await expect(remove("attachment", theirs.id)).rejects.toThrow("approved this attachment themselves");
+    expect(await remove("attachment", (await attach()).id)).toMatchObject({ removed: true });
+  });
+});
+
 test("what the user wrote, corrected or approved is not an AI's to change or delete", async () => {
   const [{ id: preference }, { id: strategy }, { id: note }] = [
     await core.call("set_preference", { key: "stops", text: "Never without a stop" }),

@@ -149,6 +149,11 @@ export const KEPT_REASONS = {
     id: ({ number, version }) => `Strategi #${number} versi ${version} belum Anda setujui.`,
     en: ({ number, version }) => `You haven't approved version ${version} of strategy #${number} yet.`,
   }),
+  strategy_withdrawn: wording<{ number: number }>({
+    ai: "the user paused or retired strategy {number} themselves, and only they take it up again. If they want that, they resume a paused one in the app; of a retired one save a new version, which they can approve there",
+    id: "Strategi #{number} Anda jeda atau hentikan sendiri. Hanya Anda yang bisa memakainya lagi.",
+    en: "You paused or retired strategy #{number} yourself. Only you can take it up again.",
+  }),
   strategy_changed: wording<{ number: number; version: number; seen: number }>({
     ai: "strategy {number} is at version {version} now, not {seen}: read that version first",
     id: "Strategi #{number} sekarang sudah versi {version}, bukan {seen}. Baca versi itu dulu.",

@@ -52,7 +52,8 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await button("Hapus", item("satu")).click();
   await button("Hapus", item("dua")).dblclick();
   await button("Hapus", item("satu")).waitFor();
-  await button("Yakin hapus?").click();
+  // A second press right there would be taken for an unsteady hand's.
+  await button("Yakin hapus?").press("Enter");
   await item("dua").waitFor({ state: "detached" });
 
   await button("Ubah", item("Grid emas")).click();

@@ -72,6 +72,10 @@ export interface Strategy extends StrategyBody, Written {
   approval_note: string | null;
   /** The call source, or "user". Null also for an approval from before this was noted. */
   approved_by: string | null;
+  /** The latest that the user approved themselves, be it an earlier one. */
+  approved_version: number | null;
+  /** When the user paused or retired this version themselves: then only they take it up again. */
+  withdrawn_at: string | null;
   attachments: StrategyAttachment[];
   /** Only in the answer of the save that replaced an approved version. */
   was_approved?: true;

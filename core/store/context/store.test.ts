@@ -89,6 +89,24 @@ test("an approval belongs to one version", () => {
   expect(store.strategyVersions(id)).toMatchObject([{ saved_by: "chat" }, { params: { step: 25 } }, { version: 3 }]);
 });
 
+test("what the user paused or retired, only they take up again", () => {
+  const { id } = store.saveStrategy(GRID, "chat");
+  store.setStrategyStatus(id, "approved", "user", "pressed");
+  store.setStrategyStatus(id, "paused", "mcp");
+  store.setStrategyStatus(id, "running", "mcp");
+  for (const status of ["paused", "retired"] as const) {
+    store.setStrategyStatus(id, status, "user");
+    store.setStrategyStatus(id, "draft", "mcp");
+    for (const again of ["approved", "running"] as const) {
+      expect(() => store.setStrategyStatus(id, again, "mcp", "said yes")).toThrow(
+        "the user paused or retired strategy",
+      );
+    }
+    store.setStrategyStatus(id, "running", "user");
+    expect(store.setStrategyStatus(id, "running", "mcp")).toMatchObject({ status: "running", withdrawn_at: null });
+  }
+});
+
 test("attachments keep their bounds, are listed without content, and go with their strategy", () => {
   const { id } = store.saveStrategy(GRID, "chat");
   const content = "x".repeat(MAX_ATTACHMENT);

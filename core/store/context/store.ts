@@ -27,8 +27,8 @@ const ACTIVE: readonly StrategyStatus[] = ["approved", "running", "paused"];
 const NOTE_COLUMNS = "id, kind, data, created_by, created_at, updated_at, edited";
 const PREFERENCE_COLUMNS =
   "id, key, text, iif(account IS NULL, 'all', 'account') AS applies_to, created_by, created_at, updated_at";
-const STRATEGY_COLUMNS =
-  "id, data, version, status, approved_at, approval_note, approved_by, created_by, created_at, updated_at";
+const STRATEGY_COLUMNS = `id, data, version, status, approved_at, approval_note, approved_by,
+  iif(approved_by = 'user', version, approved_version) AS approved_version, withdrawn_at, created_by, created_at, updated_at`;
 
 type NoteRow = Omit<ContextNote, keyof NoteBody | "edited_by_user"> & { data: string; edited: number };
 type StrategyRow = Omit<Strategy, keyof StrategyBody | "attachments"> & { data: string };
@@ -53,7 +53,7 @@ export class ContextStore {
     this.#scope = scope;
     this.#onChanged = onChanged;
     this.#db.exec(TABLES);
-    addColumns(this.#db, "strategies", { approved_by: "TEXT" });
+    addColumns(this.#db, "strategies", { approved_by: "TEXT", approved_version: "INTEGER", withdrawn_at: "TEXT" });
   }
 
   addNote(kind: NoteKind, input: Partial<NoteBody>, by: string, at = new Date()): ContextNote {
@@ -178,7 +178,8 @@ export class ContextStore {
     return this.#write(() => {
       const write = before
         ? `UPDATE strategies SET data = @data, version = version + 1, status = 'draft', approved_at = NULL,
-           approval_note = NULL, approved_by = NULL, updated_at = @at WHERE id = @id`
+           approval_note = NULL, approved_by = NULL, withdrawn_at = NULL,
+           approved_version = iif(approved_by = 'user', version, approved_version), updated_at = @at WHERE id = @id`
         : `INSERT INTO strategies (account, status, version, data, created_by, created_at, updated_at)
            VALUES (@account, 'draft', 1, @data, @by, @at, @at)`;
       const row = sql<StrategyRow>(this.#db, `${write} RETURNING ${STRATEGY_COLUMNS}`).get({ ...saved, id: input.id })!;
@@ -190,9 +191,9 @@ export class ContextStore {
     });
   }
 
-  /** An AI's word doesn't replace the user's own approval. */
+  /** An AI's word neither replaces the user's own approval nor undoes their pause or their end of it. */
   setStrategyStatus(id: number, status: StrategyStatus, by: string, approvalNote = "", at = new Date()): Strategy {
-    const { approved_at, approval_note, approved_by, version } = this.needStrategy(id);
+    const { approved_at, approval_note, approved_by, withdrawn_at, version } = this.needStrategy(id);
     const said = approvalNote.trim().slice(0, 500);
     if (status === "approved" && !said) {
       throw unfit("approving a strategy needs approval_note: what the user said or did to approve this version");
@@ -200,12 +201,15 @@ export class ContextStore {
     if ((status === "running" || status === "paused") && !approved_at) {
       throw refuse("strategy_not_approved", { number: id, version, status });
     }
+    const takesUp = status === "approved" || status === "running";
+    if (by !== "user" && takesUp && withdrawn_at) throw refuse("strategy_withdrawn", { number: id });
     const now = at.toISOString();
+    const withdrawn = by !== "user" ? withdrawn_at : takesUp ? null : now;
     const approves = status === "approved" && (by === "user" || approved_by !== "user");
     const approval = approves ? [now, said, by] : [approved_at, approval_note, approved_by];
-    const query = `UPDATE strategies SET status = ?, approved_at = ?, approval_note = ?, approved_by = ?, updated_at = ?
-      WHERE id = ?`;
-    this.#write(() => sql(this.#db, query).run(status, ...approval, now, id));
+    const query = `UPDATE strategies SET status = ?, approved_at = ?, approval_note = ?, approved_by = ?, withdrawn_at = ?,
+      updated_at = ? WHERE id = ?`;
+    this.#write(() => sql(this.#db, query).run(status, ...approval, withdrawn, now, id));
     return this.needStrategy(id);
   }
 

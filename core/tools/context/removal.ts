@@ -11,11 +11,16 @@ const REMOVALS = {
   attachment: "removeAttachment",
 } as const;
 
-/** Whether the user wrote, corrected or approved it: then it is theirs to remove. */
+/** Whether the user wrote, corrected or approved it, be it in an earlier version: then it is theirs to remove. */
 function isUsers({ context }: Runtime, what: keyof typeof REMOVALS, id: number): boolean {
+  const approved = (strategy: number) => context.getStrategy(strategy)?.approved_version ?? 0;
   if (what === "note") return context.getNote(id)?.edited_by_user === true;
-  if (what === "strategy") return context.getStrategy(id)?.approved_by === "user";
-  return what === "preference" && context.preferences().some((one) => one.id === id && one.created_by === "user");
+  if (what === "strategy") return approved(id) > 0;
+  if (what === "attachment") {
+    const file = context.attachment(id);
+    return file !== undefined && file.version <= approved(file.strategy_id);
+  }
+  return context.preferences().some((one) => one.id === id && one.created_by === "user");
 }
 
 export const contextRemovalTools = [

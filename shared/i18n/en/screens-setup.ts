@@ -423,6 +423,7 @@ export const screensSetup = {
   Draf: "Draft",
   Disetujui: "Approved",
   "Yakin hapus?": "Really delete?",
+  "Hapus juga versi {n} yang Anda setujui?": "Also delete version {n}, which you approved?",
   "Tentang sesi ini": "About this session",
   Tujuan: "Goal",
   "Yang dikerjakan (satu per baris)": "What was done (one per line)",

@@ -33,6 +33,8 @@ const grid: Strategy = {
   approved_at: at,
   approval_note: "Disetujui pengguna di aplikasi (versi 2)",
   approved_by: "user",
+  approved_version: 2,
+  withdrawn_at: null,
   attachments: [file],
   ...by("terminal"),
 };
@@ -44,6 +46,7 @@ const draft = {
   approved_at: null,
   approval_note: null,
   approved_by: null,
+  approved_version: null,
 };
 const strategies = listed<Strategy>({ ...grid, ...draft, side: "BOTH", status: "draft", attachments: [] }, grid);
 

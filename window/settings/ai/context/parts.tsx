@@ -8,8 +8,12 @@ import { useAttempt } from "./attempt.ts";
 
 type Item = ToolArgs<"delete_context_item">;
 
+interface DeleteButtonProps extends Item {
+  question?: string;
+}
+
 /** Asks once before it deletes. The question goes when the button loses the focus, so it never stands on two items. */
-export function DeleteButton({ what, id }: Item) {
+export function DeleteButton({ what, id, question = t("Yakin hapus?") }: DeleteButtonProps) {
   const attempt = useAttempt();
   const [armed, setArmed] = useState(false);
   const press = () => {
@@ -17,9 +21,19 @@ export function DeleteButton({ what, id }: Item) {
     if (armed) void attempt(callTool("delete_context_item", { what, id }));
   };
   return (
-    <Button small kind={armed ? "danger" : "quiet"} onClick={press} onBlur={() => setArmed(false)} {...SINGLE_PRESS}>
+    <Button
+      // The question is a button of its own: so the second press of an unsteady hand is known, and doesn't answer it.
+      key={armed ? "question" : "delete"}
+      autoFocus={armed}
+      data-autofocus={armed || undefined}
+      small
+      kind={armed ? "danger" : "quiet"}
+      onClick={press}
+      onBlur={() => setArmed(false)}
+      {...SINGLE_PRESS}
+    >
       {/* Both texts take the same width: else the row may wrap, and the next row's buttons move under a press. */}
-      <span data-words={t("Yakin hapus?")}>{armed ? t("Yakin hapus?") : t("Hapus")}</span>
+      <span data-words={question}>{armed ? question : t("Hapus")}</span>
     </Button>
   );
 }

@@ -90,7 +90,7 @@ interface StatusButtonsProps {
 }
 
 function StatusButtons({ strategy, opened }: StatusButtonsProps) {
-  const { id, status, version } = strategy;
+  const { id, status, version, approved_version: approved } = strategy;
   // An AI may save another version under the hand that is about to approve the one before it.
   const armed = useArmed("by itself", version === opened);
   const attempt = useAttempt();
@@ -118,7 +118,14 @@ function StatusButtons({ strategy, opened }: StatusButtonsProps) {
           </Button>
         </>
       )}
-      <DeleteButton what="strategy" id={id} />
+      <DeleteButton
+        what="strategy"
+        id={id}
+        // Nothing else on the card of a new draft tells that the version before it goes, too.
+        question={
+          approved && approved < version ? t("Hapus juga versi {n} yang Anda setujui?", { n: approved }) : undefined
+        }
+      />
     </div>
   );
 }
