@@ -42,7 +42,7 @@ export interface GridReportData extends OfAccount {
   positions: (Pick<Position, Entry> & { floating: number })[];
   pending: Pick<PendingOrder, Entry>[];
   /** With the orders that fill on the way; none where none waits. */
-  stress: Pick<StressTestResult, "stop_out_price" | "stop_out_move"> | undefined;
+  stress: Pick<StressTestResult, "stop_out_price" | "stop_out_move" | "protection_left_out"> | undefined;
   warnings: string[];
 }
 
