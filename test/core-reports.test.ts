@@ -153,6 +153,16 @@ test("an order that may never protect makes no page call the account safe", asyn
   }
 });
 
+test("the account's risk opens with the nearest stop-out", async () => {
+  const terminal = await connect();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  terminal.open({ symbol: "EURUSD", side: "BUY", volume: 1 });
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.9 });
+  const { text, stop_out } = await render("risk_report");
+  expect(text).toContain("Estimated stop-out of XAUUSD at 3,");
+  expect(stop_out).toMatchObject([{ symbol: "XAUUSD" }, { symbol: "EURUSD" }]);
+});
+
 test("the best of several is no part of a loss, and a trade's day can't be read as a month", async () => {
   const terminal = await connect();
   terminal.setPrice("XAUUSD", 4000, 20);

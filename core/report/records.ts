@@ -63,7 +63,7 @@ export interface RiskReportData extends OfAccount {
   equity: EquityEstimate & { timeframe: string };
   balance_drawdown: { amount: number; pct: number | null };
   recorded: { count: number; first: number | null; min_equity: number | null; min_equity_time: number | null };
-  /** The symbol with the most lots first. */
+  /** The nearest stop-out first, then the symbol with the most lots. */
   stress: StressTestResult[];
   stuck: StuckPositionsReport;
   digits: Record<string, number>;

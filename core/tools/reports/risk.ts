@@ -5,6 +5,7 @@ import { groupBy } from "../../analysis/group-by.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { floatingOf, lotsOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
+import type { StressTestResult } from "../../analysis/stress.ts";
 import { stuckPositions } from "../../analysis/stuck-positions.ts";
 import { isoOrNull } from "../../broker/server-time.ts";
 import { infosFor } from "../../broker/symbol-infos.ts";
@@ -129,12 +130,18 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
     equity: { timeframe, points, stats, unvalued_symbols },
     balance_drawdown: balanceDrawdown,
     recorded: recordedEquity(snapshots),
-    stress: valued.map((symbol) => stressFor(symbol, { positions, orders, account }, infos)),
+    stress: valued
+      .map((symbol) => stressFor(symbol, { positions, orders, account }, infos))
+      .sort((a, b) => stopOutShare(a) - stopOutShare(b)),
     stuck: stuckPositions(positions, time, digits),
     digits: Object.fromEntries(digits),
     warnings: riskWarnings(rebuiltBalance, balance, untested),
   };
 }
+
+/** How far away the stop-out is, as a share of the price. */
+const stopOutShare = ({ stop_out_move: move, price_now: price }: StressTestResult): number =>
+  move === null ? Number.MAX_VALUE : Math.abs(move) / price;
 
 function riskWarnings(rebuilt: number, balance: number, untested: readonly string[]): string[] {
   return [
