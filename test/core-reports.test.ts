@@ -163,6 +163,17 @@ test("the account's risk opens with the nearest stop-out", async () => {
   expect(stop_out).toMatchObject([{ symbol: "XAUUSD" }, { symbol: "EURUSD" }]);
 });
 
+test("orders that wait alone are part of the account's risk", async () => {
+  const terminal = await connect();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  expect((await render("risk_report")).text).toContain("nothing to test");
+  for (const price of [3990, 3980, 3970, 3960])
+    terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.5, price });
+  const { text } = await render("risk_report");
+  expect(text).toContain("Estimated stop-out of XAUUSD at 3,9");
+  expect(text).not.toContain("nothing to test");
+});
+
 test("the best of several is no part of a loss, and a trade's day can't be read as a month", async () => {
   const terminal = await connect();
   terminal.setPrice("XAUUSD", 4000, 20);

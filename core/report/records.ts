@@ -63,6 +63,8 @@ export interface RiskReportData extends OfAccount {
   equity: EquityEstimate & { timeframe: string };
   balance_drawdown: { amount: number; pct: number | null };
   recorded: { count: number; first: number | null; min_equity: number | null; min_equity_time: number | null };
+  /** How many orders wait. */
+  pending: number;
   /** The nearest stop-out first, then the symbol with the most lots. */
   stress: StressTestResult[];
   stuck: StuckPositionsReport;
