@@ -141,6 +141,39 @@ test("a grid with its break-even, and the risk that it carries", async () => {
   expect(blind.text).not.toContain("Safe");
 });
 
+test("an order that may never protect makes no page call the account safe", async () => {
+  const terminal = await connect();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.9 });
+  terminal.place({ symbol: "XAUUSD", type: "SELL_STOP", volume: 0.9, price: 3980, sl: 3985 });
+  const pages = [await render("grid_report", { symbol: "XAUUSD" }), await render("risk_report")];
+  for (const { text } of pages) {
+    expect(text).toMatch(/stop-out (estimate|of XAUUSD) at 3,/);
+    expect(text).toContain("Pending orders that protect your positions may not fill");
+  }
+});
+
+test("the account's risk opens with the nearest stop-out", async () => {
+  const terminal = await connect();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  terminal.open({ symbol: "EURUSD", side: "BUY", volume: 1 });
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.9 });
+  const { text, stop_out } = await render("risk_report");
+  expect(text).toContain("Estimated stop-out of XAUUSD at 3,");
+  expect(stop_out).toMatchObject([{ symbol: "XAUUSD" }, { symbol: "EURUSD" }]);
+});
+
+test("orders that wait alone are part of the account's risk", async () => {
+  const terminal = await connect();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  expect((await render("risk_report")).text).toContain("nothing to test");
+  for (const price of [3990, 3980, 3970, 3960])
+    terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.5, price });
+  const { text } = await render("risk_report");
+  expect(text).toContain("Estimated stop-out of XAUUSD at 3,9");
+  expect(text).not.toContain("nothing to test");
+});
+
 test("the best of several is no part of a loss, and a trade's day can't be read as a month", async () => {
   const terminal = await connect();
   terminal.setPrice("XAUUSD", 4000, 20);

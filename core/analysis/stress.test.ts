@@ -55,15 +55,28 @@ test("a take profit closes one side of a hedge, and the other runs alone", () =>
   expect(result.notes).toContainEqual(expect.stringContaining("1 position(s) on XAUUSD are closed"));
 });
 
-test("an order that fills closes at its take profit, too, and hedges nothing from there on", () => {
+test("an order that fills closes at its take profit, too, and wins nothing from there on", () => {
   const orders = [{ ...order("SELL_STOP", 0.5, 1990), tp: 1980 }];
-  const result = stressTest({ ...LONG, orders, moves: [-15, -100] });
+  const result = stressTest({ ...LONG, positions: [], orders, moves: [-15, -100] });
   expect(result.rows).toMatchObject([
-    { net_lots: 0, equity: 9500, floating: -510 },
-    // 500 won between 1990 and 1980; the BUY has lost 5000.
-    { net_lots: 0.5, equity: 5500, floating: -5010 },
+    { net_lots: -0.5, equity: 10_250, floating: 240 },
+    { net_lots: 0, equity: 10_500, floating: -10 },
   ]);
   expect(result.notes).toContainEqual(expect.stringContaining("1 pending order(s) on XAUUSD are filled"));
+});
+
+test.each(["SELL_STOP", "SELL_STOP_LIMIT"] as const)("nobody can count on a %s that would protect", (type) => {
+  const orders = [order(type, 0.5, 1990), order("BUY_LIMIT", 0.5, 1950)];
+  const result = stressTest({ ...LONG, orders, moves: [-5, -110] });
+  // As without it; what adds to the exposure is filled.
+  expect(result).toMatchObject({
+    rows: [{ filled_orders: 0 }, { filled_orders: 1, net_lots: 1, equity: 1500, status: "margin_call" }],
+    ...{ stop_out_price: 1885, protection_left_out: true },
+  });
+  expect(result.notes).toContainEqual(expect.stringContaining("may not fill"));
+  // Where it does harm, it is filled.
+  const harmful = stressTest({ ...LONG, orders: [order("SELL_LIMIT", 5, 2010)], moves: [5, 20] });
+  expect(harmful).toMatchObject({ rows: [{}, { filled_orders: 1 }], protection_left_out: false });
 });
 
 test("orders that wait on the other side can stop the account out there", () => {

@@ -14,7 +14,12 @@ const HIGHEST_RISE = 1000;
 const STOP_OUT_NOTE =
   "stop_out_price counts the pending orders that fill on the way; analyze_grid estimates one without them.";
 
-type StressStatus = "ok" | "margin_call" | "stop_out";
+const PROTECTION_NOTE =
+  "Pending orders that would protect what is open may not fill, or may be stopped out before the price gets there: each scenario and stop_out_price take the worse of with and without them. What they lose at their own stop is not counted.";
+
+/** From the best to the worst. */
+const STATUSES = ["ok", "margin_call", "stop_out"] as const;
+type StressStatus = (typeof STATUSES)[number];
 
 export interface StressRow {
   move: number;
@@ -38,6 +43,8 @@ export interface StressTestResult {
   /** Null when no move within reach stops the account out. */
   stop_out_price: number | null;
   stop_out_move: number | null;
+  /** Some figure is worse without the orders that would protect what is open, and is told without them. */
+  protection_left_out: boolean;
   notes: string[];
 }
 
@@ -79,6 +86,11 @@ export function fills({ type, price_open }: Pick<PendingOrder, "type" | "price_o
 const targetedOf = (positions: readonly Position[], now: number) =>
   positions.filter(({ type, tp }) => tp > 0 && (tp - now) * directionOf(type) > 0);
 
+function worse(one: StressRow, other: StressRow): StressRow {
+  const further = STATUSES.indexOf(other.status) - STATUSES.indexOf(one.status);
+  return further > 0 || (further === 0 && other.equity < one.equity) ? other : one;
+}
+
 /**
  * What moves of one symbol would do to the account, with the orders that they would fill on their way, and all that they
  * would close at its take profit: the other side of a hedge, or of two grids, then runs alone.
@@ -93,8 +105,15 @@ export function stressTest(input: StressInput): StressTestResult {
   const now = referencePrice(info, netLots);
   const waiting = pending.filter((order) => !fills(order, now));
   const targeted = targetedOf(mine, now);
+  // An order against an open side protects it only if it fills and holds: nobody can count on that.
+  const unprotected = (["BUY", "SELL"] as const)
+    .filter((side) => mine.some(({ type }) => type === side))
+    .map((side) => waiting.filter(({ type }) => orderSide(type) === side))
+    .filter((orders) => orders.length < waiting.length);
+  const scenario = (move: number) =>
+    [waiting, ...unprotected].map((orders) => scenarioWith(orders, move)).reduce(worse);
 
-  function scenario(move: number): StressRow {
+  function scenarioWith(orders: readonly PendingOrder[], move: number): StressRow {
     // A move that ends right on an order's price fills it.
     const price = exact(now + move);
     let filled_orders = 0;
@@ -103,7 +122,7 @@ export function stressTest(input: StressInput): StressTestResult {
     let moved = netLots * move * valuePerPoint;
     // The margin stays as it is: that of a hedge needn't fall with one of its sides.
     let taken = 0;
-    for (const order of waiting) {
+    for (const order of orders) {
       if (!fills(order, price)) continue;
       const { tp, price_open, volume } = order;
       const lots = directionOf(orderSide(order.type)) * volume;
@@ -182,15 +201,24 @@ export function stressTest(input: StressInput): StressTestResult {
   ];
   const [stopOut] = found.filter((row) => !!row).sort((a, b) => Math.abs(a.move) - Math.abs(b.move));
   const moves = input.moves?.length ? input.moves : defaultMoves(now, netLots);
+  const rows = moves.map((move) => rounded(scenario(move), info.digits));
+  const isWithoutSome = ({ price, filled_orders }: StressRow) =>
+    waiting.filter((order) => fills(order, price)).length > filled_orders;
+  const protection_left_out = [...rows, ...(stopOut ? [stopOut] : [])].some(isWithoutSome);
   return {
     symbol,
     price_now: now,
     value_per_point_per_lot: round(valuePerPoint),
     margin_per_lot: marginPerLot === null ? null : round(marginPerLot),
-    rows: moves.map((move) => rounded(scenario(move), info.digits)),
+    rows,
     stop_out_price: stopOut?.price ?? null,
     stop_out_move: stopOut?.move ?? null,
-    notes: [...notesOf(input, pending.length, targeted.length), ...(stopOut ? [STOP_OUT_NOTE] : [])],
+    protection_left_out,
+    notes: [
+      ...notesOf(input, pending.length, targeted.length),
+      ...(protection_left_out ? [PROTECTION_NOTE] : []),
+      ...(stopOut ? [STOP_OUT_NOTE] : []),
+    ],
   };
 }
 

@@ -9,6 +9,7 @@ import type { Html } from "./page/html.ts";
 import { legend } from "./page/marks.ts";
 import { page } from "./page/page.ts";
 import type { GridReportData } from "./records.ts";
+import { protectionNote } from "./stress-section.ts";
 
 export function renderGridHtml(data: GridReportData): string {
   const { account, analysis, currency, warnings } = data;
@@ -96,7 +97,8 @@ function keyFigures({ now, stopOut }: Ladder, data: GridReportData): Html {
   const note = data.stress
     ? ct("Perkiraan stop-out kasar: pending order yang tersentuh ikut dihitung terisi, simbol lain diam.")
     : ct("Perkiraan stop-out kasar: margin dianggap tetap, tidak ada posisi baru, simbol lain diam.");
-  return section("key", ct("Angka penting"), note, figs(list, "summary"));
+  const notes = [note, data.stress?.protection_left_out && ` ${protectionNote()}`];
+  return section("key", ct("Angka penting"), notes, figs(list, "summary"));
 }
 
 const byMagic = ({ analysis }: GridReportData): Html =>

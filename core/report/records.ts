@@ -42,7 +42,7 @@ export interface GridReportData extends OfAccount {
   positions: (Pick<Position, Entry> & { floating: number })[];
   pending: Pick<PendingOrder, Entry>[];
   /** With the orders that fill on the way; none where none waits. */
-  stress: Pick<StressTestResult, "stop_out_price" | "stop_out_move"> | undefined;
+  stress: Pick<StressTestResult, "stop_out_price" | "stop_out_move" | "protection_left_out"> | undefined;
   warnings: string[];
 }
 
@@ -63,7 +63,9 @@ export interface RiskReportData extends OfAccount {
   equity: EquityEstimate & { timeframe: string };
   balance_drawdown: { amount: number; pct: number | null };
   recorded: { count: number; first: number | null; min_equity: number | null; min_equity_time: number | null };
-  /** The symbol with the most lots first. */
+  /** How many orders wait. */
+  pending: number;
+  /** The nearest stop-out first, then the symbol with the most lots. */
   stress: StressTestResult[];
   stuck: StuckPositionsReport;
   digits: Record<string, number>;

@@ -16,17 +16,23 @@ export function stressSection(data: RiskReportData): Html {
     ct(
       "Jika harga bergerak sejauh ini, berapa equity dan margin level? Pending order yang tersentuh ikut dihitung terisi, dan posisi yang mencapai take profit dihitung tertutup; stop loss tidak diterapkan. Simbol lain dianggap diam; swap dan pelebaran spread tidak dihitung.",
     ),
-    now.positions === 0 && empty(ct("Tidak ada posisi terbuka, jadi tidak ada yang perlu diuji.")),
+    now.positions + data.pending === 0 && empty(ct("Tidak ada posisi terbuka, jadi tidak ada yang perlu diuji.")),
     withoutMargin &&
       html`<p class="note">${ct(
         "Margin terpakai di akun saat ini 0 (misalnya leverage tak terbatas di akun kecil Exness), jadi margin level tidak bisa dihitung dan stop-out dianggap terjadi saat equity habis. Kalau broker menaikkan kebutuhan margin, misalnya akhir pekan atau saat berita, stop-out bisa datang jauh lebih awal.",
       )}</p>`,
+    stress.some((test) => test.protection_left_out) && html`<p class="note">${protectionNote()}</p>`,
     stress.map(
       (test) =>
         html`<div class="stack">${stress.length > 1 && subHeading(test.symbol)}${keyFigures(test, data)}${scenarios(test, data)}</div>`,
     ),
   );
 }
+
+export const protectionNote = (): string =>
+  ct(
+    "Pending order yang melindungi posisi belum tentu terisi, atau bisa kena stop loss lebih dulu. Yang dihitung di sini adalah hasil terburuk, dengan atau tanpa order itu; rugi di stop loss order itu sendiri tidak dihitung.",
+  );
 
 function keyFigures(test: StressTestResult, data: RiskReportData): Html {
   const digits = data.digits[test.symbol];

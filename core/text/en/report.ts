@@ -118,6 +118,8 @@ export const report = {
     "There are no open positions, so there is nothing to test.",
   "Jika harga bergerak sejauh ini, berapa equity dan margin level? Pending order yang tersentuh ikut dihitung terisi, dan posisi yang mencapai take profit dihitung tertutup; stop loss tidak diterapkan. Simbol lain dianggap diam; swap dan pelebaran spread tidak dihitung.":
     "If the price moves this far, what are the equity and margin level? Pending orders that are reached count as filled, and positions that reach their take profit as closed; stop losses are not applied. Other symbols are taken to stand still; swap and wider spreads are not counted.",
+  "Pending order yang melindungi posisi belum tentu terisi, atau bisa kena stop loss lebih dulu. Yang dihitung di sini adalah hasil terburuk, dengan atau tanpa order itu; rugi di stop loss order itu sendiri tidak dihitung.":
+    "Pending orders that protect your positions may not fill, or may hit their stop loss first. The figures here take the worse result, with or without them; what they lose at their own stop loss is not counted.",
   Aman: "Safe",
   "{move} dari harga sekarang": "{move} from the current price",
   "Nilai tiap 1,00 gerak per lot": "Value of each 1.00 move per lot",

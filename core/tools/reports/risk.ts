@@ -5,6 +5,7 @@ import { groupBy } from "../../analysis/group-by.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { floatingOf, lotsOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
+import type { StressTestResult } from "../../analysis/stress.ts";
 import { stuckPositions } from "../../analysis/stuck-positions.ts";
 import { isoOrNull } from "../../broker/server-time.ts";
 import { infosFor } from "../../broker/symbol-infos.ts";
@@ -25,7 +26,7 @@ export const riskReportTools = [
   defineTool({
     name: "render_risk_report",
     title: "Risk report as a page",
-    description: `Equity versus balance over the whole history (estimated from deals and candles) with the floating-loss gap, equity drawdown compared with balance drawdown, a stress test per symbol with open positions (pending orders included), and positions held long or deep in loss.${PAGE}`,
+    description: `Equity versus balance over the whole history (estimated from deals and candles) with the floating-loss gap, equity drawdown compared with balance drawdown, a stress test per symbol with open positions or pending orders, and positions held long or deep in loss.${PAGE}`,
     ...EXPORTS,
     async run(_, rt) {
       const data = await gatherRisk(rt);
@@ -103,9 +104,10 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
   const { account, positions, timeframe, points, stats, unvalued_symbols, balanceDrawdown, rebuiltBalance } =
     await buildEquity(broker, snapshots);
   const [orders, whose] = await Promise.all([broker.getPendingOrders(), ofAccount(rt, account)]);
-  const infos = await infosFor(broker, positions);
+  const held = [...positions, ...orders];
+  const infos = await infosFor(broker, held);
   const digits = new Map([...infos].map(([symbol, info]) => [symbol, info.digits]));
-  const symbols = [...groupBy(positions, ({ symbol }) => symbol)]
+  const symbols = [...groupBy(held, ({ symbol }) => symbol)]
     .sort(([, a], [, b]) => lotsOf(b) - lotsOf(a))
     .map(([symbol]) => symbol);
   // Without a tick value every move would seem to cost nothing, and the page would call it safe.
@@ -129,12 +131,19 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
     equity: { timeframe, points, stats, unvalued_symbols },
     balance_drawdown: balanceDrawdown,
     recorded: recordedEquity(snapshots),
-    stress: valued.map((symbol) => stressFor(symbol, { positions, orders, account }, infos)),
+    pending: orders.length,
+    stress: valued
+      .map((symbol) => stressFor(symbol, { positions, orders, account }, infos))
+      .sort((a, b) => stopOutShare(a) - stopOutShare(b)),
     stuck: stuckPositions(positions, time, digits),
     digits: Object.fromEntries(digits),
     warnings: riskWarnings(rebuiltBalance, balance, untested),
   };
 }
+
+/** How far away the stop-out is, as a share of the price. */
+const stopOutShare = ({ stop_out_move: move, price_now: price }: StressTestResult): number =>
+  move === null ? Number.MAX_VALUE : Math.abs(move) / price;
 
 function riskWarnings(rebuilt: number, balance: number, untested: readonly string[]): string[] {
   return [
