@@ -138,6 +138,10 @@ test("a routine has one schedule: it stays, is replaced in its own place, or goe
   await expect(save([DARK], { name: "Other", ...daily })).rejects.toThrow("the routine is saved, but 20 tasks");
   expect(await core.call("list_routines", { name: "other" })).toMatchObject({ schedule: null });
 
+  const { schedule: held } = await core.call("list_routines", { name: "Morning" });
+  await core.call("update_task", { id: held.task, paused: true });
+  expect((await save([DARK], { schedule: AT_EIGHT })).schedule).toMatchObject({ ...AT_EIGHT, paused: true });
+
   expect((await save([DARK], { schedule: null })).schedule).toBeNull();
   await save([DARK], { schedule: AT_EIGHT });
   await core.call("delete_routine", { name: " MORNING " });

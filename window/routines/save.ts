@@ -90,7 +90,7 @@ export async function saveRoutine(
       steps: askingLast(form.steps),
       rules: form.rules.trim() || null,
       pinned: form.pinned,
-      // Not sent when unchanged: it would become a new task, no longer paused and with its runs counted anew.
+      // Not sent when unchanged: it would become a new task, with its runs counted anew.
       schedule: kept && !renamed ? undefined : asked,
     }).catch(failed);
 
@@ -108,7 +108,7 @@ export async function saveRoutine(
   if (!saved.ok) return { problem: saved.error, storedAs: name };
 
   const task = saved.data.schedule?.task;
-  if (!task || !kept || !renamed?.schedule?.paused) return { storedAs: name };
+  if (!task || !renamed?.schedule?.paused) return { storedAs: name };
   const paused = await callTool("update_task", { id: task, paused: true }).catch(failed);
   return { problem: paused.ok ? undefined : paused.error, storedAs: name };
 }

@@ -58,7 +58,10 @@ export function takeOverSchedule({ automations }: Runtime, name: string): void {
   if (task) automations.setMaker(task.id, author());
 }
 
-/** The old task goes first, so that its place is free for the new one. With null there is no new one. */
+/**
+ * The old task goes first, so that its place is free for the new one, which stays paused if the old one was. With null
+ * there is no new one.
+ */
 export function replaceSchedule(rt: Runtime, name: string, first: FirstRun | null): void {
   const old = scheduleOf(rt.automations, name);
   if (old) rt.automations.patch(old.id, { status: "cancelled" });
@@ -66,5 +69,6 @@ export function replaceSchedule(rt: Runtime, name: string, first: FirstRun | nul
   if (!hasTaskRoom(rt)) {
     throw refuse("routine_without_schedule", { most: MAX_TASKS });
   }
-  putTask(rt, { prompt: `Play routine: ${name}`, routine: name }, first);
+  const { id } = putTask(rt, { prompt: `Play routine: ${name}`, routine: name }, first);
+  if (old?.status === "paused") rt.automations.claim(id, "pending", "paused");
 }
