@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { begin, callerNamed } from "../core/call/call.ts";
+import { begin, callerNamed, going, OWNER } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
+import { playRoutine } from "../core/tools/routines/play.ts";
+import { because } from "../shared/refusals/refusals.ts";
 import { startCore } from "./core-runtime.ts";
 
 const DARK = { do: "look", theme: "dark" };
@@ -117,6 +119,36 @@ test("a play waits before each step while its user's hand is at work", async () 
   expect(asked.map(({ op }) => op).join(" ")).toBe(
     "routine_progress routine_progress routine_progress settings_set routine_progress",
   );
+});
+
+test("after its wait a play goes by what is stored then, and plays nothing that was deleted or called off", async () => {
+  const waitDuring = (meanwhile: () => unknown) => {
+    let busy = true;
+    answer = async ({ op }) => {
+      if (op !== "routine_progress" || !busy) return { stop: false };
+      busy = false;
+      await meanwhile();
+      return { stop: false, busy: true };
+    };
+  };
+  await save([DARK]);
+  waitDuring(() => save([{ do: "look", theme: "light" }]));
+  expect(await run()).toMatchObject({ completed: true, steps: [{ n: 1 }] });
+  expect(played()).toEqual([{ op: "settings_set", patch: { theme: "light" }, routine: true }]);
+
+  asked = [];
+  waitDuring(() => save([DARK]));
+  expect(await begin(callerNamed("mcp"), run)).toMatchObject({ completed: false, stopped_at: 1 });
+  let revoked = false;
+  waitDuring(() => {
+    revoked = true;
+  });
+  const why = () => (revoked ? because("given_up") : undefined);
+  const play = () => playRoutine(core.rt, core.rt.routines.get("Morning")!);
+  expect(await begin(OWNER, () => going({ revoked: why }, play))).toMatchObject({ completed: false, stopped_at: 1 });
+  waitDuring(() => core.call("delete_routine", { name: "Morning" }));
+  expect(await run()).toMatchObject({ completed: false, error: expect.stringContaining("no routine") });
+  expect(played()).toEqual([]);
 });
 
 test("a routine has one schedule: it stays, is replaced in its own place, or goes", async () => {

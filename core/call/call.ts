@@ -93,7 +93,10 @@ export interface Call {
   readonly arranged?: true;
   /** Aborted when the caller no longer wants the work done. */
   readonly signal?: AbortSignal;
-  /** Asked again right before a new order leaves: why it may not after all, as its user has changed their mind since. */
+  /**
+   * Asked again right before a new order leaves or a routine's step is played: why it may not after all, as its user has
+   * changed their mind since.
+   */
   readonly revoked?: () => Reason | undefined;
   /** "bulk" is one of many requests, which wait for each other, so that a long scan never delays an order. */
   readonly lane?: "bulk";

@@ -368,7 +368,11 @@ test.each<[string, boolean, string, Partial<ScheduledTask>]>([
     if (get(cancelled).data.runs > 0) store.patch(cancelled, { status: "cancelled" });
     return failed("no more today");
   };
-  const tasks = runner({ paused: () => paused, play: refuse, team: { open: refuse, skipWhy: async () => undefined } });
+  const play: TaskHooks["play"] = async (_account, _name, _maker, revoked) => {
+    revoked();
+    return refuse();
+  };
+  const tasks = runner({ paused: () => paused, play, team: { open: refuse, skipWhy: async () => undefined } });
   for (let looks = 0; looks < 3; looks++) {
     tasks.run();
     await settled();
@@ -383,10 +387,41 @@ test.each<[string, boolean, string, Partial<ScheduledTask>]>([
 test("a routine counts when it starts; one that stops half-way is told", async () => {
   const id = add({ routine: "Morning" });
   const data = { completed: false, stopped_at: 2, error: "no chart" };
-  runner({ play: async () => ({ ok: true, data }) }).run();
+  const play: TaskHooks["play"] = async (_account, _name, _maker, revoked) => {
+    revoked();
+    return { ok: true, data };
+  };
+  runner({ play }).run();
   expect(get(id)).toMatchObject({ status: "done", data: { runs: 1, last_result: "playing the routine" } });
   await settled();
   expect(notes[0]).toContain("Rutinitas Morning tidak selesai: berhenti di langkah 2: no chart");
+});
+
+test.each<[string, Parameters<AutomationStore["patch"]>[1], boolean]>([
+  ["cancelled", { status: "cancelled" }, false],
+  ["paused", { status: "paused" }, false],
+  ["given another time", { due: EIGHT + DAY }, false],
+  ["left as it is", {}, true],
+])("a routine's task that is %s while its play waits for the user: %o, plays: %s", async (_, change, plays) => {
+  const id = add({ routine: "Morning", schedule: DAILY });
+  const tasks = runner({
+    async play(_account, name, _maker, revoked) {
+      now += 4 * MINUTE;
+      tasks.run();
+      store.patch(id, change);
+      const why = revoked();
+      if (!why) done.push(name);
+      return { ok: true, data: { completed: !why } };
+    },
+  });
+  tasks.run();
+  await settled();
+  tasks.run();
+  expect([done, notes, get(id).data.runs]).toEqual([plays ? ["Morning"] : [], [], Number(plays)]);
+  expect(get(id)).toMatchObject({
+    status: change.status ?? "pending",
+    due_at: new Date(change.status ? EIGHT : EIGHT + DAY).toISOString(),
+  });
 });
 
 test("a routine that an AI started early plays with that AI's rights, and the next time with its maker's", async () => {

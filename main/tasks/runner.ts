@@ -3,8 +3,9 @@ import { CATCH_UP_MS, nextRun, type Schedule, SKIP_GRACE_MS, taskSchedule } from
 import type { AutomationStore } from "../../core/automation/store.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { toUser } from "../../shared/refusals/refusals.ts";
-import type { IpcResult } from "../../shared/result.ts";
+import { because, toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import { outcome, type TaskRow } from "./outcome.ts";
@@ -34,8 +35,11 @@ export interface TaskHooks {
   noteName: (account: string | null) => string | undefined;
   /** Whether the work needs the terminal of its account, which isn't connected. */
   lacksMt5: (row: TaskRow) => boolean;
-  /** `maker` is who made the task, or started it early: with their rights it runs. */
-  play: (account: string | null, name: string, maker: string) => Promise<IpcResult>;
+  /**
+   * `maker` is who made the task, or started it early: with their rights it runs. A play may wait for its user, so each
+   * step first asks `revoked` why it may not be played any more.
+   */
+  play: (account: string | null, name: string, maker: string, revoked: () => Reason | undefined) => Promise<IpcResult>;
   /** Absent while there is no AI team. */
   team?: {
     open: (account: string | null, request: TeamRequest, maker: string) => Promise<IpcResult>;
@@ -131,21 +135,33 @@ export class TaskRunner {
   }
 
   async #playRoutine(row: TaskRow, name: string): Promise<void> {
-    const { play, log } = this.#hooks;
-    const leaveOut = this.#begin(row, "playing the routine");
+    const { play, store, log } = this.#hooks;
+    const asRead = JSON.stringify(row);
+    let leaveOut: ((why: string) => void) | undefined;
+    const revoked = () => {
+      const now = store.get(row.id);
+      const wanted = leaveOut
+        ? now?.status !== "cancelled" && now?.status !== "paused"
+        : JSON.stringify(now) === asRead;
+      if (!wanted) return because("given_up");
+      leaveOut ??= this.#begin(row, "playing the routine");
+      return undefined;
+    };
     log(`task ${row.id}: playing routine "${name}"`);
     this.#plays = true;
+    this.#held.add(row.id);
     try {
-      const answer = await play(row.account, name, makerOf(row));
+      const answer = await play(row.account, name, makerOf(row), revoked).catch(failed);
+      // Cancelled, paused or edited while the play waited for its user: the next look takes it as it is now.
+      if (!leaveOut && revoked()) return;
       const why = stopOf(answer);
       if (why === undefined) return;
       log(`task ${row.id}: routine "${name}" did not finish: ${why}`);
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
-      if (!answer.ok) leaveOut(answer.error);
-    } catch (error) {
-      log(`task ${row.id}: routine failed:`, errorText(error));
+      if (!answer.ok) leaveOut?.(answer.error);
     } finally {
       this.#plays = false;
+      this.#held.delete(row.id);
     }
   }
 

@@ -1,5 +1,5 @@
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
-import { begin, callerNamed, PROGRAM } from "../../core/call/call.ts";
+import { begin, callerNamed, going, PROGRAM } from "../../core/call/call.ts";
 import { namedSymbols } from "../../shared/routines.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Program } from "../program.ts";
@@ -63,10 +63,10 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       return needsIt && rt.accounts.get(account ?? rt.active ?? "")?.broker.ready === false;
     },
     // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.
-    play: (account, name, maker) =>
+    play: (account, name, maker, revoked) =>
       begin(
         uiSourceOf(maker) ? callerNamed(maker) : PROGRAM,
-        () => tools.call("run_routine", { name, account: account ?? undefined }),
+        () => going({ revoked }, () => tools.call("run_routine", { name, account: account ?? undefined })),
         { arranged: true },
       ),
     team: teamTaskHooks(rt, tools),

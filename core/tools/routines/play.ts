@@ -1,10 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { refuse, userWords } from "../../../shared/refusals/refusals.ts";
+import { isDeepStrictEqual } from "node:util";
+import { Refusal, refuse, userWords } from "../../../shared/refusals/refusals.ts";
 import { type Problem, problemOf } from "../../../shared/result.ts";
 import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
 import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { byAi } from "../../call/call.ts";
+import { byAi, theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { ownName } from "../symbol-text.ts";
@@ -51,6 +52,12 @@ async function mayStep(rt: Runtime, routine: Routine, step: { at: number; text: 
   }
 }
 
+export function needRoutine(rt: Runtime, name: string, advice?: string): Routine {
+  const routine = rt.routines.get(name);
+  if (!routine) throw refuse("routine_gone", { name, advice });
+  return routine;
+}
+
 /** Steps that do the same whichever account is on the screen. */
 const OF_NO_ACCOUNT = ["look", "ask_ai"];
 
@@ -72,7 +79,15 @@ export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string
         const error = "stopped by the user before this step";
         return { name, completed: false, stopped_at: at, stopped_by_user: true, error, steps, rules };
       }
-      // The user may have gone to another account meanwhile.
+      // The user may have changed or deleted the routine meanwhile, called its run off, or gone to another account.
+      const latest = needRoutine(rt, name);
+      if (!isDeepStrictEqual(latest.steps, routine.steps)) {
+        // Nothing is played twice, and an AI was only allowed to play the steps that it asked for.
+        if (at > 1 || (byAi() && !theCall().arranged)) throw refuse("user_busy");
+        return await playRoutine(rt, latest, symbol);
+      }
+      const revoked = theCall().revoked?.();
+      if (revoked) throw new Refusal([revoked]);
       if (!OF_NO_ACCOUNT.includes(step.do)) requireOnScreen(rt);
       steps.push({ n: at, step: text, result: await playStep(rt, step, playedFor) });
     } catch (failure) {

@@ -15,7 +15,7 @@ import type { Routine } from "../../store/routines.ts";
 import { IN_WORDS } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { routineLeft } from "../work-left.ts";
-import { playRoutine } from "./play.ts";
+import { needRoutine, playRoutine } from "./play.ts";
 import {
   readRoutineSchedule,
   replaceSchedule,
@@ -38,12 +38,6 @@ function routineView(rt: Runtime, { name, steps, rules, pinned, created_by, upda
     last_run,
     schedule: scheduleView(rt, name),
   };
-}
-
-function needRoutine(rt: Runtime, name: string, advice?: string): Routine {
-  const routine = rt.routines.get(name);
-  if (!routine) throw refuse("routine_gone", { name, advice });
-  return routine;
 }
 
 /** Set-ups of the window that are played back: by the user, by an AI, or at their time. */
