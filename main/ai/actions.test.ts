@@ -171,6 +171,10 @@ describe("what an AI changes can be put back, and only that", () => {
     const [morning, night, noon] = core.rt.routines.list();
     expect([morning, noon]).toEqual([before[0], before[2]]);
     expect(night.steps).toEqual(steps("light"));
+
+    await asAi(() => call("save_routine", { name: "Noon", steps: steps("light") }));
+    await call("save_routine", { name: "Noon", steps: steps("light"), rules: "mine" });
+    await expect(actions.undoAi()).rejects.toThrow("Tidak ada yang bisa dikembalikan.");
   });
 
   test("what can't be put back keeps nothing else from it, is told, and waits for the next undo", async () => {
@@ -264,6 +268,7 @@ describe("what an AI changes can be put back, and only that", () => {
       await nextTurn();
       charts = request.charts;
     };
+    answers.chart_restore = () => ({ restored: true });
     await Promise.all([2, 4].map((charts) => port("layout_set", { charts })));
     await actions.undoAi();
     expect(asked.slice(-2)).toMatchObject([

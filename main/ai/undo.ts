@@ -189,6 +189,8 @@ export class AiUndo {
     const trades = this.#sends.filter((send) => send.source === source && send.at >= since).length;
     const report = { settings, chart, data, trades, failed };
     log(`ui: undo by the user (${source}): ${settings} chart=${report.chart} data=${data} trades-left=${trades}`);
+    // All of it was changed by others since, and stays.
+    if (!chart && data + settings.length + failed.length === 0) throw new Error(t("Tidak ada yang bisa dikembalikan."));
     return report;
   }
 
