@@ -16,11 +16,13 @@ test("an order that its broker drops as its price comes is told, one that fills,
   const [byHand, byUs, farther] = [place(4800), place(4720), place(4900)];
   const expired = place(4710, { expiration: soon });
   const others = place(4731, { own: false });
-  await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length, { timeout: 5000 }).toBe(6);
+  // The bid is there already, the ask isn't.
+  const nearly = place(4700.01, { type: "BUY_LIMIT" });
+  await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length, { timeout: 5000 }).toBe(7);
 
   const { confirm_token } = await core.call("preview_cancel_order", { ticket: byUs });
   await core.call("confirm_trade", { confirm_token });
-  terminal.account.orders.delete(byHand);
+  for (const ticket of [byHand, nearly]) terminal.account.orders.delete(ticket);
   await expect.poll(() => terminal.account.orders.has(expired), { timeout: 8000 }).toBe(false);
   terminal.deposit(-300);
   terminal.setPrice("XAUUSD", 4731);

@@ -169,7 +169,7 @@ async function wasReached(
   // The bar in which the order was placed may have been there before it.
   const within = bars.filter(({ time }) => time > from && time <= to + CLOCK_S && !(end > 0 && time + length > end));
   const bids = bars.length > 0 ? within.flatMap(({ low, high }) => [low, high]) : [bid];
-  // The ask fills a buy order, and the spread may have been wider for a moment.
-  const lift = type.startsWith("BUY") ? 2 * (ask - bid) : 0;
-  return bids.some((price) => fills(order, price) || fills(order, price + lift));
+  // The ask fills a buy order.
+  const lift = type.startsWith("BUY") ? ask - bid : 0;
+  return bids.some((price) => fills(order, price + lift));
 }

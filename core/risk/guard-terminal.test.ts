@@ -143,6 +143,10 @@ test("a grid is placed, found again and closed as one", async () => {
   expect(await guard.listGrids()).toMatchObject([
     { grid_id: preview.grid_id, filled: 1, waiting: 3, basket_profit: 1000 },
   ]);
+  const [ticket] = terminal.account.positions.keys();
+  const stays = { why: [{ code: "grid_target_stays", facts: { target: 1000 } }] };
+  expect(await guard.previewGridAction(preview.grid_id, "modify", undefined, 8000)).toMatchObject(stays);
+  expect(await guard.previewModify(ticket, undefined, 8000)).toMatchObject(stays);
   await guard.confirm((await guard.previewGridAction(preview.grid_id, "close_all")).confirm_token);
   expect([...terminal.account.positions, ...terminal.account.orders]).toEqual([]);
 });

@@ -242,6 +242,11 @@ export const ORDER_REASONS = {
     en: ({ n, total, before, result_at_sl: after, currency }) =>
       `${n} of ${total} positions and orders have a tighter SL of their own, and this change loosens them${before === undefined ? "" : `: the result if all SLs are hit goes from ${money(before)} to ${money(after)} ${currency}`}.`,
   }),
+  grid_target_stays: wording<{ target: number }>({
+    ai: "the total profit target of this grid ({target}, in the account's currency) stays, whatever the take profit is: the EA closes the whole grid once it is reached. Only closing the grid ends it",
+    id: "Target total grid ini ({target}) tetap berlaku: EA menutup seluruh grid begitu target itu tercapai, walau TP ini belum kena.",
+    en: "This grid's total target ({target}) stays: the EA closes the whole grid once that is reached, even if this TP is not hit yet.",
+  }),
   auto_stop_moves_back: wording<{ to: number }>({
     ai: "this position has an automatic stop rule, which may move the stop loss back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",
     id: "Posisi ini punya aturan stop otomatis, yang bisa memindahkan SL kembali ke {to}. Kalau ingin SL yang lebih longgar, minta AI menghapus aturan itu dulu.",

@@ -61,6 +61,9 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   const { legs, previews } = await previewWhole(guard, asked, symbol, steps);
   const { result_at_sl, warnings } = await gridStopFigures(guard, grid, action === "modify" ? sl : undefined);
   warnings.push(...movedBack(previews));
+  if (action === "modify" && levels.tp !== undefined && grid.basket_profit) {
+    warnings.push(because("grid_target_stays", { target: grid.basket_profit }));
+  }
   const figures = {
     order: `${ACTION_WORDS[action]} grid ${grid_id} ${symbol}`,
     grid_id,

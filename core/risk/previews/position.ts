@@ -6,6 +6,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedBackTo } from "../auto-stops.ts";
+import { gridIdOf } from "../bundles/grid-legs.ts";
 import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
@@ -142,6 +143,7 @@ export async function prepareModify(
   const back = sl === undefined ? undefined : await movedBackTo(guard, position, priceNow, sl, rules);
   const ofStop = sl === 0 ? [because("no_stop_loss")] : early;
   const warnings = back ? [because("auto_stop_moves_back", { to: fixed(back, info.digits) })] : ofStop;
+  if (tp !== undefined && !ofGrid && !rules) warnings.push(...(await targetWarnings(guard, position)));
   const figures = {
     order: `MODIFY ${type} ${volume} ${symbol} (ticket ${ticket})`,
     sl: levelChange(position.sl, sl),
@@ -154,6 +156,13 @@ export async function prepareModify(
   };
   const seen = { sl: position.sl, tp: position.tp };
   return { request, symbol, figures, seen, ofGrid, raisesRisk: loosens(position, sl) };
+}
+
+async function targetWarnings({ broker }: TradeGuard, { comment }: Position): Promise<Reason[]> {
+  const grid = gridIdOf(comment);
+  if (grid === undefined || !broker.basketSupported()) return [];
+  const baskets = await broker.listBaskets().catch(() => []);
+  return baskets.flatMap(({ id, target }) => (id === grid ? [because("grid_target_stays", { target })] : []));
 }
 
 /** Price distances that the expert keeps by itself; all 0 removes the rule. */
