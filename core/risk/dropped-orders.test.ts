@@ -4,7 +4,7 @@ import "../../test/owners-call.ts";
 
 const GOLD = { symbol: "XAUUSD", volume: 0.07, own: true } as const;
 
-test("an order that its broker drops as its price comes is told, one that fills, expires or is cancelled isn't", async () => {
+test("an order that its broker drops as its price comes is told, and one that expires; one that fills or is cancelled isn't", async () => {
   const core = await startCore({ hooks: { waitingOrdersMs: 1000 } });
   const terminal = await core.terminal({ balance: 1000, leverage: 100 });
   terminal.setPrice("XAUUSD", 4700);
@@ -30,10 +30,16 @@ test("an order that its broker drops as its price comes is told, one that fills,
   expect([...terminal.account.positions.keys()]).toContain(small);
   expect([...terminal.account.positions.keys()]).not.toContain(others);
 
-  const order = { ticket: lock, type: "BUY STOP", volume: 0.07, price: 4730 };
+  const order = { type: "BUY STOP", volume: 0.07 };
   const events = () => core.rt.events.recent({ account: core.rt.active, kind: "warning" }).map(({ data }) => data);
   await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length, { timeout: 12_000 }).toBe(1);
-  expect(events()).toMatchObject([{ symbol: "XAUUSD", why: [{ code: "order_dropped", facts: order }] }]);
+  expect(events().flatMap(({ why }) => why)).toEqual(
+    expect.arrayContaining([
+      { code: "order_dropped", facts: { ...order, ticket: lock, price: 4730 } },
+      { code: "order_expired", facts: { ...order, ticket: expired, price: 4710 } },
+    ]),
+  );
+  expect(events()).toHaveLength(2);
   expect(core.rt.waitingOrders.untold()).toMatchObject([{ ticket: lock, type: "BUY_STOP" }]);
 
   core.rt.waitingOrders.told([lock]);

@@ -1,5 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { fills } from "../analysis/stress.ts";
 import type { PendingOrder } from "../bridge/records.ts";
@@ -43,7 +44,8 @@ function looksAt(account: TradingAccount): Looks {
 
 /**
  * Tells the user of each order of this program that is gone and has opened nothing although the price has reached it: that
- * is how a broker drops one for which there is no money. Neither the expert nor its terminal says a word about it.
+ * is how a broker drops one for which there is no money. Neither the expert nor its terminal says a word about it, nor
+ * of one that has expired.
  */
 export async function lookForDropped(rt: Runtime, account: TradingAccount): Promise<void> {
   const look = looksAt(account);
@@ -113,12 +115,12 @@ async function settle(
   const isNetting = await broker.isNetting();
   const waiting = await broker.getPendingOrders();
   const gridsLeft = new Set([...positions, ...waiting].map(({ comment }) => gridIdOf(comment)));
+  const isFilled = ({ ticket }: WaitingOrder) =>
+    positions.some((position) => position.ticket === ticket) ||
+    deals.some((deal) => deal.position_id === ticket || deal.order === ticket);
   const isDropped = async (order: WaitingOrder) => {
     const { ticket, comment, since } = order;
-    const isFilled =
-      positions.some((position) => position.ticket === ticket) ||
-      deals.some((deal) => deal.position_id === ticket || deal.order === ticket);
-    if (isNetting || isFilled || rt.audit.hasCancelled(key, ticket)) return false;
+    if (isNetting || isFilled(order) || rt.audit.hasCancelled(key, ticket)) return false;
     const last = seen.get(ticket) ?? 0;
     const grid = gridIdOf(comment);
     // The expert cancels what waits of a grid that has reached its target.
@@ -138,18 +140,25 @@ async function settle(
   }
   if (!(await hasItsBroker(broker))) return;
 
+  const tell = (symbol: string, why: Reason[]) => guard.opts.onTrouble?.({ event: "warning", symbol, why });
+  const expired = new Map<string, Reason[]>();
   for (const order of gone) {
-    const { ticket, symbol, type, volume, price_open: price } = order;
+    const { ticket, symbol, type, volume, price_open: price, time_expiration: end } = order;
+    const goneAt = missed.get(ticket)?.time ?? now;
     missed.delete(ticket);
     seen.delete(ticket);
-    if (!dropped.includes(order)) {
-      rt.waitingOrders.forget(key, ticket);
+    const facts = { ticket, type: type.replaceAll("_", " "), volume, price };
+    if (dropped.includes(order)) {
+      rt.waitingOrders.keep(key, order, "dropped");
+      tell(symbol, [because("order_dropped", facts)]);
       continue;
     }
-    rt.waitingOrders.keep(key, order, "dropped");
-    const facts = { ticket, type: type.replaceAll("_", " "), volume, price };
-    guard.opts.onTrouble?.({ event: "warning", symbol, why: [because("order_dropped", facts)] });
+    rt.waitingOrders.forget(key, ticket);
+    if (end > 0 && end <= goneAt + CLOCK_S && !isFilled(order) && !rt.audit.hasCancelled(key, ticket))
+      expired.set(symbol, [...(expired.get(symbol) ?? []), because("order_expired", facts)]);
   }
+  // A grid's orders end together.
+  for (const [symbol, why] of expired) tell(symbol, why);
 }
 
 /** Whether the price came to the order within this time, and before it expired. */

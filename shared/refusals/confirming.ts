@@ -182,6 +182,11 @@ export const CONFIRMING_REASONS = {
     id: "Order {type} {volume} lot di {price} (#{ticket}) hilang dan TIDAK membuka posisi, padahal harganya tercapai. Bila bukan dibatalkan di MT5, broker menolaknya, biasanya karena margin bebas kurang.",
     en: "The order {type} {volume} lots at {price} (#{ticket}) is gone and opened NOTHING, though its price was reached. Unless it was cancelled in MT5, the broker refused it, mostly because too little margin was free.",
   }),
+  order_expired: wording<{ ticket: number; type: string; volume: number; price: number }>({
+    ai: "the waiting order {ticket} ({type} {volume} lots at {price}) has expired without being filled: it is gone",
+    id: "Order {type} {volume} lot di {price} (#{ticket}) sudah kedaluwarsa tanpa terisi, jadi tidak menunggu lagi.",
+    en: "The order {type} {volume} lots at {price} (#{ticket}) has expired without being filled, so it no longer waits.",
+  }),
   filled_in_part: wording<{ filled: number; volume: number }>({
     ai: "only {filled} of {volume} lots were filled",
     id: "Baru terisi {filled} dari {volume} lot.",
