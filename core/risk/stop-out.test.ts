@@ -11,7 +11,7 @@ function nearStopOut(...open: Partial<Position>[]) {
   const { guard, paper } = paperGuard();
   Object.assign(paper.account, { equity: 1000, margin: 600, free_margin: 400, stop_out_level: 50 });
   const [first] = open.map((one) => paper.hold({ volume: 0.1, ...one }));
-  return { guard, ticket: first?.ticket };
+  return { guard, paper, ticket: first?.ticket };
 }
 
 type Preview = (near: ReturnType<typeof nearStopOut>, sl: number) => Promise<{ why?: readonly { code: string }[] }>;
@@ -37,4 +37,10 @@ test("a waiting order is warned of margin that won't be free when its price come
   const lock = (price: number) => guard.previewOpen({ ...LOT, type: "stop", price, sl: price - 1 });
   expect(await lock(2039)).not.toHaveProperty("why");
   expect((await lock(2040)).why).toMatchObject([{ code: "order_margin_short", facts: { margin: 5, free: 0 } }]);
+});
+
+test("a waiting order that would protect doesn't keep the warning back: it may not fill", async () => {
+  const near = nearStopOut();
+  near.paper.wait({ type: "SELL_STOP", volume: 0.1, price_open: 1990 });
+  expect((await order(near, 1930)).why).toMatchObject([{ code: "stop_beyond_equity" }]);
 });

@@ -64,16 +64,21 @@ function endOf({ side, from, sl = 0, tp = 0 }: Holding, price: number): number {
   return isOnTheWay ? level : price;
 }
 
-/** The account once the symbol's price gets there, while all others stand still. */
-function accountAt({ account, info, holdings, marginPerLot }: Standing, price: number) {
-  let { equity, margin } = account;
+/**
+ * The equity above such a share of the margin once the symbol's price gets there, while all others stand still. An order
+ * that would help on the way may not fill.
+ */
+function leftAt({ account, info, holdings, marginPerLot }: Standing, price: number, share: number): number {
+  let left = account.equity - account.margin * share;
   for (const one of holdings) {
     if (one.waits && !fills({ type: one.waits, price_open: one.from }, price)) continue;
     const end = endOf(one, price);
-    equity += (end - one.from) * directionOf(one.side) * moneyPerPrice(info, one.volume);
-    if (end === price && !one.isOpen) margin += one.volume * marginPerLot;
+    const result = (end - one.from) * directionOf(one.side) * moneyPerPrice(info, one.volume);
+    const margin = end === price && !one.isOpen ? one.volume * marginPerLot : 0;
+    const change = result - margin * share;
+    left += one.waits ? Math.min(0, change) : change;
   }
-  return { equity, margin };
+  return left;
 }
 
 /**
@@ -85,17 +90,14 @@ export function stopOutWarnings(standing: Standing, stops: readonly number[], re
   const { equity, currency } = account;
   if (!(equity > 0 && result !== null && result < 0)) return [];
   const { stop_out_level: level = 0, stop_out_mode: mode } = account;
-  const isFirst = stops.some((stop) => {
-    const at = accountAt(standing, stop);
-    return at.equity < (mode === "money" ? level : (at.margin * level) / 100) - EPS;
-  });
+  const [share, least] = mode === "money" ? [0, level] : [level / 100, 0];
+  const isFirst = stops.some((stop) => leftAt(standing, stop, share) < least - EPS);
   return isFirst ? [because("stop_beyond_equity", { loss: -result, equity, currency })] : [];
 }
 
 /** The margin that is free once the price gets there; below 0 where some is missing. */
 export function freeAt(standing: Standing, price: number): number {
-  const { equity, margin } = accountAt(standing, price);
-  return fixed(equity - margin, 2);
+  return fixed(leftAt(standing, price, 1), 2);
 }
 
 /** The same for entries whose stop moves, and with it perhaps the price of an order. */
