@@ -5,6 +5,7 @@ import { gridBacktest } from "../core/analysis/grid-backtest.ts";
 import { walk } from "../core/analysis/testing.ts";
 import type { Params } from "../sim/terminal/params.ts";
 import { SYMBOLS } from "../sim/terminal/symbols.ts";
+import { collectGarbage } from "./collect-garbage.ts";
 import { startCore } from "./core-runtime.ts";
 import { asOwners } from "./owners-benches.ts";
 
@@ -43,6 +44,8 @@ async function largestGrid() {
   const money = { volume: 0.01, moneyPerPrice: 100, capital: 10_000, swapPerLotNight: -5 };
   const spec = { side: "BUY", upper, lower, step, take: step, spread: 0, ...money } as const;
   const delays = monitorEventLoopDelay({ resolution: 1 });
+  // What is left of making the candles would be cleared away in the midst of it.
+  collectGarbage();
   delays.enable();
   await sleep(5);
   const start = performance.now();
