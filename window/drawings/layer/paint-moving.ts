@@ -73,10 +73,11 @@ export function paintMoving(
   ctx.lineCap = "round";
   ctx.lineJoin = "round";
 
+  const sign = new Path2D(STAR);
   clipped(ctx, { plotW: geo.plotW, ratio }, 0, geo.top + geo.plotH, () => {
     for (const one of built) paintFigure(easel, one, one.drawing.id === selected);
     for (const { drawing, x, y } of aiMarks ? aiStars(built, geo, selected) : []) {
-      const star = shape((path) => path.addPath(new Path2D(STAR), { e: Math.round(x), f: Math.round(y) }));
+      const star = shape((path) => path.addPath(sign, { e: Math.round(x), f: Math.round(y) }));
       trace(easel, star, { stroke: { width: HALO_PX } }, SURFACE);
       trace(easel, star, { fill: {} }, drawingColor(drawing.color));
     }

@@ -16,7 +16,7 @@ const profitChars = ({ line: { pl, label } }: PlacedLabel): number =>
   pl && pl.chars > 0 && pl.chars < label.length ? pl.chars : 0;
 
 /** A plate behind the label: candles show through it, but don't disturb the letters. */
-function paintPlate({ ctx, ratio }: Easel, { side, x, y }: PlacedLabel, width: number, fill: string): void {
+function paintPlate({ ctx, ratio }: Easel, { side, x, y, width }: PlacedLabel, fill: string): void {
   const left = side === "left" ? x : x - width;
   ctx.fillStyle = fill;
   ctx.globalAlpha = 0.75;
@@ -26,20 +26,21 @@ function paintPlate({ ctx, ratio }: Easel, { side, x, y }: PlacedLabel, width: n
   ctx.globalAlpha = 1;
 }
 
-function paintLabel(easel: Easel, placed: PlacedLabel, measure: (text: string) => number): void {
+function paintLabel(easel: Easel, placed: PlacedLabel): void {
   const { ctx, ratio, color } = easel;
   const { line, side, x } = placed;
   const y = snap(placed.y, ratio);
   const ink = color(line.kind === "pending" ? "var(--ink-3)" : "var(--ink)");
   const panel = color("var(--surface)");
   const chars = profitChars(placed);
-  paintPlate(easel, placed, measure(line.label), panel);
+  paintPlate(easel, placed, panel);
   ctx.textAlign = side;
   if (chars === 0) {
     fillHaloText(ctx, line.label, x, y, ink, panel);
     return;
   }
   const [head, profit] = [line.label.slice(0, -chars), line.label.slice(-chars)];
+  const measure = (text: string) => ctx.measureText(text).width;
   const tone = color(line.pl?.tone === "up" ? "var(--gain)" : "var(--loss)");
   fillHaloText(ctx, head, side === "left" ? x : x - measure(profit), y, ink, panel);
   fillHaloText(ctx, profit, side === "left" ? x + measure(head) : x, y, tone, panel);
@@ -73,10 +74,9 @@ export function tradePainting(
     front(easel, { scale, geo, layout }) {
       const { ctx, ratio, font } = easel;
       ctx.font = `600 11px ${font}`;
-      const measure = (text: string) => ctx.measureText(text).width;
       const labels = placed(scale, geo);
       clipped(ctx, { plotW: layout.plotW, ratio }, 0, layout.plotBottom, () => {
-        for (const label of labels) paintLabel(easel, label, measure);
+        for (const label of labels) paintLabel(easel, label);
       });
       for (const label of labels) keepClear(easel, label);
       easel.count("labels", labels.length);
