@@ -12,6 +12,7 @@ import { useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { useEntryZones } from "../plot/zones-layer.ts";
 import { zoneSide } from "../state.ts";
+import { zoneToOrder } from "../trading/position-draft.ts";
 
 const SIDES = [
   { value: "BUY", label: "Buy" },
@@ -39,8 +40,9 @@ function SaveButton({ zone, side }: { zone: EntryZone; side: EntryZoneReport["si
   );
 }
 
-function Zone({ zone, report: { side, digits } }: { zone: EntryZone; report: EntryZoneReport }) {
-  const { symbol } = useMarket();
+function Zone({ zone, report }: { zone: EntryZone; report: EntryZoneReport }) {
+  const { side, digits } = report;
+  const { symbol, facts } = useMarket();
   const { draftOrder } = useApp();
   const price = (value: number) => formatNumber(value, digits);
   const figures = [
@@ -50,10 +52,6 @@ function Zone({ zone, report: { side, digits } }: { zone: EntryZone; report: Ent
     ["R:R", formatNumber(zone.rr, 2)],
     [t("Jarak"), `${formatNumber(zone.distance_atr, 1)} ATR`],
   ];
-  const toOrder = () => {
-    const entry = zone.at_price ? { type: "market" } : { type: "limit", price: zone.entry_price };
-    draftOrder({ symbol, side, ...entry, sl: zone.suggested_sl, tp: zone.suggested_tp });
-  };
   return (
     <li className="mk-zone">
       <p className="mk-section-head">
@@ -72,7 +70,7 @@ function Zone({ zone, report: { side, digits } }: { zone: EntryZone; report: Ent
       </dl>
       <p className="mk-hint">{zone.reasons.slice(0, 3).join("; ")}</p>
       <div className="mk-zone-actions" {...AI_DENY}>
-        <Button small onClick={toOrder}>
+        <Button small disabled={!facts} onClick={() => draftOrder({ symbol, ...zoneToOrder(zone, report, facts!) })}>
           {t("Pakai di order")}
         </Button>
         <SaveButton zone={zone} side={side} />

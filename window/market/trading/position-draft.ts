@@ -1,5 +1,7 @@
+import type { EntryZone, EntryZoneReport } from "../../../core/analysis/entry-zones.ts";
 import type { Side, SymbolInfo } from "../../../core/bridge/records.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
+import type { OrderDraft } from "../../base/order-draft.ts";
 
 /** What a long or short drawing plans. */
 export interface PlannedPosition {
@@ -28,4 +30,18 @@ export function positionDrawingToOrder(plan: PlannedPosition, { bid, ask, point,
   const canWait = (entry < bid || entry > ask) && away > (stops_level - 0.5) * point;
   if (!canWait) return { side, type: "market", sl, tp } as const;
   return { side, type: entry < bid === buys ? "limit" : "stop", price: entry, sl, tp } as const;
+}
+
+type ZoneLevels = Pick<EntryZone, "entry_price" | "suggested_sl" | "suggested_tp">;
+type ZoneQuote = Pick<EntryZoneReport, "side" | "bid" | "ask">;
+
+/** The trade that an entry zone's figures show; they were worked out at the report's prices. */
+export function zoneToOrder(
+  zone: ZoneLevels,
+  { side, bid, ask }: ZoneQuote,
+  facts: Pick<Price, "point" | "stops_level">,
+): OrderDraft {
+  const { entry_price: entry, suggested_sl: stop, suggested_tp: target } = zone;
+  const order = positionDrawingToOrder({ side, entry, stop, target }, { ...facts, bid, ask });
+  return order.type === "market" ? { ...order, insteadOf: { price: entry, risk: 0 } } : order;
 }
