@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { join, parse } from "node:path";
 import { BrowserProcess } from "./browser-process.ts";
-import { type MessageBox, messageBoxScript } from "./message-box.ts";
+import { type MessageBox, messageBoxScript, userRestScript } from "./message-box.ts";
 import { powershell, runProgram } from "./system-program.ts";
 import type { Window } from "./window.ts";
 
@@ -18,12 +18,16 @@ interface BoxPlace {
   browser?: string;
 }
 
-/** Asks the user, in the window or else in one made for the question. Answers the number of the chosen button. */
+/**
+ * Asks the user, in the window or else in one made for the question. Answers the number of the chosen button. Fails if the
+ * page goes before it could show a question that its user didn't call for.
+ */
 export async function showMessage(window: Window | undefined, place: BoxPlace, box: MessageBox): Promise<number> {
   const cancelled = box.cancel ?? box.buttons.length - 1;
   const script = messageBoxScript(box);
   const answers = window && !window.loading && (await window.run("true", 2000).catch(() => false));
   if (answers) {
+    if (box.unasked) await window.run(userRestScript, PATIENCE);
     await window.show();
     // A page that is loaded anew takes the question with it.
     return window.run(script, PATIENCE).then(Number, () => cancelled);

@@ -10,7 +10,30 @@ export interface MessageBox {
   default?: number;
   /** The answer when the box is closed without a button; the last when not given. */
   cancel?: number;
+  /** Nothing that the user did has led to it: what they press for something else must not answer it. */
+  unasked?: boolean;
 }
+
+/** Runs in a page, as text. Waits until its user is through with what they are on the way to, a dialog included. */
+function userRests(): Promise<void> {
+  const { document } = globalThis as Dom;
+  const kinds = ["keydown", "pointerdown", "wheel"];
+  let actedAt = Date.now();
+  const note = () => {
+    actedAt = Date.now();
+  };
+  for (const kind of kinds) document.addEventListener(kind, note, { capture: true, passive: true });
+  return new Promise((resolve) => {
+    const look = setInterval(() => {
+      if (Date.now() - actedAt < 5000 || document.querySelector("[aria-modal=true]")) return;
+      clearInterval(look);
+      for (const kind of kinds) document.removeEventListener(kind, note, true);
+      resolve();
+    }, 250);
+  });
+}
+
+export const userRestScript = `(${userRests})()`;
 
 /** Runs in a page, as text: it may use nothing from outside itself. Answers the number of the pressed button. */
 function showBox(box: MessageBox): Promise<number> {
@@ -58,10 +81,20 @@ function showBox(box: MessageBox): Promise<number> {
     box.buttons.forEach((text, index) => {
       const button = add(row, "button", text);
       button.onclick = () => answer(index);
+      button.disabled = box.unasked === true;
       if (index !== (box.default ?? 0)) return;
       button.className = "default";
       button.autofocus = true;
     });
+    if (box.unasked) {
+      // Until it can have been seen, it hears nothing. After that no button has the focus: Enter presses none.
+      const ignore = (event: Dom) => event.preventDefault();
+      host.addEventListener("keydown", ignore);
+      setTimeout(() => {
+        host.removeEventListener("keydown", ignore);
+        for (const button of row.children) button.disabled = false;
+      }, 1000);
+    }
     dialog.oncancel = () => answer(box.cancel ?? box.buttons.length - 1);
     document.body.append(host);
     dialog.showModal();

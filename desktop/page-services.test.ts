@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { copyPicture, copyText } from "./clipboard.ts";
 import { type MessageBox, showMessage } from "./dialogs.ts";
@@ -34,6 +35,26 @@ it.each([
   expect(await asked).toBe(answer);
   expect(await run(`${dialog} ?? null`)).toBeNull();
 });
+
+it("asks what nobody called for once the user rests, and not for a press that was meant for something else", async () => {
+  const asked = showMessage(test.window, place(), { ...box, unasked: true });
+  const buttons = 'document.body.lastElementChild.shadowRoot?.querySelectorAll("button")';
+  // The hand that was on its way as the box came.
+  await run(`new MutationObserver((_changes, observer) => {
+    observer.disconnect();
+    ${buttons}[0].click();
+  }).observe(document.body, { childList: true })`);
+  for (let typed = 0; typed < 6; typed++) {
+    await sleep(1000);
+    await run('document.body.dispatchEvent(new KeyboardEvent("keydown", { bubbles: true }))');
+  }
+  expect(await run(`${buttons} === undefined`)).toBe(true);
+  await vi.waitFor(async () => expect(await run(`${buttons} !== undefined`)).toBe(true), PATIENT);
+  expect(await run("document.activeElement.shadowRoot.activeElement.localName")).toBe("dialog");
+  await sleep(1000);
+  await run(`${buttons}[1].click()`);
+  expect(await asked).toBe(1);
+}, 30_000);
 
 it("takes a question for cancelled when its page is loaded anew", async () => {
   const asked = showMessage(test.window, place(), box);

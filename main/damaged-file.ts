@@ -47,7 +47,7 @@ export async function offerFreshFile(shell: Shell, damaged: Damaged): Promise<vo
   const { app, ask, quit, log, noted } = shell;
   const { file } = damaged;
   const question = damagedQuestion(damaged, shell.startupError === undefined);
-  let answer = await ask(question);
+  let answer = await ask({ ...question, unasked: true });
   while (answer === FOLDER) {
     noted(showInFolder(file));
     answer = await ask(question);

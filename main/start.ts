@@ -77,7 +77,7 @@ async function tellFiles(shell: Shell): Promise<void> {
   if (!shell.damaged) {
     shell.noteDamage(await lookForDamage().catch((error) => log("data files not looked through:", error)));
   }
-  if (pin.wasLost) await shell.ask(lostPinNotice());
+  if (pin.wasLost) await shell.ask({ ...lostPinNotice(), unasked: true });
   if (lost.length === 0 && !shell.damaged) return;
   // Whoever comes by a locked window decides nothing about its files.
   if (pin.isLocked) await once(shell, "unlocked");
@@ -86,7 +86,7 @@ async function tellFiles(shell: Shell): Promise<void> {
 }
 
 async function tellLost({ lost, app, ask, push }: Shell): Promise<void> {
-  const answer = await ask(lostQuestion(lost, app.userData));
+  const answer = await ask({ ...lostQuestion(lost, app.userData), unasked: true });
   if (answer === 0 && lost.includes("risk.json")) push("onNavigate", "pengaturan/order");
 }
 

@@ -49,7 +49,7 @@ export async function tellAndLead(
   await shown;
   while (pin.isLocked) await sleep(LOCK_LOOK_MS);
   const box = question();
-  if ((await ask(box)) !== 0 || box.buttons.length < 2) return;
+  if ((await ask({ ...box, unasked: true })) !== 0 || box.buttons.length < 2) return;
   const rt = services.runtime!;
   if (rt.active !== account) rt.setActive(account);
   push("onNavigate", route);
