@@ -174,8 +174,8 @@ export const CONFIRMING_REASONS = {
   }),
   filled_above_risk: wording<{ loss: number; most: number }>({
     ai: "WARNING: filled at a worse price than quoted: the loss at the stop is now {loss} USD, above the user's limit of {most} USD per order. Tell the user; moving the stop closer or closing a part brings it back",
-    id: "Terisi di harga yang lebih buruk: rugi di stop sekarang {loss} USD, di atas batas risiko per order ({most} USD). Dekatkan SL atau tutup sebagian.",
-    en: "Filled at a worse price: the loss at the stop is now {loss} USD, above your limit on risk per order ({most} USD). Move the SL closer, or close a part.",
+    id: "Terisi di harga yang lebih buruk: rugi di stop sekarang {loss} USD, di atas batas risiko per order ({most} USD). Dekatkan SL, atau tutup sebagian di MT5.",
+    en: "Filled at a worse price: the loss at the stop is now {loss} USD, above your limit on risk per order ({most} USD). Move the SL closer, or close a part in MT5.",
   }),
   order_dropped: wording<{ ticket: number; type: string; volume: number; price: number }>({
     ai: "WARNING: the waiting order {ticket} ({type} {volume} lots at {price}) is gone and opened NOTHING, though the price has reached it. Unless somebody cancelled it in MT5, the broker refused it, mostly for too little free margin. Tell the user at once: what it was to open or to hedge isn't there",
