@@ -133,6 +133,14 @@ describe("how much may I risk", () => {
     });
   });
 
+  test("a stop between two steps of the price is sized for the step on which its order gets it", async () => {
+    const info = await core.call("get_symbol_info", XAUUSD);
+    bend("symbol_info", { answer: { ...info, tick_size: 0.25, tick_value: 25 } });
+    expect(
+      await core.call("calc_lot_size", { ...XAUUSD, risk_usd: 100, entry_price: 4000, sl_price: 3995.1 }),
+    ).toMatchObject({ stop_price: 3995, lots: 0.2, loss_at_stop_usd: 100 });
+  });
+
   test("a stop inside the spread is sized for the whole spread, which it loses", async () => {
     const { bid, ask } = await core.call("get_symbol_info", { symbol: "BTCUSD", account: "1" });
     const near = { symbol: "BTCUSD", account: "1", risk_usd: 1, sl_distance: 1 };

@@ -52,7 +52,9 @@ export const lotSizeTools = [
       refuseStray(info, { entry_price }, { sl_distance });
       refuseStray(info, { sl_price }, {}, entry_price);
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
-      const distance = stopDistance(side, entry, sl_price, sl_distance);
+      // An order's stop stands on a step of the price, also where it was asked for between two.
+      const asked = sl_price && onTick(sl_price, info.digits, info.tick_size);
+      const distance = stopDistance(side, entry, asked, sl_distance);
       const lossPerLot = moveValue(info) * lostDistance(distance, info);
 
       const usd = (volume: number) => round((lossPerLot * volume) / units);
