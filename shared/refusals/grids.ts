@@ -191,6 +191,11 @@ export const GRID_REASONS = {
     id: "Target total tidak terpasang: {why}",
     en: "The total profit target was not set: {why}",
   }),
+  grid_target_cut: wording<{ target: number }>({
+    ai: "the profit target of this grid ({target}, in the account's currency) was not set, since the program ended while it sent the grid: the EA doesn't close it at that profit",
+    id: "Target total grid ini ({target}) tidak terpasang karena ZUV tertutup saat mengirimnya: EA tidak menutup grid ini saat untungnya tercapai.",
+    en: "This grid's total target ({target}) was not set because ZUV was closed while sending it: the EA does not close the grid at that profit.",
+  }),
   grid_target_unsure: wording<{ why: readonly Reason[] }>({
     ai: "No answer from MT5 ({why}). The profit target MAY have been set: check list_grids.",
     id: "MT5 tidak menjawab. Target total MUNGKIN sudah terpasang: periksa grid ini di MT5 sebelum memasangnya lagi.",

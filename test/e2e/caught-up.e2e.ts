@@ -50,6 +50,8 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
   await told.getByText("Target total 50,00 USD tidak terpasang").waitFor();
   await told.getByRole("button", { name: "Buka panel Grid" }).click();
   await next.getByText("1 dari 2 (0,01 lot)").waitFor();
+  const events = await next.evaluate(() => zuv.tool("get_events", { kind: "warning" }));
+  expect(JSON.stringify(events)).toContain("grid_target_cut");
 
   terminal.fault("trade", { silent: true, match: ({ dry }) => dry === "0" });
   await next.evaluate(async () => {

@@ -1,4 +1,5 @@
 import { errorText } from "../../../shared/error-text.ts";
+import { because } from "../../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import type { Side } from "../../bridge/records.ts";
 import { sanitize } from "../../bridge/wire.ts";
@@ -93,6 +94,10 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     }
     const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget };
     await rt.hooks.onGridCut(cut);
+    if (unsetTarget !== undefined) {
+      const why = [because("grid_target_cut", { target: unsetTarget })];
+      rt.events.addPushed({ event: "warning", symbol, why, time: rt.bridge.brokerTime(account) ?? undefined }, account);
+    }
     const detail = { error: "the program ended while it sent this grid", ...cut };
     asProgram(() => rt.audit.record("failed", { token, action: "grid", symbol, request, detail, account }));
   });
