@@ -44,7 +44,7 @@ function showBox(box: MessageBox): Promise<number> {
   style.replaceSync(`
     dialog { box-sizing: border-box; width: min(460px, calc(100vw - 32px)); padding: 22px 24px 18px; border-radius: 12px;
       border: 1px solid light-dark(#d5d8de, #3c4150); background: light-dark(#fff, #20232b); color: light-dark(#1b1e25, #eceef3);
-      font: 14px/1.5 system-ui, sans-serif; box-shadow: 0 18px 60px #0006; }
+      font: 14px/1.5 system-ui, sans-serif; box-shadow: 0 18px 60px #0006; outline: none; }
     dialog::backdrop { background: #0006; }
     h1 { margin: 0 0 6px; font-size: 16px; line-height: 1.35; overflow-wrap: anywhere; }
     h1.warning::before { content: "⚠"; margin-right: 8px; color: light-dark(#b45309, #fbbf24); }
@@ -75,6 +75,8 @@ function showBox(box: MessageBox): Promise<number> {
 
   return new Promise((resolve) => {
     const answer = (index: number) => {
+      // Gives the focus back to where it was.
+      dialog.close();
       host.remove();
       resolve(index);
     };
