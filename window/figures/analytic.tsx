@@ -7,6 +7,7 @@ import { useServerClockOffset } from "../account/server-clock.ts";
 import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
+import { outdateAnswers } from "../base/data/cached-answers.ts";
 import { useCachedTool, useCachedToolForAll } from "../base/data/use-cached-tool.ts";
 import { formatDate, localClock } from "../base/format.ts";
 import { BusyScrim, useMinVisible } from "../base/widgets/busy-scrim.tsx";
@@ -45,7 +46,10 @@ export function AnalyticScreen() {
   const { at } = asked[0];
   const busy = asked.some((query) => query.busy);
   const pdfShown = useMinVisible(pdf.busy);
-  const reload = () => Promise.all(asked.map((query) => query.refresh()));
+  const reload = () => {
+    outdateAnswers();
+    return Promise.all(asked.map((query) => query.refresh()));
+  };
 
   const { data, error } = asked[0];
   return (
