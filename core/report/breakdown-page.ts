@@ -70,6 +70,7 @@ export function renderBreakdownHtml(data: BreakdownReportData): string {
     acct: ct("Rincian performa{symbol}, akun {account}", { symbol: symbol ? ` ${symbol}` : "", account }),
     headline: each((view) => headline(view, data)),
     lede: lede(data),
+    warnings: data.warnings,
     body: [
       section(
         "best",

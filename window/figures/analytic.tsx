@@ -20,6 +20,7 @@ import { Breakdown } from "./breakdown.tsx";
 import { ANALYTIC_PERIODS, type AnalyticPeriod, analyticDays, type BreakdownBy } from "./choices.ts";
 import { AllAccountsTable } from "./comparison.tsx";
 import { EQUITY_POINTS, EquitySection } from "./equity-section.tsx";
+import { MissingHistory } from "./missing-history.tsx";
 import { KeyFigures, PerformanceNotes, ProfitPerPeriod } from "./performance.tsx";
 import "./analytic.css";
 
@@ -100,6 +101,7 @@ export function AnalyticScreen() {
           comparison.data && <AllAccountsTable data={comparison.data} />
         ) : (
           <>
+            <MissingHistory why={performance.data?.why} />
             {performance.data && <KeyFigures of={performance.data} />}
             {performance.data && <ProfitPerPeriod of={performance.data} />}
             <EquitySection answer={equity.data} error={equity.error} waiting={t("Menyusun kurva…")} />

@@ -63,7 +63,7 @@ export const performanceTools = [
       symbol: symbolText.optional().describe("Only this symbol"),
     },
     async run({ by, days, symbol: text }, rt) {
-      const { trades, account, symbol, serverOffset } = await loadTrades(rt.account().broker, days, text);
+      const { trades, account, symbol, serverOffset, warnings } = await loadTrades(rt.account().broker, days, text);
       const zoned = by === "hour" && Number.isInteger(serverOffset);
       const note = noteOn(by, zoned);
       if (trades.length === 0 && symbol) await refuseUnknown(rt, symbol);
@@ -73,6 +73,7 @@ export const performanceTools = [
         ...(symbol !== undefined && { symbol }),
         server_utc_offset_hours: serverOffset,
         ...(note !== undefined && { note }),
+        ...remarks("warnings", warnings),
         closed_trades: trades.length,
         groups: breakdownTrades(trades, by, serverOffset).map(
           (row): ZonedGroup => (zoned ? { ...row, ...indonesianHours(row.group, serverOffset) } : row),
