@@ -168,3 +168,12 @@ test.each<[string, Parameters<typeof paperGuard>[0], string]>([
   await guard.confirm((await guard.previewCancel(order.ticket)).confirm_token);
   expect(paper.orders).toEqual([]);
 });
+
+test("an AI doesn't take the stop off a position that its user opened, nor widen it past the limit", async () => {
+  const { guard, paper } = limited();
+  const { ticket } = paper.hold({ price_open: 1995, sl: 1990, own: false });
+  const byAi = (sl: number) => begin(callerNamed("mcp"), () => guard.previewModify(ticket, sl));
+  await expect(byAi(0)).rejects.toThrow("the stop loss cannot be removed");
+  await expect(byAi(1980)).rejects.toThrow("loss at the new stop would be 15 USD");
+  for (const preview of [byAi(1986), guard.previewModify(ticket, 1980), guard.previewModify(ticket, 0)]) await preview;
+});

@@ -6,6 +6,7 @@ import { directionOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import { sound } from "../bridge/figures.ts";
 import type { PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import { byAi } from "../call/call.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { type GridGroup, groupGrids } from "./bundles/group-grids.ts";
 import { EPS, insideSpreadWarnings } from "./checks.ts";
@@ -36,7 +37,8 @@ export async function positionRiskProblems(guard: TradeGuard, position: Position
   if (sl === undefined || guard.limits.max_risk_per_trade_usd === null) return [];
   const isTighter = position.type === "BUY" ? sl > position.sl : position.type === "SELL" && sl < position.sl;
   if (sl > 0 && (position.sl === 0 || (position.sl > 0 && isTighter))) return [];
-  if (!owns(guard, sound("position", position, ["own", "magic"]))) return [];
+  // With a position of their own its user may do as they like; an AI may not.
+  if (!byAi() && !owns(guard, sound("position", position, ["own", "magic"]))) return [];
   sound("position", position, ["type", "volume", "price_open"]);
   return movedStopProblems(guard.limits, ...(await marketOf(guard, position.symbol)), position, sl);
 }
