@@ -77,7 +77,8 @@ export function renderBreakdownHtml(data: BreakdownReportData): string {
         ct("Waktu trading terbaik"),
         [
           zoned && chooser(ZONE, "zones", ct("Zona waktu"), (zone) => zone),
-          ct("Terbaik menurut net profit{min}. Jam dan sesi menurut saat posisi dibuka.", { min }),
+          ct("Terbaik menurut net profit{min}. Jam dan sesi menurut saat posisi dibuka.", { min }) +
+            ct(" Trade sebelum pergantian terakhir waktu musim panas di jam broker bisa meleset satu jam."),
         ],
         byZone((clock) => bestFigures(times, currency, clock)),
         times.hours.length > 0 && bestHours(times.hours, serverOffset),

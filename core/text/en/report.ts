@@ -387,6 +387,8 @@ export const report = {
   "Zona waktu": "Time zone",
   " Zona waktu: {zone}.": " Time zone: {zone}.",
   "{profit} {cur}, {n} trade, win rate {rate}": "{profit} {cur}, trades: {n}, win rate {rate}",
+  " Trade sebelum pergantian terakhir waktu musim panas di jam broker bisa meleset satu jam.":
+    " Trades from before the broker's clock last changed for summer time may be an hour off.",
   "Terbaik menurut net profit{min}. Jam dan sesi menurut saat posisi dibuka.":
     "Best by net profit{min}. Hours and sessions by when the position was opened.",
   ", hanya kelompok dengan minimal {n} trade": ", only groups with at least {n} trade{+s}",

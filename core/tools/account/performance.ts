@@ -84,9 +84,10 @@ export const performanceTools = [
 ];
 
 function noteOn(by: Grouping, zoned: boolean): string | undefined {
-  if (by === "session") return "sessions are defined in UTC; WIB = UTC+7, WITA = UTC+8, WIT = UTC+9";
+  const old = "trades from before the broker's clock last changed for summer time may be an hour off";
+  if (by === "session") return `sessions are defined in UTC; WIB = UTC+7, WITA = UTC+8, WIT = UTC+9; ${old}`;
   if (by !== "hour") return undefined;
   return zoned
-    ? "group = hour the position was opened, server time; wib/wita/wit = same hour in Indonesian time"
+    ? `group = hour the position was opened, server time; wib/wita/wit = same hour in Indonesian time, where ${old}`
     : "group = hour the position was opened, server time (server offset is not a whole hour, so no WIB conversion)";
 }
