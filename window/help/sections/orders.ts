@@ -178,8 +178,8 @@ export const risiko: WrittenSection = {
       "The news pause goes by MT5's calendar. While that is empty the pause is not kept, and the slip and the settings say so: open the Calendar tab in MT5's Toolbox once.",
     ],
     [
-      "Order pending yang digeser mendekati harga diperiksa seperti order baru. Menjauhkannya tanpa menambah risikonya, mengetatkan SL-nya, dan membatalkannya selalu bisa.",
-      "A pending order that is moved nearer to the price is checked like a new one. Moving it away without raising its risk, tightening its SL and cancelling it always work.",
+      "Order pending yang digeser mendekati harga diperiksa seperti order baru. Menjauhkannya, mengetatkan SL-nya, dan membatalkannya selalu bisa.",
+      "A pending order that is moved nearer to the price is checked like a new one. Moving it away, tightening its SL and cancelling it always work.",
     ],
     [
       "Order bersyarat yang dijaga EA di MT5 diperiksa dengan batas yang sama. Jumlah order per jam dihitung Zuvara, jadi batas itu bisa terlewati oleh order bersyarat yang terpenuhi bersamaan, atau selama Zuvara tertutup.",
