@@ -65,6 +65,12 @@ test("one press closes one position, and a stop is set at the price that was typ
   await expect.poll(() => cards.count()).toBe(2);
   expect(positions.size).toBe(2);
 
+  // Narrowed to the chart's symbol, the list doesn't say that nothing is open.
+  const every = page.locator(".positions-panel").getByRole("checkbox", { name: "All" });
+  await every.uncheck();
+  await page.getByText("On other symbols: 2 positions.").waitFor();
+  await every.check();
+
   // The terminal takes its time to tell the decimals of the symbol that comes onto the chart.
   const slow = { delay: 8000, match: ({ symbol }: Record<string, string>) => symbol === "EURUSD" };
   for (const command of ["symbol_info", "snapshot"]) terminal.fault(command, slow);

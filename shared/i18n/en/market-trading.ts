@@ -167,6 +167,7 @@ export const marketTrading = {
   "{n} posisi bergembok dilewati.": "{n} locked position{+s} skipped.",
   "{n} posisi lain tetap terbuka.": "Still open after this: {n} other position{+s}.",
   "{n} posisi": "{n} position{+s}",
+  "Di simbol lain: {what}.": "On other symbols: {what}.",
   "Belum ada posisi {symbol}.": "No {symbol} positions yet.",
   "posisi untung": "in profit",
   "Tiket #{ticket}": "Ticket #{ticket}",
