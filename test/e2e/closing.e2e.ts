@@ -82,7 +82,7 @@ test("one press closes one position, and a stop is set at the price that was typ
   await slipOf(page).getByText("Not set changed to 1.08112").waitFor();
   // The button that puts the outcome away comes where this one ends.
   await doubleClick(slipOf(page).locator(".slip-send:enabled"), 0.95);
-  await slipOf(page).getByText("Sent to the broker").waitFor();
+  await slipOf(page).getByText("Changed", { exact: true }).waitFor();
   await page.keyboard.press("Escape");
 
   // Whoever is too quick for the question, and goes on pressing, gets through.
