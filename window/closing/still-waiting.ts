@@ -10,8 +10,8 @@ const mayOpen = (what: string) => t("Masih menunggu dan bisa membuka posisi: {wh
 const ordersText = (n: number) => `${t("order pending")} ${n}`;
 
 /**
- * What whoever has closed the last position of a symbol, or of all, must know. On a netting account, orders that were to take lots out
- * of it open a new one instead.
+ * What whoever has closed the last position of a symbol, or of all, must know. On a netting account, orders that were to
+ * take lots out of it open a new one instead.
  */
 export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account: string, { call }: CloseOutside) {
   const [positions, pending] = await Promise.all([
