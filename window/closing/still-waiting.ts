@@ -23,7 +23,7 @@ export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account
   const open = positions.data.positions.filter((other) => other.ticket !== ticket);
   if (open.some((other) => other.symbol === symbol)) return [];
   const n = pending.data.orders.filter((order) => open.length === 0 || order.symbol === symbol).length;
-  return n > 0 ? [mayOpen(ordersText(n))] : [];
+  return n > 0 ? [ordersMayOpen(n)] : [];
 }
 
 /**
