@@ -30,12 +30,15 @@ function ticketLines(watches: WatchStore, { config }: Watch, tickets: WatchTicke
   const line = ({ ticket, side, symbol, first_sl, finding_id }: WatchTicket) => {
     const stop =
       config.exits === "ai" ? `stop loss at the start ${first_sl}` : `sent without a stop loss (stop idea ${first_sl})`;
-    const why = watches.findings.get(finding_id)?.reason;
-    return `- ticket ${ticket}: ${side} ${quoted(symbol)}, ${stop}${why ? `; opened because: ${quoted(why)}` : ""}`;
+    const finding = watches.findings.get(finding_id);
+    const why = finding?.reason;
+    const entry = finding?.entry ? ` at ${finding.entry}` : "";
+    return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${why ? `; opened because: ${quoted(why)}` : ""}`;
   };
   return [
     "These are the orders and positions this watch opened that are not closed yet; get_positions and get_pending_orders show how they stand now:",
     ...tickets.map(line),
+    "Each of these setups is taken: to report it again would enter it twice. Report another entry beside them only if it is a new one, or if the user's words ask for more than one.",
   ];
 }
 

@@ -65,6 +65,12 @@ test("one press closes one position, and a stop is set at the price that was typ
   await expect.poll(() => cards.count()).toBe(2);
   expect(positions.size).toBe(2);
 
+  // Narrowed to the chart's symbol, the list doesn't say that nothing is open.
+  const every = page.locator(".positions-panel").getByRole("checkbox", { name: "All" });
+  await every.uncheck();
+  await page.getByText("On other symbols: 2 positions.").waitFor();
+  await every.check();
+
   // The terminal takes its time to tell the decimals of the symbol that comes onto the chart.
   const slow = { delay: 8000, match: ({ symbol }: Record<string, string>) => symbol === "EURUSD" };
   for (const command of ["symbol_info", "snapshot"]) terminal.fault(command, slow);
@@ -76,7 +82,7 @@ test("one press closes one position, and a stop is set at the price that was typ
   await slipOf(page).getByText("Not set changed to 1.08112").waitFor();
   // The button that puts the outcome away comes where this one ends.
   await doubleClick(slipOf(page).locator(".slip-send:enabled"), 0.95);
-  await slipOf(page).getByText("Sent to the broker").waitFor();
+  await slipOf(page).getByText("Changed", { exact: true }).waitFor();
   await page.keyboard.press("Escape");
 
   // Whoever is too quick for the question, and goes on pressing, gets through.

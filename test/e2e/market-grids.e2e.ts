@@ -27,7 +27,7 @@ async function openMarket(settings: object, bid?: number) {
 }
 
 /** Says yes to the slip by keys, and closes it once it tells this. */
-async function confirmSlip(page: Page, outcome: string): Promise<void> {
+async function confirmSlip(page: Page, outcome: string | RegExp): Promise<void> {
   await page.locator(".slip-send:enabled").press("Enter");
   await slipOf(page).getByText(outcome).waitFor();
   await button(slipOf(page), "Done").press("Enter");
@@ -138,7 +138,7 @@ test("LIVE: the lists change a stop, close the winners, own up to what they don'
   await button(rowOf(toolbox, loser), "+ SL").click();
   await page.keyboard.type("2360");
   await page.keyboard.press("Enter");
-  await confirmSlip(page, "Sent to the broker");
+  await confirmSlip(page, /^Changed$/);
   await button(rowOf(panel, loser), "SL 2,360.00 −10.00").waitFor();
 
   await panel.getByRole("button", { name: /^TAKE CUANS \S.*2 in profit$/ }).click();

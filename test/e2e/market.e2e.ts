@@ -82,7 +82,7 @@ test.each([
   };
   const confirmSlip = async () => {
     const slip = slipOf(page);
-    await press(slip.getByRole("button", { name: live ? /^Send/ : /^Validate/ }));
+    await press(slip.getByRole("button", { name: live ? /^(Send|Yes)/ : /^Validate/ }));
     await press(slip.getByRole("button", { name: "Done" }));
     await slip.waitFor({ state: "detached" });
   };

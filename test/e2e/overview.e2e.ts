@@ -47,8 +47,8 @@ test("LIVE: a position that an AI opened gets a stop, is halved, and closed with
   expect(await row.textContent()).toContain("XAUUSD");
 
   await changeStop(page, "2340,5");
-  await page.getByRole("button", { name: "Kirim order" }).click();
-  await page.getByText("Terkirim ke broker").waitFor();
+  await page.getByRole("button", { name: "Ya, ubah" }).click();
+  await page.getByText("Diubah", { exact: true }).waitFor();
   await page.getByRole("button", { name: "Selesai" }).click();
   // The keyboard goes on where the stop was changed.
   await row.getByRole("button", { name: "2.340,50" }).and(page.locator(":focus")).waitFor();
@@ -82,6 +82,7 @@ test("DRY_RUN: the same steps are validated, and each says that nothing was sent
   await page.keyboard.press("Enter");
   await page.getByRole("button", { name: "Validasi order" }).click();
   await page.getByText("Divalidasi broker, tidak dikirim").waitFor();
+  await page.getByText("tidak ada yang sungguhan diubah").waitFor();
   await page.getByRole("button", { name: "Selesai" }).click();
 
   await close.click();

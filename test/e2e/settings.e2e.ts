@@ -89,6 +89,11 @@ test("going LIVE names what practice has set up, and an MT5 that hasn't heard of
   await terminal.online();
   await told.waitFor({ state: "detached" });
   await notSent.waitFor();
+
+  // What waits at the broker goes on waiting there.
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1000 });
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  await page.getByText("order pending masih bisa terisi").waitFor();
 });
 
 test("a setting that was saved behind the screen's back shows on it at once, and the search finds another", async () => {

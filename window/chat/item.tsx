@@ -32,7 +32,11 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
         {(preview || file) && (
           <div className="chat-offer">
             {preview && <p>Preview: {preview}</p>}
-            {outcome && <p className="chat-outcome">{outcomeLine(outcome)}</p>}
+            {outcome && (
+              <p className="chat-outcome">
+                {outcomeLine(outcome, name === "preview_cancel_order" ? "cancel" : undefined)}
+              </p>
+            )}
             {file && (
               <Button small onClick={() => void chat.openReport(file)}>
                 {t("Buka report")}

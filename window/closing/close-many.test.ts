@@ -355,7 +355,10 @@ test("whoever closes the last position of a symbol is told of the orders that wa
     return closeReceipts.get().at(-1)?.notes;
   };
   expect(await notes(1)).toEqual([]);
+  open.push({ ...position(3), symbol: "BTCUSD" });
   expect(await notes(2)).toEqual(["Masih menunggu dan bisa membuka posisi: order pending 1."]);
+  // Nothing is left: as after closing all, those of every symbol count.
+  expect(await notes(3)).toEqual(["Masih menunggu dan bisa membuka posisi: order pending 2."]);
 });
 
 test.each<CloseAsk>([

@@ -10,8 +10,8 @@ const mayOpen = (what: string) => t("Masih menunggu dan bisa membuka posisi: {wh
 const ordersText = (n: number) => `${t("order pending")} ${n}`;
 
 /**
- * What whoever has closed the last position of a symbol must know. On a netting account, orders that were to take lots out
- * of it open a new one instead.
+ * What whoever has closed the last position of a symbol, or of all, must know. On a netting account, orders that were to
+ * take lots out of it open a new one instead.
  */
 export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account: string, { call }: CloseOutside) {
   const [positions, pending] = await Promise.all([
@@ -19,8 +19,9 @@ export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account
     ask(call("get_pending_orders", { account })),
   ]);
   if (!positions.ok || !pending.ok) return [];
-  if (positions.data.positions.some((other) => other.symbol === symbol && other.ticket !== ticket)) return [];
-  const n = pending.data.orders.filter((order) => order.symbol === symbol).length;
+  const open = positions.data.positions.filter((other) => other.ticket !== ticket);
+  if (open.some((other) => other.symbol === symbol)) return [];
+  const n = pending.data.orders.filter((order) => open.length === 0 || order.symbol === symbol).length;
   return n > 0 ? [mayOpen(ordersText(n))] : [];
 }
 

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { armedText } from "../account/armed.ts";
 import { alertsForTeam } from "../alerts/store.ts";
 import { useApp } from "../base/app-context.ts";
+import { useToolForAll } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
@@ -47,6 +48,8 @@ export function ExecutionMode() {
   };
   /** The user has gone back to the simulation here. */
   const [wasLive, setWasLive] = useState(false);
+  const summaries = useToolForAll("get_account_summary", 3000, !live).data?.accounts ?? [];
+  const isAtBroker = summaries.some(({ result }) => result && result.open_positions + result.pending_orders > 0);
   /** They have gone LIVE here. */
   const [wasSimulated, setWasSimulated] = useState(false);
   const { refresh } = useArmed();
@@ -88,7 +91,7 @@ export function ExecutionMode() {
         </Button>
       )}
       {/* Also when simulation could not be saved: it holds all the same. */}
-      {!live && wasLive && (
+      {!live && (wasLive || isAtBroker) && (
         <p className="settings-hint">
           {t(
             "Yang dimulai di LIVE tetap berjalan di MT5: order pending masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai target totalnya. Di simulasi aplikasi tidak bisa menutup atau membatalkannya; lakukan di MT5.",

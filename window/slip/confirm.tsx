@@ -6,24 +6,30 @@ import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
-import { cancelsOrders, type SlipPreview } from "./preview.ts";
+import { deedOf, simulatedText } from "./deed.ts";
+import type { SlipPreview } from "./preview.ts";
 import { hangs, type SlipPhase, secondsLeft } from "./session.ts";
 
 /** `account` is the name of the account when there are several to confuse. */
 export function confirmLabel(preview: SlipPreview, account: string | undefined): string {
   const { mode, legs } = preview;
   const live = mode === "LIVE";
-  if (live && cancelsOrders(preview)) {
+  const deed = deedOf(preview);
+  if (live && deed === "cancel") {
     return account ? t("Ya, batalkan di {account}", { account }) : t("Ya, batalkan");
   }
+  if (live && deed === "change") return account ? t("Ya, ubah di {account}", { account }) : t("Ya, ubah");
   if (account) return live ? t("Kirim ke {account}", { account }) : t("Validasi di {account}", { account });
   if (legs) return live ? t("Kirim {n} order", { n: legs.length }) : t("Validasi {n} order", { n: legs.length });
   return live ? t("Kirim order") : t("Validasi order");
 }
 
 function consequence(preview: SlipPreview, account: AccountView | undefined): string {
-  if (preview.mode !== "LIVE") return t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.");
-  if (cancelsOrders(preview)) return t("Menekan tombol di bawah membatalkan order di broker.");
+  const deed = deedOf(preview);
+  if (preview.mode !== "LIVE") return simulatedText(deed);
+  if (deed === "cancel") return t("Menekan tombol di bawah membatalkan order di broker.");
+  // Who fears a second order would say no, and leave the position without its stop.
+  if (deed === "change") return t("Menekan tombol di bawah mengubah yang sudah ada di broker. Tidak ada order baru.");
   // On a demo account nothing warns of real money: users would learn to overlook the warning where it is true.
   return account && accountKind(account) === "demo"
     ? t("Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.")
@@ -92,7 +98,7 @@ export function SlipConfirm(props: SlipConfirmProps) {
   const expired = !sending && left === 0;
   const late = hangs(phase, now);
   // To a question that cancels an order, "Batal" would read as the yes.
-  const no = cancelsOrders(preview) ? t("Tidak") : t("Batal");
+  const no = deedOf(preview) === "cancel" ? t("Tidak") : t("Batal");
   return (
     <>
       <SlipCountdown left={left} total={preview.expires_in_s} expired={expired} over={sending} />

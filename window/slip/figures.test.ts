@@ -15,7 +15,7 @@ test.each([
   [{ order: "CLOSE 0.001 of SELL 0.001 BTCUSD (ticket 9)" }, "Tutup SELL 0,001 lot BTCUSD"],
   [{ order: "MODIFY BUY 0.1 EURUSD (ticket 9)" }, "Ubah BUY 0,10 lot EURUSD"],
   [{ order: "MODIFY SELL STOP LIMIT 0.1 EURUSD (order 9)" }, "Ubah SELL STOP LIMIT 0,10 lot EURUSD"],
-  [{ order: "CANCEL BUY_LIMIT 0.05 XAUUSD at 4800.5 (ticket 9)" }, "Batalkan BUY LIMIT 0,05 lot XAUUSD di 4.800,5"],
+  [{ order: "CANCEL BUY_LIMIT 0.05 XAUUSD at 4800.5 (ticket 9)" }, "Batalkan BUY LIMIT 0,05 lot XAUUSD di 4.800,50"],
   [{ order: "AUTOMATIC STOP for SELL 1 XAUUSD (ticket 9)" }, "Stop otomatis untuk SELL 1,00 lot XAUUSD"],
   [{ order: "CLOSE 3 positions: XAUUSD, EURUSD" }, "Tutup 3 posisi: XAUUSD, EURUSD"],
   [{ order: "CLOSE 3 positions (only those in profit): XAUUSD" }, "Tutup yang untung dari 3 posisi: XAUUSD"],

@@ -76,7 +76,7 @@ function slipChangeTitle(order: string): string | undefined {
     side: type.replaceAll("_", " "),
     lot: lotText(Number(lot)),
     symbol,
-    price: price ? formatNumber(Number(price), decimalsOf(Number(price))) : "",
+    price: price ? formatNumber(Number(price), Math.max(2, decimalsOf(Number(price)))) : "",
   });
 }
 

@@ -1,6 +1,5 @@
 import { type ReactNode, useSyncExternalStore } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import type { Reason } from "../../shared/refusals/wording.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
@@ -52,6 +51,9 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
     if (mayLeave) void desk.leave(slip);
   };
   const steps = preview ? bundleStepCount(preview) : 0;
+  const { tool, args } = slip.request;
+  const waysOn = useWaysOn();
+  const ways = "why" in phase ? waysOn(phase.why, slip.account, tool === "preview_order" ? args : undefined) : [];
 
   let foot: ReactNode;
   if (phase.at === "confirming" && steps > 0) {
@@ -94,10 +96,26 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
         {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} why={phase.why} />}
         {/* A double click on the button that sent must not put away what came of it. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
-          <Button disabled={slip.isBack && !mayCancel} onClick={phase.at === "rejected" ? decline : close}>
+          <Button
+            // Not the button that loosens a limit: the hand would follow it.
+            kind={ways.length > 0 && !ways.some(({ mends }) => mends) ? "main" : "plain"}
+            disabled={slip.isBack && !mayCancel}
+            onClick={phase.at === "rejected" ? decline : close}
+          >
             {phase.at === "done" ? t("Selesai") : t("Tutup")}
           </Button>
-          {"why" in phase && <SlipWaysOn slip={slip} why={phase.why} onLeave={close} />}
+          {ways.map(({ label, run, mends }) => (
+            <Button
+              key={label}
+              kind={mends ? "main" : "plain"}
+              onClick={() => {
+                close();
+                run();
+              }}
+            >
+              {label}
+            </Button>
+          ))}
         </div>
       </>
     );
@@ -157,24 +175,6 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
       )}
     </SlipFrame>
   );
-}
-
-/** What the user can do about a refusal, away from the slip. */
-function SlipWaysOn({ slip, why, onLeave }: { slip: SlipSession; why?: readonly Reason[]; onLeave(): void }) {
-  const { tool, args } = slip.request;
-  const order = tool === "preview_order" ? args : undefined;
-  return useWaysOn()(why, slip.account, order).map(({ label, run }) => (
-    <Button
-      key={label}
-      kind="main"
-      onClick={() => {
-        onLeave();
-        run();
-      }}
-    >
-      {label}
-    </Button>
-  ));
 }
 
 function useUnits(key: string | undefined, account: AccountView | undefined, digits: number): SlipUnits {

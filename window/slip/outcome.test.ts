@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { BundleProgress } from "../../shared/orders.ts";
 import { confirmLabel, spokenSeconds } from "./confirm.tsx";
+import type { Deed } from "./deed.ts";
 import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";
@@ -22,8 +23,10 @@ test.each([
   ["DRY_RUN", false, { steps, done: 1 }, "1 dari 2 berhasil"],
   ["LIVE", true, { sent: [], skipped: [{ ticket: 4 }] }, "0 dari 1 berhasil"],
   ["LIVE", true, { closed: 3, skipped: 1 }, "Terkirim ke broker"],
-] as const)("in %s (executed: %s) the reply %o is told as: %s", (mode, executed, result, title) => {
-  expect(outcomeTitle({ mode, executed, result: { ...result } as object })).toBe(title);
+  ["LIVE", true, { order: 7 }, "Dibatalkan", "cancel"],
+  ["DRY_RUN", false, {}, "Divalidasi broker, tidak dikirim", "cancel"],
+] as const)("in %s (executed: %s) the reply %o is told as: %s", (mode, executed, result, title, deed?: Deed) => {
+  expect(outcomeTitle({ mode, executed, result: { ...result } as object }, deed)).toBe(title);
 });
 
 test.each([
@@ -32,6 +35,7 @@ test.each([
   ["grid_cancel", "LIVE", "Ya, batalkan"],
   ["bulk_cancel_pending", "LIVE", "Ya, batalkan"],
   ["cancel", "DRY_RUN", "Validasi order"],
+  ["modify", "LIVE", "Ya, ubah"],
 ] as const)("the yes to %s in %s says: %s", (action, mode, label) => {
   expect(confirmLabel({ about: { action, symbol: "XAUUSD" }, mode } as SlipPreview, undefined)).toBe(label);
 });

@@ -7,6 +7,7 @@ import type { IpcResult, Problem } from "../../shared/result.ts";
 import { problemList, problemText } from "../base/errors.ts";
 import { decimalsOf, formatAmount, formatNumber, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
+import { type Deed, deedOf, simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
 import { changeFigures, type SlipUnits } from "./figures.ts";
 import type { SlipPreview } from "./preview.ts";
@@ -46,11 +47,13 @@ function countOf({ steps, done = 0, sent, skipped }: Reply): { done: number; tot
   return Array.isArray(sent) ? { done: sent.length, total: sent.length + listOf(skipped).length } : undefined;
 }
 
-export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>): string {
+export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>, deed?: Deed): string {
   const count = countOf(result);
   // What the broker refused was not validated either.
   if (count && (mode === "LIVE" || count.done < count.total)) return t("{done} dari {total} berhasil", count);
-  return executed ? t("Terkirim ke broker") : t("Divalidasi broker, tidak dikirim");
+  if (!executed) return t("Divalidasi broker, tidak dikirim");
+  if (deed === "cancel") return t("Dibatalkan");
+  return deed === "change" ? t("Diubah") : t("Terkirim ke broker");
 }
 
 /** The terminal's comment says in English what the title has said already. A partial fill it says in other words. */
@@ -67,11 +70,16 @@ export function replyText({ comment, order, deal, fill_price, filled_volume: lot
 }
 
 /** What came of an order, in short, where its slip is gone. */
-export function outcomeLine(outcome: IpcResult<ConfirmResult>): string {
+export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed): string {
   if (!outcome.ok) return failureText(problemText(outcome), outcome.fate === "unknown", outcome.why);
   const told = outcome.data as ConfirmResult<Reply>;
   const { warning, why } = told.result;
-  const parts = [`${outcomeTitle(told)}.`, replyText(told.result), warning && problemText({ error: warning, why })];
+  const parts = [
+    `${outcomeTitle(told, deed)}.`,
+    told.mode !== "LIVE" && deed && simulatedText(deed),
+    replyText(told.result),
+    warning && problemText({ error: warning, why }),
+  ];
   return parts.filter(Boolean).join(" ");
 }
 
@@ -87,18 +95,17 @@ export function SlipOutcome({ answer, preview, units, children }: SlipOutcomePro
   const told = answer as ConfirmResult<Reply>;
   const { steps, basket, warning, why, skipped } = told.result;
   const reply = steps ? "" : replyText(told.result);
+  const deed = deedOf(preview);
   return (
     <div className="slip-outcome">
       {/* The fill too: it may be of another size or price than was asked for. */}
       <div role="status">
-        <p className="slip-outcome-title">{outcomeTitle(told)}</p>
+        <p className="slip-outcome-title">{outcomeTitle(told, deed)}</p>
         {reply && <p className="muted copyable">{reply}</p>}
       </div>
       {told.executed && <SlipRows rows={changeFigures(preview, told.result.changed, units)} />}
       {children}
-      {told.mode !== "LIVE" && warning && (
-        <p className="muted">{t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.")}</p>
-      )}
+      {told.mode !== "LIVE" && (deed || warning) && <p className="muted">{simulatedText(deed)}</p>}
       {steps && <SlipSteps steps={steps} />}
       {listOf(skipped).map(
         ({ ticket, reason }) =>

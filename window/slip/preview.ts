@@ -27,11 +27,6 @@ export function bundleStepCount({ legs, grid_action, bulk_action, steps }: SlipP
 export const stepTickets = (steps: SlipPreview["steps"] = []): readonly number[] =>
   steps.flatMap((step) => (step.match(/\d+/g) ?? []).map(Number));
 
-const CANCELLING = ["cancel", "grid_cancel", "bulk_cancel_pending"];
-
-/** Whether a yes cancels pending orders, one or many. */
-export const cancelsOrders = ({ about }: SlipPreview): boolean => CANCELLING.includes(about.action);
-
 /** The symbol of a new order or grid; its news matters. */
 export const newOrderSymbol = ({ about: { action, symbol } }: SlipPreview): string | undefined =>
   action === "open" || action === "grid" ? symbol : undefined;

@@ -9,6 +9,8 @@ import { toLimit, toLimits } from "./to-limit.ts";
 export interface WayOn {
   label: string;
   run(): void;
+  /** It mends the order; the others loosen what has refused it. */
+  mends?: true;
 }
 
 /** The first limit that the reasons name, also one within another reason. */
@@ -36,7 +38,8 @@ export function useWaysOn(): WaysOn {
     const ways: WayOn[] = [];
     const lacksStop = order !== undefined && isFor(why, "stop_loss_required");
     if (lacksStop) {
-      ways.push({ label: t("Isi stop loss"), run: () => draftOrder({ ...order, refusedAt: location.hash }) });
+      const run = () => draftOrder({ ...order, refusedAt: location.hash });
+      ways.push({ label: t("Isi stop loss"), run, mends: true });
     }
     const limit = limitOf(lacksStop ? why.filter(({ code }) => code !== "stop_loss_required") : why);
     const label = t("Atur batas risiko");

@@ -24,8 +24,8 @@ export function dayAndClockText(time: string | number, now: number): string {
   return `${weekdayLong(day.getDay())} ${localClock(time)}`;
 }
 
-/** With as many decimals as it came with. */
-export const priceText = (price: number | null): string => formatPrice(price, decimalsOf(price ?? 0));
+/** With as many decimals as it came with, and two at least: 4815 as "4.815" could be read as less than five. */
+export const priceText = (price: number | null): string => formatPrice(price, Math.max(2, decimalsOf(price ?? 0)));
 
 export const sideText = (side: WatchBoardFinding["side"]): string => side.toUpperCase();
 

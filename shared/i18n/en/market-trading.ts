@@ -167,6 +167,7 @@ export const marketTrading = {
   "{n} posisi bergembok dilewati.": "{n} locked position{+s} skipped.",
   "{n} posisi lain tetap terbuka.": "Still open after this: {n} other position{+s}.",
   "{n} posisi": "{n} position{+s}",
+  "Di simbol lain: {what}.": "On other symbols: {what}.",
   "Belum ada posisi {symbol}.": "No {symbol} positions yet.",
   "posisi untung": "in profit",
   "Tiket #{ticket}": "Ticket #{ticket}",
@@ -278,6 +279,15 @@ export const marketTrading = {
   "Ya, batalkan": "Yes, cancel it",
   "Ya, batalkan di {account}": "Yes, cancel on {account}",
   "Menekan tombol di bawah membatalkan order di broker.": "Pressing the button below cancels at the broker.",
+  "Ya, ubah": "Yes, change it",
+  Diubah: "Changed",
+  "Ya, ubah di {account}": "Yes, change on {account}",
+  "Menekan tombol di bawah mengubah yang sudah ada di broker. Tidak ada order baru.":
+    "Pressing the button below changes what is at the broker already. No new order is sent.",
+  "Mode simulasi: tidak ada yang sungguhan dibatalkan. Order tetap menunggu di broker.":
+    "Simulation mode: nothing is really cancelled. The order still waits at the broker.",
+  "Mode simulasi: tidak ada yang sungguhan diubah. Di broker semua tetap seperti semula.":
+    "Simulation mode: nothing is really changed. At the broker all stays as it was.",
   "Validasi di {account}": "Validate on {account}",
   "Kirim order": "Send order",
   "Validasi order": "Validate order",

@@ -163,8 +163,8 @@ export const kendaliAi: WrittenSection = {
       "The order and position permissions here govern clicks in the window only. To keep the AI in the Terminal from sending too, choose [Saya tinjau di slip] under [Order dari AI di Terminal]. An outside AI that is connected can always send: what holds it is simulation, the risk limits and [Jeda order AI].",
     ],
     [
-      "Izin mengetik di Terminal juga hanya mengatur jendela. AI tetap bisa menjadwalkan tugas, yang pada waktunya diketik untuk AI di Terminal; semua tugas terlihat di [Otomasi]. Selama AI di Terminal mengirim order sendiri, AI Chat menanyakan tiap tugas itu kepada Anda dulu.",
-      "The permission to type into the Terminal also governs the window only. An AI can still schedule a task, which is typed for the AI in the Terminal at its time; [Otomasi] shows every task. While the AI in the Terminal sends orders by itself, AI Chat asks you about each such task first.",
+      "Izin mengetik di Terminal juga tidak menahan tugas terjadwal: AI bisa membuatnya, dan pada waktunya tugas itu diketik untuk AI di Terminal. Semua tugas terlihat di [Otomasi]. AI Chat menanyakan tiap tugas itu kepada Anda dulu, kecuali izin ini [Tanpa tanya].",
+      "Nor does the permission to type into the Terminal hold scheduled tasks: an AI can make one, and at its time it is typed for the AI in the Terminal. [Otomasi] shows every task. AI Chat asks you about each of them first, unless this permission is [Tanpa tanya].",
     ],
   ],
 };

@@ -61,8 +61,8 @@ export const orderChart: WrittenSection = {
       `In Beast mode clicks join a queue and are sent one after another, each checked against the risk limits. By default the queue holds ${beastLimit} clicks, and a click that waits longer than ${beastAgeSec} seconds is cancelled. The results appear below the chart.`,
     ],
     [
-      "Sisa antrean dibatalkan setelah tiga penolakan berturut-turut, saat trading tidak diizinkan atau sambungan putus, saat sebuah order belum pasti terkirim, saat Anda menekan [TUTUP SEMUA], dan saat Anda meninggalkan layar [Pasar].",
-      "The rest of the queue is cancelled after three refusals in a row, when trading is not allowed or the connection is lost, when it is unsure whether an order went out, when you press [TUTUP SEMUA], and when you leave the [Pasar] screen.",
+      "Sisa antrean dibatalkan setelah tiga penolakan berturut-turut, saat trading tidak diizinkan atau sambungan putus, saat sebuah order terlalu lama atau belum pasti terkirim, saat Anda menekan [TUTUP SEMUA], dan saat akun, mode, atau layar berganti.",
+      "The rest of the queue is cancelled after three refusals in a row, when trading is not allowed or the connection is lost, when an order takes too long or it is unsure whether it went out, when you press [TUTUP SEMUA], and when the account, the mode or the screen changes.",
     ],
     [
       "Tombol [Grid] memasang beberapa order sekaligus: tarik di chart dari harga order pertama ke yang terakhir, isi kartunya, lalu periksa slipnya. Dengan lot berganda, total lot dan ruginya cepat membesar.",

@@ -10,8 +10,8 @@ export const tim: WrittenSection = {
   ],
   points: [
     [
-      "Untuk pertama kali, tekan [Coba dalam simulasi]: tidak ada order yang dikirim. Sesudah itu tombolnya [Peluang baru], yang di mode LIVE bisa mengirim order. Pilih simbol, dan tulis apa yang dicari.",
-      "The first time, press [Coba dalam simulasi]: no order is sent. From then on the button is [Peluang baru], which can send orders in LIVE mode. Choose a symbol, and write what to look for.",
+      "Untuk pertama kali, tekan [Coba dalam simulasi]: tidak ada order yang dikirim. [Peluang baru] bisa mengirim order di mode LIVE. Pilih simbol, dan tulis apa yang dicari.",
+      "The first time, press [Coba dalam simulasi]: no order is sent. [Peluang baru] can send orders in LIVE mode. Choose a symbol, and write what to look for.",
     ],
     [
       "[Analis] menulis rencana. [Penentang], bila dinyalakan, mencari kelemahannya. [Manajer risiko] menyetujui, mengecilkan lot, atau menolak. Setelah selesai, [Reviewer] menilai tiap peran.",

@@ -52,10 +52,8 @@ function MarketPositions({ table }: { table?: boolean }) {
   );
 }
 
-export function usePositionCount(): number {
-  const { brokerSymbol } = useMarket();
-  return usePositions()?.filter(({ symbol }) => symbol === brokerSymbol).length ?? 0;
-}
+/** Of every symbol: on another one's chart, none would read as if nothing were open. */
+export const usePositionCount = (): number => usePositions()?.length ?? 0;
 
 export function PositionsPane() {
   const n = useGridCount();

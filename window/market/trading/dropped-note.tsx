@@ -20,7 +20,7 @@ export function DroppedOrdersNote() {
       type: typeName(type),
       lot: lotText(volume),
       symbol: label ? `${symbol} (${label})` : symbol,
-      price: formatNumber(price, decimalsOf(price)),
+      price: formatNumber(price, Math.max(2, decimalsOf(price))),
     });
   };
   return (

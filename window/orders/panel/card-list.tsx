@@ -3,6 +3,7 @@ import { sum } from "../../../core/analysis/sum.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { Amount, UsdNote } from "../../account/figures.tsx";
 import { lotText } from "../../base/format.ts";
+import { joined } from "../../base/joined.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { RowsInSight } from "../../base/widgets/rows-in-sight.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
@@ -70,9 +71,21 @@ export function CardList({ panel }: { panel: Panel }) {
           <SideControls panel={panel} />
         </div>
       </div>
+      <Elsewhere panel={panel} />
       {view.kind === "pos" ? <Positions panel={panel} /> : <Orders panel={panel} />}
     </>
   );
+}
+
+/** The chosen symbol outlasts its chart and a restart: what is open on others must not be forgotten for it. */
+function Elsewhere({ panel: { all, allOrders, positions, orders } }: { panel: Panel }) {
+  const [open, waiting] = [all.length - positions.length, allOrders.length - orders.length];
+  const what = joined(
+    ", ",
+    open > 0 && t("{n} posisi", { n: open }),
+    waiting > 0 && t("{n} order pending", { n: waiting }),
+  );
+  return what && <p className="positions-panel-elsewhere">{t("Di simbol lain: {what}.", { what })}</p>;
 }
 
 function Scope({ panel: { view, setView, scope, chartSymbol, all, allOrders, nameOf } }: { panel: Panel }) {
