@@ -101,6 +101,16 @@ test("a terminal that holds only the latest deals still tells a period's true ba
 
   const november = await render("monthly_statement", { month: "2025-11" });
   expect(november.text).toContain("may not hold all deals of this period");
+
+  const { curve, ...equity } = await core.call("get_equity_curve");
+  expect(curve[0].balance).toBeCloseTo(cents(before("2025-11-20")) / 100, 0);
+  expect(equity.warnings).toHaveLength(1);
+  for (const [days, missing] of [
+    [0, 1],
+    [90, 1],
+    [30, 0],
+  ])
+    expect((await render("breakdown_report", { days })).text.split("may not have loaded")).toHaveLength(1 + missing);
 });
 
 test("where money was taken out, the title tells the result and not the balance", async () => {

@@ -73,6 +73,8 @@ export function* equitySteps(
   from = 0,
   /** Oldest first: what the account is known to have had. */
   recorded: readonly RecordedEquity[] = [],
+  /** The balance before the first of the deals, where older ones are missing. */
+  opening = 0,
 ): Steps<EquityEstimate> {
   const events = withCarriedFirst(deals);
   yield;
@@ -87,6 +89,7 @@ export function* equitySteps(
     .sort((a, b) => a.candle.time - b.candle.time);
 
   const books = new EquityBooks();
+  books.balance = opening;
   const latest = new Map<string, BrokerCandle>();
   const unvalued = new Set<string>();
   const spans: Span[] = [];

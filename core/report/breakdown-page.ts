@@ -70,13 +70,15 @@ export function renderBreakdownHtml(data: BreakdownReportData): string {
     acct: ct("Rincian performa{symbol}, akun {account}", { symbol: symbol ? ` ${symbol}` : "", account }),
     headline: each((view) => headline(view, data)),
     lede: lede(data),
+    warnings: data.warnings,
     body: [
       section(
         "best",
         ct("Waktu trading terbaik"),
         [
           zoned && chooser(ZONE, "zones", ct("Zona waktu"), (zone) => zone),
-          ct("Terbaik menurut net profit{min}. Jam dan sesi menurut saat posisi dibuka.", { min }),
+          ct("Terbaik menurut net profit{min}. Jam dan sesi menurut saat posisi dibuka.", { min }) +
+            ct(" Trade sebelum pergantian terakhir waktu musim panas di jam broker bisa meleset satu jam."),
         ],
         byZone((clock) => bestFigures(times, currency, clock)),
         times.hours.length > 0 && bestHours(times.hours, serverOffset),

@@ -55,6 +55,7 @@ export interface BreakdownReportData extends OfAccount {
   first_trade: string | null;
   last_trade: string | null;
   sets: Record<Grouping, BreakdownGroup[]>;
+  warnings: string[];
 }
 
 /** Times are unix seconds of the broker's clock. */

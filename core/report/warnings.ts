@@ -7,7 +7,7 @@ import { fmt, signed } from "./page/format.ts";
 
 const ON_PAGES: Partial<Record<string, CorePhrase>> = {
   history_incomplete:
-    "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Persentase bisa meleset.",
+    "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Angka di laporan ini bisa meleset.",
   history_partial:
     "Laporan ini hanya memakai sebagian history. Persentase dihitung dari saldo di awal rentang, yang ditelusuri mundur dari saldo sekarang.",
   low_capital_days:

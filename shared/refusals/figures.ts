@@ -15,9 +15,9 @@ export const FIGURE_REASONS = {
     en: "Only part of the history is counted, so the percentages are of the balance at the start of this range.",
   }),
   history_incomplete: wording({
-    ai: "Balance rebuilt from the history does not match the account balance: the terminal may not hold the full history (in MT5: History tab > right click > All History), or the broker archived old deals. Percentages may be off.",
-    id: "Saldo hasil hitungan history tidak sama dengan saldo akun. History di terminal mungkin belum lengkap (MT5: tab History, klik kanan, All History), jadi persentase bisa meleset.",
-    en: "The balance worked out from the history differs from the account's. The terminal's history may be incomplete (MT5: History tab, right-click, All History), so the percentages may be off.",
+    ai: "Balance rebuilt from the history does not match the account balance: the terminal may not hold the full history (in MT5: History tab > right click > All History), or the broker archived old deals. Profit, trades and percentages may be off.",
+    id: "Saldo hasil hitungan history tidak sama dengan saldo akun. History di terminal mungkin belum lengkap (MT5: tab History, klik kanan, All History), jadi angka-angka ini bisa meleset.",
+    en: "The balance worked out from the history differs from the account's. The terminal's history may be incomplete (MT5: History tab, right-click, All History), so these figures may be off.",
   }),
   history_short: wording({
     ai: "The terminal does not hold the account's whole history: the balances of this period are worked back from the balance now.",

@@ -7,6 +7,7 @@ import { useServerClockOffset } from "../account/server-clock.ts";
 import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
+import { outdateAnswers } from "../base/data/cached-answers.ts";
 import { useCachedTool, useCachedToolForAll } from "../base/data/use-cached-tool.ts";
 import { formatDate, localClock } from "../base/format.ts";
 import { BusyScrim, useMinVisible } from "../base/widgets/busy-scrim.tsx";
@@ -19,6 +20,7 @@ import { Breakdown } from "./breakdown.tsx";
 import { ANALYTIC_PERIODS, type AnalyticPeriod, analyticDays, type BreakdownBy } from "./choices.ts";
 import { AllAccountsTable } from "./comparison.tsx";
 import { EQUITY_POINTS, EquitySection } from "./equity-section.tsx";
+import { MissingHistory } from "./missing-history.tsx";
 import { KeyFigures, PerformanceNotes, ProfitPerPeriod } from "./performance.tsx";
 import "./analytic.css";
 
@@ -45,7 +47,10 @@ export function AnalyticScreen() {
   const { at } = asked[0];
   const busy = asked.some((query) => query.busy);
   const pdfShown = useMinVisible(pdf.busy);
-  const reload = () => Promise.all(asked.map((query) => query.refresh()));
+  const reload = () => {
+    outdateAnswers();
+    return Promise.all(asked.map((query) => query.refresh()));
+  };
 
   const { data, error } = asked[0];
   return (
@@ -96,6 +101,7 @@ export function AnalyticScreen() {
           comparison.data && <AllAccountsTable data={comparison.data} />
         ) : (
           <>
+            <MissingHistory why={performance.data?.why} />
             {performance.data && <KeyFigures of={performance.data} />}
             {performance.data && <ProfitPerPeriod of={performance.data} />}
             <EquitySection answer={equity.data} error={equity.error} waiting={t("Menyusun kurva…")} />

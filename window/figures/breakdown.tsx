@@ -55,7 +55,14 @@ function Groups({ groups, by, label }: { groups: Answer["groups"]; by: Breakdown
   const note = by === "hour" && !zoned ? undefined : NOTES[by];
   return (
     <>
-      {note && <p className="figures-note">{t(note)}</p>}
+      {note && (
+        <p className="figures-note">
+          {t(note)}
+          {/* Only the broker's present offset from UTC is known. Weekdays stay on its own clock. */}
+          {by !== "weekday" &&
+            t(" Trade sebelum pergantian terakhir waktu musim panas di jam broker bisa meleset satu jam.")}
+        </p>
+      )}
       <table className="breakdown copyable">
         <thead>
           <tr>

@@ -7,6 +7,7 @@ import { problemLine } from "../base/errors.ts";
 import { formatNumber, formatSigned } from "../base/format.ts";
 import { Section } from "../base/widgets/section.tsx";
 import { AccountCell } from "./account-cell.tsx";
+import { MissingHistory } from "./missing-history.tsx";
 import { percentText } from "./texts.ts";
 import "./figures.css";
 
@@ -40,7 +41,10 @@ export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance
             const known = accounts.find(({ key }) => key === account);
             return (
               <tr key={account}>
-                <th scope="row">{known ? <AccountCell a={known} small /> : label}</th>
+                <th scope="row" className="comparison-account">
+                  {known ? <AccountCell a={known} small /> : label}
+                  <MissingHistory why={result?.why} />
+                </th>
                 {result ? (
                   <Results of={result} demo={demo} />
                 ) : (

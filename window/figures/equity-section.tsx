@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Section } from "../base/widgets/section.tsx";
@@ -11,12 +12,15 @@ interface EquitySectionProps {
   error: string | undefined;
   /** Said until either comes. */
   waiting: string;
+  /** Said under the chart. */
+  children?: ReactNode;
 }
 
-export function EquitySection({ answer, error, waiting }: EquitySectionProps) {
+export function EquitySection({ answer, error, waiting, children }: EquitySectionProps) {
   return (
     <Section title={t("Perjalanan equity")}>
       {answer && <EquityChart answer={answer} />}
+      {children}
       {error && <ErrorText>{error}</ErrorText>}
       {!answer && !error && <p className="figures-waiting">{waiting}</p>}
     </Section>

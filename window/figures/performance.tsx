@@ -7,6 +7,7 @@ import { formatAmount, formatNumber, formatWithUnit } from "../base/format.ts";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { Section } from "../base/widgets/section.tsx";
 import { KeyFigure } from "./key-figure.tsx";
+import { isAboutMissing } from "./missing-history.tsx";
 import { ProfitBars } from "./profit-bars.tsx";
 import { TableLink } from "./table-link.tsx";
 import { percentText, periodText } from "./texts.ts";
@@ -104,12 +105,16 @@ export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Perfor
 }
 
 export function PerformanceNotes({ of: { warnings, why } }: { of: Performance }) {
-  if (warnings.length === 0) return null;
+  const notes = remarkTexts(
+    warnings,
+    why?.filter((reason) => !isAboutMissing(reason)),
+  );
+  if (notes.length === 0) return null;
   return (
     <Section title={t("Catatan")}>
-      {remarkTexts(warnings, why).map((warning) => (
-        <p key={warning} className="figures-note">
-          {warning}
+      {notes.map((note) => (
+        <p key={note} className="figures-note">
+          {note}
         </p>
       ))}
     </Section>

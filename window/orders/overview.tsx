@@ -15,6 +15,7 @@ import { Tabs } from "../base/widgets/tabs.tsx";
 import { useListedOrders, useListedPositions } from "../closing/use-listed-positions.ts";
 import { WhileConnected } from "../connection/wait.tsx";
 import { EQUITY_POINTS, EquitySection } from "../figures/equity-section.tsx";
+import { MissingHistory } from "../figures/missing-history.tsx";
 import { EventRow } from "./event-row.tsx";
 import type { ListedEvent } from "./event-text.ts";
 import { PendingOrdersTable } from "./orders-table.tsx";
@@ -47,7 +48,11 @@ function Overview() {
 function OverviewEquity() {
   const { data, error } = useTool("get_equity_curve", { points: EQUITY_POINTS }, 300_000);
   // A curve that has come stays, without a word about a later failure.
-  return <EquitySection answer={data} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")} />;
+  return (
+    <EquitySection answer={data} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")}>
+      <MissingHistory why={data?.why} />
+    </EquitySection>
+  );
 }
 
 const FIRST_EVENTS = 8;

@@ -387,6 +387,8 @@ export const report = {
   "Zona waktu": "Time zone",
   " Zona waktu: {zone}.": " Time zone: {zone}.",
   "{profit} {cur}, {n} trade, win rate {rate}": "{profit} {cur}, trades: {n}, win rate {rate}",
+  " Trade sebelum pergantian terakhir waktu musim panas di jam broker bisa meleset satu jam.":
+    " Trades from before the broker's clock last changed for summer time may be an hour off.",
   "Terbaik menurut net profit{min}. Jam dan sesi menurut saat posisi dibuka.":
     "Best by net profit{min}. Hours and sessions by when the position was opened.",
   ", hanya kelompok dengan minimal {n} trade": ", only groups with at least {n} trade{+s}",
@@ -411,8 +413,8 @@ export const report = {
   "{n} trade": "{n} trade{+s}",
 
   // Warnings and messages of the tools
-  "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Persentase bisa meleset.":
-    "The balance worked out from the history differs from the account's balance. The terminal may not have loaded the whole history (MT5: History tab, right-click, All History), or the broker archives old deals. Percentages can be off.",
+  "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Angka di laporan ini bisa meleset.":
+    "The balance worked out from the history differs from the account's balance. The terminal may not have loaded the whole history (MT5: History tab, right-click, All History), or the broker archives old deals. The figures in this report can be off.",
   "Laporan ini hanya memakai sebagian history. Persentase dihitung dari saldo di awal rentang, yang ditelusuri mundur dari saldo sekarang.":
     "Only part of the history was asked for: percentages are taken of the balance at the start of this range, which is worked back from the balance now.",
   "Beberapa hari tidak ikut dalam persentase karena modalnya saat itu di bawah 5% dari modal rata-rata; profitnya tetap dihitung. {days}":

@@ -1,4 +1,4 @@
-import { balanceAfter, balanceDisagrees } from "../../analysis/deals.ts";
+import { balanceAfter } from "../../analysis/deals.ts";
 import { equitySteps, equityTimeframe, type RecordedEquity, tradedSymbols } from "../../analysis/equity.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { startOfLast } from "../../analysis/performance/days.ts";
@@ -6,6 +6,7 @@ import { performanceSteps } from "../../analysis/performance/summary.ts";
 import type { BrokerCandle, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { inTurns } from "../../in-turns.ts";
+import { shortHistory } from "../../report/short-history.ts";
 import type { EquityRow } from "../../store/equity.ts";
 import { readCandles } from "../market/read-candles.ts";
 
@@ -43,11 +44,14 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
     if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
   }
 
+  const whole = shortHistory(deals, account.balance, from);
   const now = { time: account.server_time, equity: account.equity, floating: account.profit };
-  // Beside a curve that lacks a part of the history, what was recorded would read as a fall.
-  const recorded = balanceDisagrees(balanceAfter(deals), account.balance) ? [] : [...snapshots, now];
-  const { max_drawdown, max_drawdown_pct, end_balance } = await inTurns(
-    performanceSteps(deals, "daily", days === 0 ? undefined : { from, balanceNow: account.balance }),
+  // The missing deals are taken for the oldest. If they are not, what was recorded would read as a fall.
+  const recorded = whole.part ? [] : [...snapshots, now];
+  const rebuiltBalance = balanceAfter(deals);
+  const opening = whole.part ? account.balance - rebuiltBalance : 0;
+  const { max_drawdown, max_drawdown_pct } = await inTurns(
+    performanceSteps(deals, "daily", days === 0 ? whole.part : { from, balanceNow: account.balance }),
   );
   return {
     deals,
@@ -58,8 +62,9 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
     valuePerPoint,
     balanceDrawdown: { amount: max_drawdown, pct: max_drawdown_pct },
     /** The balance after all deals. The curve ends with the last candle, and a weekend's deposit comes after that. */
-    rebuiltBalance: end_balance,
-    ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint, from, recorded))),
+    rebuiltBalance,
+    warnings: whole.missing,
+    ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint, from, recorded, opening))),
   };
 }
 

@@ -25,12 +25,12 @@ test("every doubt is told, in its order", async () => {
       paid("2026-03-04T10:00", 90_000),
       deal("2026-03-04T10:00", "CREDIT", { profit: 0.75 }),
     ],
-    1,
+    90_309.5,
   );
-  expect(balanceCheck).toEqual({ from_history: 90_109.5, account_balance: 1, difference: -90_108.5 });
+  expect(balanceCheck).toEqual({ from_history: 90_109.5, account_balance: 90_309.5, difference: 200 });
   expect(warnings.map(toAi)).toEqual([
     expect.stringMatching(/^Balance rebuilt from the history does not match/),
-    "Left out of the percentages (capital under 5% of the average): 2026-03-02 profit 12.5 on capital 100; 2026-03-03 profit -3 on capital 112.5. Their profit is still counted.",
+    "Left out of the percentages (capital under 5% of the average): 2026-03-02 profit 12.5 on capital 300; 2026-03-03 profit -3 on capital 312.5. Their profit is still counted.",
     expect.stringMatching(/^The broker archived older deals: 100 is/),
     expect.stringMatching(/^The account holds 0.75 of/),
   ]);
@@ -64,9 +64,13 @@ test("the last days read as they do in the whole history", async () => {
   expect(part).toMatchObject({ wins: 1, losses: 2, worst_trade: -50, credit: 1000 });
 });
 
-test("a part of the history is not held against the balance", async () => {
-  expect(await load([], 500, 7)).toMatchObject({
-    balanceCheck: undefined,
-    warnings: [because("history_partial"), because("no_deals")],
-  });
+test.each([
+  [0, 1.01, ["history_incomplete"]],
+  [30, 1.01, ["history_partial", "history_incomplete"]],
+  [11, 0.5, ["history_partial"]],
+] as const)("of the last %d days, a terminal with only the latest deals tells %d%%", async (days, pct, codes) => {
+  const deals = [won("2026-03-20T10:00", 50), won("2026-03-21T10:00", 50.5)];
+  const { perf, warnings } = await load(deals, 10_100.5, days);
+  expect(perf.time_weighted_return_pct).toBe(pct);
+  expect(warnings).toEqual(codes.map((code) => because(code)));
 });

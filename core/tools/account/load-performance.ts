@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { balanceDisagrees } from "../../analysis/deals.ts";
+import { balanceAfter } from "../../analysis/deals.ts";
 import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { type Period, startOfLast } from "../../analysis/performance/days.ts";
 import { type PerformanceSummary, performanceSteps } from "../../analysis/performance/summary.ts";
@@ -10,6 +10,7 @@ import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { inTurns } from "../../in-turns.ts";
+import { shortHistory } from "../../report/short-history.ts";
 
 /** How many of the last days a tool is asked about; 0 for all. */
 export const days = z.int().min(0).max(36_500).default(0);
@@ -24,26 +25,26 @@ type HistoryReader = Pick<Broker, "getHistory" | "getAccount">;
 /** The figures of the last days (0: of the whole history), and every doubt about them. */
 export async function loadPerformance(broker: HistoryReader, period: Period, days: number) {
   const [deals, account] = await Promise.all([broker.getHistory(0, true), broker.getAccount()]);
-  const part = { from: startOfLast(days, account.server_time), balanceNow: account.balance };
-  const perf = await inTurns(performanceSteps(deals, period, days === 0 ? undefined : part));
+  const from = startOfLast(days, account.server_time);
+  const whole = shortHistory(deals, account.balance, from);
+  const part = days === 0 ? whole.part : { from, balanceNow: account.balance };
+  const perf = await inTurns(performanceSteps(deals, period, part));
+  const rebuilt = round(balanceAfter(deals));
   const balanceCheck = {
-    from_history: perf.end_balance,
+    from_history: rebuilt,
     account_balance: round(account.balance),
-    difference: round(account.balance - perf.end_balance),
+    difference: round(account.balance - rebuilt),
   };
   return {
     perf,
     account,
-    warnings: warningsOf(perf, days === 0 ? account.balance : undefined),
+    warnings: [...(days === 0 ? [] : [because("history_partial")]), ...whole.missing, ...warningsOf(perf)],
     balanceCheck: days === 0 ? balanceCheck : undefined,
   };
 }
 
-/** `balance`: the account's, given only with the whole history, since a part can't be checked against it. */
-function warningsOf(perf: PerformanceSummary, balance: number | undefined): Reason[] {
+function warningsOf(perf: PerformanceSummary): Reason[] {
   const warnings: Reason[] = [];
-  if (balance === undefined) warnings.push(because("history_partial"));
-  else if (balanceDisagrees(perf.end_balance, balance)) warnings.push(because("history_incomplete"));
   if (perf.low_capital_days.length > 0) warnings.push(because("low_capital_days", { days: perf.low_capital_days }));
   if (perf.carried_balance !== 0) warnings.push(because("deals_archived", { balance: perf.carried_balance }));
   if (perf.credit !== 0) warnings.push(because("broker_credit", { credit: perf.credit }));
@@ -65,5 +66,6 @@ export async function loadTrades(broker: Broker, days: number, symbolText?: stri
     account,
     symbol,
     serverOffset: serverUtcOffsetHours(account.server_time),
+    warnings: shortHistory(deals, account.balance, from).missing,
   };
 }

@@ -63,7 +63,7 @@ export const performanceTools = [
       symbol: symbolText.optional().describe("Only this symbol"),
     },
     async run({ by, days, symbol: text }, rt) {
-      const { trades, account, symbol, serverOffset } = await loadTrades(rt.account().broker, days, text);
+      const { trades, account, symbol, serverOffset, warnings } = await loadTrades(rt.account().broker, days, text);
       const zoned = by === "hour" && Number.isInteger(serverOffset);
       const note = noteOn(by, zoned);
       if (trades.length === 0 && symbol) await refuseUnknown(rt, symbol);
@@ -73,6 +73,7 @@ export const performanceTools = [
         ...(symbol !== undefined && { symbol }),
         server_utc_offset_hours: serverOffset,
         ...(note !== undefined && { note }),
+        ...remarks("warnings", warnings),
         closed_trades: trades.length,
         groups: breakdownTrades(trades, by, serverOffset).map(
           (row): ZonedGroup => (zoned ? { ...row, ...indonesianHours(row.group, serverOffset) } : row),
@@ -83,9 +84,10 @@ export const performanceTools = [
 ];
 
 function noteOn(by: Grouping, zoned: boolean): string | undefined {
-  if (by === "session") return "sessions are defined in UTC; WIB = UTC+7, WITA = UTC+8, WIT = UTC+9";
+  const old = "trades from before the broker's clock last changed for summer time may be an hour off";
+  if (by === "session") return `sessions are defined in UTC; WIB = UTC+7, WITA = UTC+8, WIT = UTC+9; ${old}`;
   if (by !== "hour") return undefined;
   return zoned
-    ? "group = hour the position was opened, server time; wib/wita/wit = same hour in Indonesian time"
+    ? `group = hour the position was opened, server time; wib/wita/wit = same hour in Indonesian time, where ${old}`
     : "group = hour the position was opened, server time (server offset is not a whole hour, so no WIB conversion)";
 }

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { refuse, remarks, unfit } from "../../../shared/refusals/refusals.ts";
 import { thin } from "../../analysis/equity.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { midPrice } from "../../analysis/positions.ts";
@@ -65,7 +65,7 @@ export const riskTools = [
     },
     async run({ points: most, days }, rt) {
       const snapshots = rt.equityLog.list();
-      const { account, timeframe, points, stats, balanceDrawdown, unvalued_symbols } = await buildEquity(
+      const { account, timeframe, points, stats, balanceDrawdown, unvalued_symbols, warnings } = await buildEquity(
         rt.account().broker,
         snapshots,
         days,
@@ -90,6 +90,7 @@ export const riskTools = [
         },
         balance_drawdown: balanceDrawdown,
         unvalued_symbols,
+        ...remarks("warnings", warnings),
         recorded: {
           count: recorded.count,
           since: isoOrNull(recorded.first),

@@ -80,7 +80,7 @@ export const performanceReportTools = [
     },
     async run({ by, days, symbol: text }, rt) {
       const loaded = await loadTrades(rt.account().broker, days, text);
-      const { trades, account, symbol, serverOffset } = loaded;
+      const { trades, account, symbol, serverOffset, warnings } = loaded;
       const sets = await inTurns(allGroupings(loaded));
       const [first_trade, last_trade] = [trades.at(0), trades.at(-1)].map((trade) =>
         trade ? dayKey(trade.close_time) : null,
@@ -94,6 +94,7 @@ export const performanceReportTools = [
         first_trade,
         last_trade,
         sets,
+        warnings: warnings.map(pageWarning),
       });
       return {
         ...saveReport(rt, symbol ? `breakdown-${symbol}` : "breakdown", page),
@@ -102,6 +103,7 @@ export const performanceReportTools = [
         best_times: bestTimes(sets, serverOffset),
         shown_first: by,
         groups: sets[by],
+        warnings: warnings.map(toAi),
       };
     },
   }),

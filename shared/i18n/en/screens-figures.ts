@@ -327,6 +327,8 @@ export const screensFigures = {
   "Kelompokkan per": "Group by",
   "Jam saat posisi dibuka, diurutkan menurut WIB. WITA satu jam dan WIT dua jam lebih dulu.":
     "The hour in which the position was opened, sorted by WIB. WITA is one hour ahead and WIT two.",
+  " Trade sebelum pergantian terakhir waktu musim panas di jam broker bisa meleset satu jam.":
+    " Trades from before the broker's clock last changed for summer time may be an hour off.",
   "Sesi dihitung dari jam posisi dibuka. Jam tiap sesi ditulis dalam WIB, WITA, dan WIT.":
     "Sessions are taken from the hour in which the position was opened. Each session's hours are given in WIB, WITA and WIT.",
   "Hari mengikuti tanggal di server broker, yang bisa berbeda beberapa jam dari tanggal di Indonesia.":

@@ -5,7 +5,7 @@ import type { IpcResult } from "../../../shared/result.ts";
 import { CACHE_KEY } from "../state/storage.ts";
 import { stored } from "../state/stored.ts";
 import { fakeStorage } from "../state/testing.ts";
-import { cachedToolQuery, readCachedQuery, writeCachedQuery } from "./cached-answers.ts";
+import { cachedToolQuery, outdateAnswers, readCachedQuery, writeCachedQuery } from "./cached-answers.ts";
 import { queries } from "./questions.ts";
 
 const tool = vi.hoisted(() => vi.fn<(name: string, args: object) => Promise<IpcResult>>());
@@ -54,6 +54,14 @@ test("an answer that comes after leaving is kept for its own account, and outlas
   tool.mockResolvedValue({ ok: false, error: "gone" });
   expect(await visit("a").screen.refetch()).toMatchObject({ data: { profit: 2 }, error: { message: "gone" } });
   expect(readCachedQuery("a|figures|{}")?.data).toEqual({ profit: 2 });
+});
+
+test("what was kept before a reload still shows, but no longer stands for the present balance, also after a restart", () => {
+  writeCachedQuery("a|figures|{}", { data: { profit: 1 }, at: 5, balance: "a 100" });
+  outdateAnswers();
+  const outdated = { data: { profit: 1 }, at: 5 };
+  expect(readCachedQuery("a|figures|{}")).toStrictEqual(outdated);
+  expect(JSON.parse(texts.get(CACHE_KEY) ?? "")["a|figures|{}"]).toStrictEqual(outdated);
 });
 
 test("the newest forty are stored, and all of them go when something else needs the room", () => {

@@ -35,6 +35,16 @@ export function writeCachedQuery(key: string, entry: CacheEntry): void {
   });
 }
 
+/**
+ * For a history that may hold more old deals than it did, which no balance tells: what has been kept still shows first,
+ * and is asked for again when it is next looked at.
+ */
+export function outdateAnswers(): void {
+  const outdated = ({ data, at }: CacheEntry): CacheEntry => ({ data, at });
+  for (const [key, entry] of memory) memory.set(key, outdated(entry));
+  onDisk.update((entries) => Object.fromEntries(Object.entries(entries).map(([key, entry]) => [key, outdated(entry)])));
+}
+
 /** The balances of an account, or of all; nothing while one isn't known: a terminal without its broker may tell of none. */
 export function balanceIn(summaries: AnswerForAll<"get_account_summary"> | undefined, account: string | undefined) {
   const rows = summaries?.accounts.filter((row) => account === "all" || row.account === account) ?? [];

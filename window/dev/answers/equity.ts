@@ -30,6 +30,7 @@ export const tools: ToolAnswers = {
     },
     balance_drawdown: { amount: 131, pct: 1.3 },
     unvalued_symbols: [],
+    warnings: [],
     recorded: { count: 0, since: null, min_equity: null, min_equity_time: null },
     curve,
   }),

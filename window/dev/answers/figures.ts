@@ -27,6 +27,6 @@ export const tools: ToolAnswers = {
     const from = startOfLast(days, now);
     const trades = atOnce(closedTradeSteps(history)).filter(({ close_time }) => close_time >= from);
     const groups = breakdownTrades(trades, by);
-    return { currency: "USD", by, server_utc_offset_hours: 0, closed_trades: trades.length, groups };
+    return { currency: "USD", by, server_utc_offset_hours: 0, warnings: [], closed_trades: trades.length, groups };
   },
 };
