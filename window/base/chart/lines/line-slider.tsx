@@ -74,8 +74,8 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, onL
 
   function release({ button, currentTarget }: PointerEvent<SVGElement>): void {
     if (button !== 0) return;
-    // The press has given the line the focus. Let go of, it gives that back, also before a slip opens, which returns it:
-    // the next arrow key is the chart's and doesn't move the line.
+    // The press has given the line the focus, but the next arrow key is meant for the chart. A slip that opens now gives
+    // the focus back to what has it here.
     currentTarget.parentElement?.closest<SVGElement>("[tabindex]")?.focus({ preventScroll: true });
     if (pressed()) drop();
   }
@@ -103,7 +103,7 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, onL
       onPointerDown={press}
       onPointerMove={pull}
       onPointerUp={release}
-      // The menu's button doesn't take the focus here at all.
+      // A press for the menu doesn't give the line the focus at all.
       onMouseDown={(event) => event.button !== 0 && event.preventDefault()}
       // After a release there is no drag any more: this is a pointer that was cancelled or taken away.
       onLostPointerCapture={() => pressed() && hand.cancel()}
