@@ -7,8 +7,8 @@ import { arrangedBy, callerNamed } from "../call/call.ts";
 import { entriesProblems } from "../risk/checks.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { aiStopReason } from "../risk/halt.ts";
-import { riskProblems } from "../risk/loss.ts";
-import { assistantEntries } from "../risk/ownership.ts";
+import { dailyLossProblems, dayResult, riskProblems } from "../risk/loss.ts";
+import { type AssistantEntries, assistantEntries } from "../risk/ownership.ts";
 import { hoursProblems, standingProblems } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
@@ -31,7 +31,7 @@ export function bestEntry(
 export async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]): Promise<void> {
   if (rows.length === 0) return;
   const { broker, guard } = rt.account();
-  await broker.prime({});
+  await broker.prime({ history: followsDay(guard) });
   const forAll = [...blocksOf(await broker.getTradeLimits()), ...(await problemsOfAll(guard))];
   for (const row of rows) {
     const blocked = await problemsOf(guard, row).catch((error) => {
@@ -50,13 +50,25 @@ function noteOn(rt: Runtime, id: number, blocked: readonly Reason[]): void {
   }
 }
 
-/** Whatever they trade. News, the spread and the day's loss are left out, as they change by the minute. */
+/** Whatever they trade. News and the spread are left out, as they change by the minute. */
 async function problemsOfAll(guard: TradeGuard): Promise<Reason[]> {
   const { broker, limits } = guard;
-  const { count } = await assistantEntries(guard, broker);
+  const entries = await assistantEntries(guard, broker);
   // Lost limits are told with each order.
   const ofHour = limits.unseen ? [] : standingProblems(guard);
-  return [...entriesProblems(limits, count), ...hoursProblems(guard), ...ofHour];
+  const ofDay = followsDay(guard) ? await dayProblems(guard, entries) : [];
+  return [...entriesProblems(limits, entries.count), ...ofDay, ...hoursProblems(guard), ...ofHour];
+}
+
+/** An expert that keeps no conditional orders is an old one, and would have to read its deals anew each second. */
+const followsDay = ({ broker, limits }: TradeGuard): boolean =>
+  limits.max_daily_loss_usd !== null && broker.condSupported();
+
+async function dayProblems(guard: TradeGuard, { positions }: AssistantEntries): Promise<Reason[]> {
+  const { server_time, currency } = await guard.broker.getAccount();
+  // That orders at the broker may still fill doesn't block these.
+  const day = await dayResult(guard, server_time, { positions, orders: [] });
+  return dailyLossProblems(guard.limits, currency, day);
 }
 
 function heldFrom(guard: TradeGuard, maker: string): Reason[] {

@@ -622,6 +622,8 @@ describe("orders that the expert keeps", () => {
     core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, max_risk_per_trade_usd: null });
     await core.call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 });
     expect(await blocked({ max_assistant_entries: 1 })).toEqual(["entries_full"]);
+    expect(await blocked({ max_assistant_entries: 2, max_daily_loss_usd: 0.01 })).toEqual(["day_loss_reached"]);
+    expect(await blocked({ max_daily_loss_usd: 100 })).toEqual([]);
     core.rt.setAiPause(true, "user");
     expect(await blocked({ max_assistant_entries: 2 })).toEqual(["conditional_paused"]);
     core.rt.setAiPause(false, "user");

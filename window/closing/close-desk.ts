@@ -102,7 +102,7 @@ export class CloseDesk {
       if (ask.kind === "close" && outcome.rows.length > 0) {
         if (others > 0) outcome.notes.push(t("{n} posisi lain tetap terbuka.", { n: others }));
         const known = positions.map(({ ticket }) => ticket);
-        outcome.notes.push(...(await stillWaiting(account, known, ask.locked, this.#outside)));
+        outcome.notes.push(...(await stillWaiting(account, known, this.#outside)));
       }
       pushCloseReceipt({ kind, account, begun, asked: tickets.length, ...outcome });
     } finally {

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { UsdNote } from "../account/figures.tsx";
 import { AccountTag } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import { isPressHeld, newAccountText } from "../base/state/held-presses.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
@@ -21,6 +22,7 @@ import { type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } f
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
 import { entriesText, type ListedPosition, sideArrowText } from "./position-rules.ts";
+import { ordersMayOpen } from "./still-waiting.ts";
 import "./close-dialog.css";
 
 /** Whoever has looked at the question for so long may have left it: a key that is hit then is no yes. */
@@ -158,6 +160,7 @@ const lots = (positions: readonly ListedPosition[]) =>
 function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
   const { ask, offer, symbol, nameOf = (name) => name, digits } = props;
   const { offered, others } = offer;
+  const waiting = useTool("get_pending_orders", undefined, 2000, ask.kind === "close").data?.orders.length ?? 0;
   if (ask.kind === "one") {
     const [{ type, volume, price_open, price_current }] = offered;
     const move = type === "BUY" ? price_current - price_open : price_open - price_current;
@@ -224,6 +227,7 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
         {ask.locked > 0 && ` ${t("{n} posisi bergembok dilewati.", { n: ask.locked })}`}
       </p>
       {others > 0 && <p className="warn">{t("{n} posisi lain tetap terbuka.", { n: others })}</p>}
+      {waiting > 0 && <p className="warn">{ordersMayOpen(waiting)}</p>}
     </>
   );
 }

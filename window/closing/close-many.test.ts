@@ -332,15 +332,13 @@ test("whoever closes all is told what has opened since, and what still may; clic
     await vi.advanceTimersByTimeAsync(300);
     return closeReceipts.get().at(-1)?.notes;
   };
+  const waiting = "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1, alert 1.";
   // As where the list was filtered.
-  expect(await notes(1)).toEqual(["1 posisi lain tetap terbuka."]);
+  expect(await notes(1)).toEqual(["1 posisi lain tetap terbuka.", waiting]);
   onLook = () => {
     if (open.length === 0) open = [position(3)];
   };
-  expect(await notes(2)).toEqual([
-    "1 posisi terbuka sementara itu.",
-    "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1, alert 1.",
-  ]);
+  expect(await notes(2)).toEqual(["1 posisi terbuka sementara itu.", waiting]);
   // One with a padlock stays open, and takes nothing from the warning.
   open = [position(4), position(5)];
   expect(await notes(4, 1)).toEqual([expect.stringContaining("order pending 2")]);

@@ -8,6 +8,7 @@ import type { ListedPosition } from "./position-rules.ts";
 
 const mayOpen = (what: string) => t("Masih menunggu dan bisa membuka posisi: {what}.", { what });
 const ordersText = (n: number) => `${t("order pending")} ${n}`;
+export const ordersMayOpen = (n: number) => mayOpen(ordersText(n));
 
 /**
  * What whoever has closed the last position of a symbol, or of all, must know. On a netting account, orders that were to
@@ -22,14 +23,14 @@ export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account
   const open = positions.data.positions.filter((other) => other.ticket !== ticket);
   if (open.some((other) => other.symbol === symbol)) return [];
   const n = pending.data.orders.filter((order) => open.length === 0 || order.symbol === symbol).length;
-  return n > 0 ? [mayOpen(ordersText(n))] : [];
+  return n > 0 ? [ordersMayOpen(n)] : [];
 }
 
 /**
- * What whoever has closed all must know: how many positions have opened since, beside the `known` ones, and, where nothing
- * else is left but those that are `locked`, what can open new ones.
+ * What whoever has closed all must know: how many positions have opened since, beside the `known` ones, and what can open
+ * new ones.
  */
-export async function stillWaiting(account: string, known: readonly number[], locked: number, { call }: CloseOutside) {
+export async function stillWaiting(account: string, known: readonly number[], { call }: CloseOutside) {
   const [positions, pending, automations] = await Promise.all([
     ask(call("get_positions", { account })),
     ask(call("get_pending_orders", { account })),
@@ -38,8 +39,6 @@ export async function stillWaiting(account: string, known: readonly number[], lo
   const open = positions.ok ? positions.data.positions : [];
   const opened = open.filter(({ ticket }) => !known.includes(ticket)).length;
   const notes = opened > 0 ? [t("{n} posisi terbuka sementara itu.", { n: opened })] : [];
-  if (open.length - opened > locked) return notes;
-
   const orders = pending.ok ? pending.data.orders.length : 0;
   const armed = automations.ok ? automations.data.armed.find((one) => one.account === account) : undefined;
   const alerts = alertsForTeam(account);

@@ -6,6 +6,7 @@ import { SlipMovedPrice } from "./moved-price.tsx";
 import { SlipNews } from "./news.tsx";
 import { newOrderSymbol, type SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
+import { SlipWiderSpread } from "./wider-spread.tsx";
 
 interface SlipDetailsProps {
   preview: SlipPreview;
@@ -34,6 +35,7 @@ export function SlipDetails({ preview, units, account, isOvertaken }: SlipDetail
           </p>
         )}
         <SlipMovedPrice preview={preview} units={units} account={account} />
+        <SlipWiderSpread preview={preview} units={units} account={account} />
         <SlipNews symbol={newOrderSymbol(preview)} account={account} />
         {warnings.length > 0 && (
           <ul className="slip-caution">

@@ -262,6 +262,8 @@ export const marketTrading = {
     "The price has moved to {price}. This order will be filled near there.",
   "Harga sudah bergerak ke {price}. Bila terisi di sana, hasil jika kena SL {result}.":
     "The price has moved to {price}. Filled there, the result at the SL is {result}.",
+  "Spread melebar sejak preview ini. Biayanya sekarang {cost}.":
+    "The spread has widened since this preview. It now costs {cost}.",
   "Berita besar {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat.":
     "High-impact news {currency} {when}: {event}. The spread may widen and the price may move fast.",
   "Preview kedaluwarsa, buat ulang": "Preview expired, make a new one",

@@ -32,6 +32,8 @@ export interface AxisTag {
   text?: string;
   /** Of the outline. */
   color: string;
+  /** Of what is not in force now. */
+  pale?: boolean;
   /** The tags that don't yield are placed first, whichever layer they belong to. */
   yields?: boolean;
 }

@@ -178,8 +178,8 @@ export const risiko: WrittenSection = {
       "The news pause goes by MT5's calendar. While that is empty the pause is not kept, and the slip and the settings say so: open the Calendar tab in MT5's Toolbox once.",
     ],
     [
-      "Order pending yang digeser mendekati harga diperiksa seperti order baru. Menjauhkannya, mengetatkan SL-nya, dan membatalkannya selalu bisa.",
-      "A pending order that is moved nearer to the price is checked like a new one. Moving it away, tightening its SL and cancelling it always work.",
+      "Order pending yang digeser mendekati harga diperiksa seperti order baru. Mengetatkan SL-nya dan membatalkannya selalu bisa, begitu juga menjauhkannya, kecuali rugi di SL-nya jadi melebihi batas risiko.",
+      "A pending order that is moved nearer to the price is checked like a new one. Tightening its SL and cancelling it always work, and so does moving it away, unless that takes the loss at its SL above the risk limit.",
     ],
     [
       "Order bersyarat yang dijaga EA di MT5 diperiksa dengan batas yang sama. Jumlah order per jam dihitung Zuvara, jadi batas itu bisa terlewati oleh order bersyarat yang terpenuhi bersamaan, atau selama Zuvara tertutup.",

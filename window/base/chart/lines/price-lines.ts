@@ -30,5 +30,6 @@ export const priceLinesPainting = (counted: string, lines: () => readonly PriceL
     for (const line of seen) strokeAcross(easel, scale.y(line.price), 0, layout.plotW, line);
     easel.count(counted, seen.length);
   },
-  tags: () => lines().map(({ price, tagColor }) => ({ price, color: tagColor, yields: true })),
+  tags: () =>
+    lines().map(({ price, tagColor, alpha = 1 }) => ({ price, color: tagColor, pale: alpha < 1, yields: true })),
 });

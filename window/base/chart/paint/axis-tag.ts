@@ -55,10 +55,13 @@ export function paintTags(
   ctx: Canvas,
   frame: ChartFrame,
   tags: readonly ShownTag[],
-  { panel, ink, font }: ChartTheme,
+  { panel, grid, muted, ink, font }: ChartTheme,
 ): ShownTag[] {
   const placed = placeTags(frame, tags);
-  for (const { tag, y } of placed)
-    paintAxisTag(ctx, frame, y, tag.text ?? formatNumber(tag.price, frame.digits), panel, tag.color, ink, font);
+  for (const { tag, y } of placed) {
+    const [outline, textColor] = tag.pale ? [grid, muted] : [tag.color, ink];
+    const text = tag.text ?? formatNumber(tag.price, frame.digits);
+    paintAxisTag(ctx, frame, y, text, panel, outline, textColor, font);
+  }
   return placed;
 }
