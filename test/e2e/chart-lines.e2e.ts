@@ -35,7 +35,11 @@ test("lines are moved, closed and chosen by pointer and keys, and only what was 
   await drag(line("p1:sl"), 2);
   await drag(line("p1:sl"), 40, "Escape");
   await drag(line("a:7"), -20);
-  expect((await asked(page)).join()).toMatch(/^move p1:tp -[\d.]+,move p3:tp [\d.]+,move a:7 [\d.]+$/);
+  // After the pointer the arrows are the chart's again; a pressed alert is still deleted by key.
+  await press("ArrowUp", "Enter", "ArrowDown", "Delete");
+  expect((await asked(page)).join()).toMatch(/^move p1:tp -[\d.]+,move p3:tp [\d.]+,move a:7 [\d.]+,delete a:7$/);
+  await drag(line("p1:sl"), 2, "Escape");
+  await press("ArrowUp", "Enter", "ArrowDown");
 
   await page.locator('[data-line="p1:sl"] [role=slider]').focus();
   await press("ArrowUp", "Shift+ArrowUp", "Alt+ArrowDown", "Enter", "Enter", "ArrowUp", "Escape", "Enter");

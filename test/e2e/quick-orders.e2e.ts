@@ -78,6 +78,17 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await page.getByText(/^Buy XAUUSD 0\.01 lot sent, order #\d+\. Filled at 2,350\.20/).waitFor();
   expect(sent()).toBe(6);
 
+  // A look at a position of another symbol puts that under the buttons.
+  terminal.open({ symbol: "BTCUSD", side: "BUY", volume: 0.01 });
+  await page.getByRole("button", { name: "Open the analysis panel" }).click();
+  await page.getByRole("tab", { name: /^Positions/ }).click();
+  const row = (symbol: string) => page.locator("[data-ticket]", { hasText: symbol }).locator(".row-symbol").first();
+  await row("BTCUSD").click();
+  await button("Buy, 1 click").click();
+  await page.getByText("The active chart has just changed to BTCUSD. Click Buy once more to send.").waitFor();
+  await row("XAUUSD").click();
+  expect(sent()).toBe(6);
+
   // The slip, and the stop of its position pulled out of the entry's line.
   await set(page, { oneClick: false });
   for (const { ticket } of [...terminal.account.positions.values()]) terminal.close(ticket);
@@ -89,7 +100,7 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await page.locator(`[data-line="p${opened}"]`).waitFor({ state: "attached" });
   await page.getByRole("slider", { name: /stop loss/ }).focus();
   for (const key of ["Shift+ArrowDown", "Shift+ArrowDown", "Enter"]) await page.keyboard.press(key);
-  await slipOf(page).getByRole("button", { name: /^Send/ }).click();
+  await slipOf(page).getByRole("button", { name: "Yes, change it" }).click();
   await expect.poll(() => [...terminal.account.positions.values()].map(({ sl }) => sl)).toEqual([2348.2]);
   expect(sent()).toBe(8);
   await page.keyboard.press("Escape");

@@ -1,6 +1,9 @@
 import { type FormEvent, useId, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { accountName } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
+import { useApp } from "../base/app-context.ts";
 import { parseTimeframe } from "../base/chart/timeframes.ts";
 import { useNow } from "../base/clocks.ts";
 import { aiAllow } from "../base/widgets/ai-marks.ts";
@@ -9,7 +12,7 @@ import { MomentInput } from "../base/widgets/moment-input.tsx";
 import { Tip } from "../base/widgets/tip.tsx";
 import { useMarket } from "./context.tsx";
 import { BeastPanel } from "./quick-queue/panel.tsx";
-import { goTo, setTimeframe } from "./state.ts";
+import { chartOnly, goTo, setTimeframe } from "./state.ts";
 import { useBeastQueue } from "./trading/senders.ts";
 
 const RANGE_PRESETS: readonly { label: Phrase; days: number; tf: string }[] = [
@@ -62,6 +65,18 @@ function ServerClock() {
   );
 }
 
+/** Where Sell and Buy send to, while the top bar that says so is hidden. */
+function OrdersGoTo() {
+  const { active, mode } = useApp();
+  const hidden = useHideAccountNumbers();
+  if (!chartOnly.use() || !active) return null;
+  return (
+    <b>
+      {accountName(active, hidden)} · {mode === "LIVE" ? "LIVE" : t("Simulasi")}
+    </b>
+  );
+}
+
 export function RangeBar() {
   const { plan } = useMarket();
   return (
@@ -81,6 +96,7 @@ export function RangeBar() {
       <DateForm />
       <div className="mk-range-end">
         <BeastPanel queue={useBeastQueue()} />
+        <OrdersGoTo />
         <ServerClock />
       </div>
     </div>

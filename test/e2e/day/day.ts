@@ -54,7 +54,7 @@ export const goTo = (page: Page, screen: string) =>
 
 export async function sendSlip(page: Page): Promise<void> {
   const slip = slipOf(page);
-  await press(slip, /^Send/);
+  await press(slip, /^(Send|Yes, change it)/);
   await press(slip, "Done");
   await slip.waitFor({ state: "detached" });
 }

@@ -4,7 +4,7 @@ import type { PagePoint } from "../../base/chart/geometry.ts";
 import type { ChartLayer } from "../../base/chart/layer.ts";
 import { HitLine, LineSlider, type LineStage, priceInHand } from "../../base/chart/lines/line-slider.tsx";
 import { PlotBox, PlotButton, PlotIcon } from "../../base/chart/lines/plot-button.tsx";
-import { type PriceDrag, PriceHand } from "../../base/chart/lines/price-hand.ts";
+import { awaitsEnter, type PriceDrag, PriceHand } from "../../base/chart/lines/price-hand.ts";
 import { inPlot, priceLinesPainting } from "../../base/chart/lines/price-lines.ts";
 import { useChart, useRepaint, useRestingScale } from "../../base/chart/use-chart.ts";
 import { claimKey } from "../../base/chart/view/pointer.ts";
@@ -25,8 +25,9 @@ function Handle({ line, stage, onMove, onDelete, onMenu }: { line: AlertLine; st
   const { plotW, scale, drag } = stage;
   const price = priceInHand(line, drag);
   const y = scale.y(price);
-  const label =
+  const moved =
     price === line.price ? line.label : line.label.replace(TRAILING_FIGURE, formatNumber(price, scale.digits));
+  const label = drag?.id === line.id && awaitsEnter(drag) ? `${moved}, ${t("menunggu konfirmasi")}` : moved;
   // Above the line, and touching it: the pointer gets to the button without leaving.
   const tipY = Math.round(y) + (y < 24 ? 11 : -11);
 
@@ -35,6 +36,8 @@ function Handle({ line, stage, onMove, onDelete, onMenu }: { line: AlertLine; st
     <g
       className="line-alert"
       data-line={line.id}
+      // A press on the line leaves the focus here, so that the alert can still be deleted by key.
+      tabIndex={-1}
       data-dim={line.dim || undefined}
       onKeyDown={(event) => {
         if (event.key !== "Delete" && event.key !== "Backspace") return;

@@ -1,6 +1,7 @@
 import { useCallback, useDeferredValue } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useAccount, useApp } from "../../base/app-context.ts";
+import { holdPresses } from "../../base/state/held-presses.ts";
 import { AI_ALLOW } from "../../base/widgets/ai-marks.ts";
 import { useLiveQuote } from "../../candles/quote-store.ts";
 import { canManage, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
@@ -24,6 +25,11 @@ function MarketPositions({ table }: { table?: boolean }) {
   const can = useCallback((entry: ListedPosition | ListedOrder) => canManage(entry, limits), [limits]);
   // Only an order shows the live price: without one, no tick draws the list.
   const live = useLiveQuote(orders?.some((order) => order.symbol === brokerSymbol) ? symbol : "");
+  // Whoever looks at a position hasn't yet chosen what Sell and Buy trade.
+  const openOnChart = (name: string) => {
+    holdPresses("chart");
+    openSymbol(baseName(name));
+  };
   // A list that wasn't read yet must not say that there are none.
   if (!active || !positions || !orders) return null;
   return (
@@ -40,7 +46,7 @@ function MarketPositions({ table }: { table?: boolean }) {
       onChanged={refreshPositions}
       onHold={positionsHeld.set}
       onCancelOrder={cancelOrder}
-      onOpenSymbol={(name) => openSymbol(baseName(name))}
+      onOpenSymbol={openOnChart}
       onEditLevels={editLevels}
     />
   );

@@ -45,8 +45,10 @@ test("a level that waits for confirmation is seen in full, though its trade is i
 });
 
 test("a dragged handle is painted as the level that it would set", () => {
-  const drag = { id: "p2:tp", price: 250, moved: true };
+  const drag = { id: "p2:tp", price: 250, pressY: 9, moved: true };
   expect(arranged("all", { drag }).at(-1)).toMatchObject({ kind: "tp", price: 250, label: "TP 250, +5" });
+  const byKeys = arranged("all", { drag: { ...drag, pressY: undefined } }).at(-1);
+  expect(byKeys?.label).toBe("TP 250, +5, menunggu konfirmasi");
   expect(shown(arranged("all", { drag: { ...drag, moved: false } }))).not.toContain("p2:tp");
 });
 

@@ -1,11 +1,14 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { awaitsEnter } from "../../base/chart/lines/price-hand.ts";
 import { formatNumber } from "../../base/format.ts";
 import { type ArrangedLines, groupTradeLines, type TradeLineMode } from "./group-lines.ts";
 import { findLine, type HandState } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
 
-/** The dragged line at its new price. `hold` keeps it out of the groups that it passes. */
-function atPrice(line: TradeLine, price: number, digits: number): TradeLine {
-  const label = `${line.name ?? line.label} ${line.note?.(price) ?? formatNumber(price, digits)}`;
+/** The line at its new price. `hold` keeps it out of the groups that it passes; `waits` says that nothing was sent. */
+export function atPrice(line: TradeLine, price: number, digits: number, waits: boolean): TradeLine {
+  const where = `${line.name ?? line.label} ${line.note?.(price) ?? formatNumber(price, digits)}`;
+  const label = waits ? `${where}, ${t("menunggu konfirmasi")}` : where;
   return { ...line, price, label, pl: undefined, hold: true };
 }
 
@@ -18,6 +21,8 @@ export function arrangeLines(
 ): ArrangedLines {
   const dragged = drag && findLine(lines, drag.id);
   const shown =
-    dragged && drag.moved ? [...lines.filter((line) => line !== dragged), atPrice(dragged, drag.price, digits)] : lines;
+    dragged && drag.moved
+      ? [...lines.filter((line) => line !== dragged), atPrice(dragged, drag.price, digits, awaitsEnter(drag))]
+      : lines;
   return groupTradeLines(shown, mode, y, digits, picked, new Set([hovered, selected, dragged?.owner]));
 }

@@ -36,8 +36,15 @@ export function meetsLotOfAi(account: string, symbol: string): boolean {
   return true;
 }
 
+interface TypedLot {
+  kept: ReturnType<typeof keptLot>;
+  text: string;
+  /** While it is being typed: the lot that stood there before. */
+  before?: string;
+}
+
 /** What stands in the field, also while it is no lot. The toolbar, the menus and the settings all show the same. */
-const typed = store<{ kept: ReturnType<typeof keptLot>; text: string } | undefined>(undefined);
+const typed = store<TypedLot | undefined>(undefined);
 
 /** The field's text as an AI's change finds it, and the way back to that. */
 export function quickLotField(account: string | undefined, symbol: string) {
@@ -68,29 +75,44 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
   const lotShown = lotText || leastLotText(rules);
   const lot = typedLot(lotShown, rules);
   const problem = lotProblem(lot, rules, limits?.server_limits.max_lot_per_order);
-  const showText = (text: string) => typed.set({ kept, text });
-  const setLotText = (text: string) => {
-    showText(text);
+  const showText = (text: string, before?: string) => typed.set({ kept, text, before });
+  const setLotText = (text: string, before?: string) => {
+    showText(text, before);
     setByAi(account, symbol).set(actorNow() !== undefined);
   };
+  const lotBefore = () => typed.get()?.before ?? kept.get();
+  const typeLot = (text: string) => setLotText(text, lotBefore());
 
   // An emptied field is kept, too: the lot that stood in it before must not come back.
   const keeps = lotText === "" || (rules !== undefined && !problem);
   useEffect(() => {
-    if (typed.get()?.kept !== kept) typed.set(undefined);
+    const now = typed.get();
+    if (now?.kept !== kept) typed.set(undefined);
     else if (keeps) kept.set(lotText);
+    // The 1 on the way to a 10 that isn't allowed was never meant.
+    else if (now.before !== undefined) kept.set(now.before);
   }, [kept, lotText, keeps]);
 
-  /** Changes a typed lot that isn't allowed to the nearest one that is, and answers what it did. */
-  function fixLot(): string | undefined {
-    if (!rules || lotText === "" || Number.isNaN(lot)) return undefined;
+  /** Answers whether there was anything to undo. */
+  function undoTyping(): boolean {
+    const before = lotBefore();
+    if (before === lotText) return false;
+    quickLotField(account, symbol).putBack(before);
+    return true;
+  }
+
+  /** If it `mends`, a typed lot that isn't allowed becomes the nearest one that is, and the answer says so. */
+  function endTyping(mends: boolean): string | undefined {
+    showText(lotText);
+    if (!mends || !rules || lotText === "" || Number.isNaN(lot)) return undefined;
     const { text, said } = mendedLot(lot, rules);
     showText(text);
     return said;
   }
   const overCap = problem?.overCap === true;
   const toLotLimit = () => void toLimit("max_lot_per_order", account);
-  return { lotText, setLotText, lotShown, lot, lotErr: problem?.text, overCap, toLotLimit, lotRef, fixLot };
+  const typing = { typeLot, undoTyping, endTyping };
+  return { lotText, setLotText, lotShown, lot, lotErr: problem?.text, overCap, toLotLimit, lotRef, ...typing };
 }
 
 export type QuickLot = ReturnType<typeof useQuickLot>;

@@ -100,13 +100,13 @@ function SideButton({ side }: { side: Side }) {
 
 function LotField() {
   const { symbol } = useMarket();
-  const { lotText, lotShown, lotErr, lotRef, setLotText, fixLot } = useMarketLot();
+  const { lotText, lotShown, lotErr, lotRef, typeLot, undoTyping, endTyping } = useMarketLot();
   // While the user types, the field may be empty: filled at once, its digits would stand before those typed next.
   const [typing, setTyping] = useState(false);
   const leave = ({ relatedTarget }: FocusEvent) => {
     setTyping(false);
     // A click on Buy must meet the lot that the user saw, never a mended one.
-    const said = relatedTarget instanceof HTMLButtonElement ? undefined : fixLot();
+    const said = endTyping(!(relatedTarget instanceof HTMLButtonElement));
     if (said) sayGood(said);
   };
   return (
@@ -123,9 +123,14 @@ function LotField() {
         onFocus={({ target }) => target.select()}
         onChange={({ target }) => {
           setTyping(true);
-          setLotText(target.value);
+          typeLot(target.value);
         }}
-        onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
+        onKeyDown={(event) => {
+          if (event.key === "Enter") event.currentTarget.blur();
+          if (event.key !== "Escape" || !undoTyping()) return;
+          event.preventDefault();
+          setTyping(false);
+        }}
         onBlur={leave}
       />
       <small title={t("Lot untuk order cepat, dan spread saat ini dalam point")}>

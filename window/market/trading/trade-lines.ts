@@ -12,6 +12,7 @@ import {
   type OwnershipLimits,
 } from "../../closing/position-rules.ts";
 import type { RunningGrid } from "../../grids/running-grid.ts";
+import { atPrice } from "../trade-lines/arrange.ts";
 import type { Reached, TradeLine } from "../trade-lines/trade-line.ts";
 
 /** A line that was dropped at another price, while the slip asks about it. */
@@ -235,9 +236,7 @@ function averageLine(side: "BUY" | "SELL", all: readonly ListedPosition[], input
 }
 
 function withHeld(lines: TradeLine[], { line, price }: HeldLine, digits: number): TradeLine[] {
-  const where = line.note?.(price) ?? formatNumber(price, digits);
-  const label = `${line.name ?? line.label} ${where}, ${t("menunggu konfirmasi")}`;
-  const held = { ...line, price, label, hold: true, add: undefined, pl: undefined };
+  const held = { ...atPrice(line, price, digits, true), add: undefined };
   const at = lines.findIndex(({ id }) => id === line.id);
   return at < 0 ? [...lines, held] : lines.with(at, held);
 }

@@ -72,6 +72,14 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, onL
     hand.pull(line, y, onTick(scale.priceOfY(inside), scale.digits, scale.tickSize));
   }
 
+  function release({ button, currentTarget }: PointerEvent<SVGElement>): void {
+    if (button !== 0) return;
+    // The press has given the line the focus, but the next arrow key is meant for the chart. A slip that opens now gives
+    // the focus back to what has it here.
+    currentTarget.parentElement?.closest<SVGElement>("[tabindex]")?.focus({ preventScroll: true });
+    if (pressed()) drop();
+  }
+
   function onKeyDown(event: KeyboardEvent): void {
     const direction = ARROWS[event.key];
     if (direction) hand.nudge(line, direction * (event.shiftKey ? 100 : event.altKey ? 1 : 10), scale);
@@ -94,7 +102,9 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, onL
       aria-valuetext={formatNumber(price, scale.digits)}
       onPointerDown={press}
       onPointerMove={pull}
-      onPointerUp={() => pressed() && drop()}
+      onPointerUp={release}
+      // A press for the menu doesn't give the line the focus at all.
+      onMouseDown={(event) => event.button !== 0 && event.preventDefault()}
       // After a release there is no drag any more: this is a pointer that was cancelled or taken away.
       onLostPointerCapture={() => pressed() && hand.cancel()}
       onKeyDown={onKeyDown}

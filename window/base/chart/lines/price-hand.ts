@@ -18,6 +18,9 @@ export interface PriceDrag {
   moved: boolean;
 }
 
+/** What the keys have moved is reported by Enter alone. */
+export const awaitsEnter = ({ moved, pressY }: PriceDrag): boolean => moved && pressY === undefined;
+
 /** A store will do. */
 interface DragKeeper {
   get(): PriceDrag | undefined;
