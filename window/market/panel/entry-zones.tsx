@@ -8,6 +8,7 @@ import { Button } from "../../base/widgets/button.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Tip } from "../../base/widgets/tip.tsx";
+import { quoteStore } from "../../candles/quote-store.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { useEntryZones } from "../plot/zones-layer.ts";
@@ -44,6 +45,11 @@ function Zone({ zone, report }: { zone: EntryZone; report: EntryZoneReport }) {
   const { side, digits } = report;
   const { symbol, facts } = useMarket();
   const { draftOrder } = useApp();
+  const toOrder = () => {
+    // Not the report's price, which may be a minute old.
+    const live = quoteStore.get(symbol);
+    if (facts && live) draftOrder({ symbol, ...zoneToOrder(zone, side, { ...facts, bid: live.bid, ask: live.ask }) });
+  };
   const price = (value: number) => formatNumber(value, digits);
   const figures = [
     ["Entry", price(zone.entry_price)],
@@ -70,7 +76,7 @@ function Zone({ zone, report }: { zone: EntryZone; report: EntryZoneReport }) {
       </dl>
       <p className="mk-hint">{zone.reasons.slice(0, 3).join("; ")}</p>
       <div className="mk-zone-actions" {...AI_DENY}>
-        <Button small disabled={!facts} onClick={() => draftOrder({ symbol, ...zoneToOrder(zone, report, facts!) })}>
+        <Button small disabled={!facts} onClick={toOrder}>
           {t("Pakai di order")}
         </Button>
         <SaveButton zone={zone} side={side} />

@@ -25,6 +25,6 @@ test.each([
   ["BUY", 2000.02, { type: "market", insteadOf: { price: 2000.02, risk: 0 } }],
 ] as const)("a zone's %s enters where its card says, %d", (side, entry_price, order) => {
   const zone = { entry_price, suggested_sl: 1, suggested_tp: 2 };
-  const facts = { point: 0.01, stops_level: 0 };
-  expect(zoneToOrder(zone, { side, bid: 2000, ask: 2000.03 }, facts)).toEqual({ side, ...order, sl: 1, tp: 2 });
+  const price = { bid: 2000, ask: 2000.03, point: 0.01, stops_level: 0 };
+  expect(zoneToOrder(zone, side, price)).toEqual({ side, ...order, sl: 1, tp: 2 });
 });

@@ -1,4 +1,4 @@
-import type { EntryZone, EntryZoneReport } from "../../../core/analysis/entry-zones.ts";
+import type { EntryZone } from "../../../core/analysis/entry-zones.ts";
 import type { Side, SymbolInfo } from "../../../core/bridge/records.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import type { OrderDraft } from "../../base/order-draft.ts";
@@ -33,15 +33,10 @@ export function positionDrawingToOrder(plan: PlannedPosition, { bid, ask, point,
 }
 
 type ZoneLevels = Pick<EntryZone, "entry_price" | "suggested_sl" | "suggested_tp">;
-type ZoneQuote = Pick<EntryZoneReport, "side" | "bid" | "ask">;
 
-/** The trade that an entry zone's figures show; they were worked out at the report's prices. */
-export function zoneToOrder(
-  zone: ZoneLevels,
-  { side, bid, ask }: ZoneQuote,
-  facts: Pick<Price, "point" | "stops_level">,
-): OrderDraft {
+/** The trade that an entry zone's figures show. Where the price has passed its entry, the form says so of the limit. */
+export function zoneToOrder(zone: ZoneLevels, side: Side, price: Price): OrderDraft {
   const { entry_price: entry, suggested_sl: stop, suggested_tp: target } = zone;
-  const order = positionDrawingToOrder({ side, entry, stop, target }, { ...facts, bid, ask });
-  return order.type === "market" ? { ...order, insteadOf: { price: entry, risk: 0 } } : order;
+  const order = positionDrawingToOrder({ side, entry, stop, target }, price);
+  return order.type === "market" ? { ...order, insteadOf: { price: entry, risk: 0 } } : { ...order, type: "limit" };
 }
