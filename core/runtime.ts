@@ -71,7 +71,7 @@ export interface RuntimeHooks {
   onGridCut: (grid: CutGrid) => Promise<void>;
   /** The same for an entry with several targets. */
   onBracketCut: (bracket: CutBracket) => Promise<void>;
-  /** The same for a single order that hasn't reached the broker. */
+  /** The same for a single order. */
   onOrderCut: (order: CutOrder) => Promise<void>;
   /** The same for changes to several entries at once. */
   onChangesCut: (changes: CutChanges) => Promise<void>;

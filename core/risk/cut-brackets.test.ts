@@ -4,7 +4,7 @@ import { startCore } from "../../test/core-runtime.ts";
 import type { CutBracket } from "./cut-brackets.ts";
 import "../../test/owners-call.ts";
 
-test("of two entries that had gone when the program ended, the one is told whose break-even rule was to come later", async () => {
+test("entries that had gone when the program ended are told, and so is a break-even rule that was to come later", async () => {
   const first = await startCore();
   const port = Number(first.rt.bridge.address.split(":")[1]);
   const terminal = await startTerminal({ port, reconnectEvery: 20 });
@@ -28,11 +28,14 @@ test("of two entries that had gone when the program ended, the one is told whose
   });
   const account = first.rt.active!;
   await expect.poll(() => second.rt.audit.brackets(account), { timeout: 20_000 }).toEqual([]);
-  const targets = [
-    { tp: 2010, state: "ended" },
-    { tp: 2020, state: "open" },
-  ];
-  expect(told).toEqual([{ account, symbol: "XAUUSD", targets, rule: "missing" }]);
+  const entryWith = (first: string, rule?: string) => {
+    const targets = [
+      { tp: 2010, state: first },
+      { tp: 2020, state: "open" },
+    ];
+    return { account, symbol: "XAUUSD", targets, rule };
+  };
+  expect(told).toEqual([entryWith("open"), entryWith("ended", "missing")]);
   await terminal.stop();
   await second.stop();
 }, 30_000);

@@ -50,12 +50,12 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
       return { tp: leg.tp, state: stateOf(found, ticket) };
     });
     const rule = await ruleOf(rt, known, request, found);
+    const cut: CutBracket = { account, symbol, targets, rule };
+    await rt.hooks.onBracketCut(cut);
     if (!rule && targets.every(({ state }) => state !== "unsent")) {
       rt.audit.arrived(token);
       return;
     }
-    const cut: CutBracket = { account, symbol, targets, rule };
-    await rt.hooks.onBracketCut(cut);
     const detail = { error: "the program ended while it sent this entry", ...cut };
     asProgram(() => rt.audit.record("failed", { token, action: "bracket", symbol, request, detail, account }));
   });

@@ -218,6 +218,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     arrived: () => {},
     endOutgoing: () => {},
     opened: () => [],
+    entries: () => [],
   } as unknown as AuditLog;
   const all = riskLimitsSchema.parse({
     max_lot_per_order: 1,

@@ -81,6 +81,8 @@ interface LeavingOrder extends AuditRecord {
 /** What is noted of a grid while its orders go out. */
 export interface GridUnderWay {
   grid_id: number;
+  /** Not noted by older versions. */
+  side?: Side;
   orders: number;
   /** The profit at which the expert is to close the whole grid. */
   basket?: number;
@@ -248,6 +250,11 @@ export class AuditLog {
   /** The single orders that were on their way when the program ended, until their user knows what became of them. */
   cutOrders(account: string): Outgoing<OpenRequest>[] {
     return this.#bundles(account, ["cut"]);
+  }
+
+  /** All of these together: whatever opens positions, and whose end its user may not know. */
+  entries(account: string): Outgoing<{ side?: Side }>[] {
+    return this.#bundles(account, ["grid", "bracket", "cut"]);
   }
 
   /** The bundles that close, cancel or change entries of this account, and are under way or were when the program ended. */

@@ -64,16 +64,23 @@ export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
   return tellAndLead(shell, account, question, "pasar:grid");
 }
 
-export function tellCutOrder(shell: Shell, { account, symbol, side, volume }: CutOrder): Promise<void> {
+export function tellCutOrder(shell: Shell, { account, symbol, side, volume, hasArrived }: CutOrder): Promise<void> {
   const question = (): MessageBox => {
     const name = shell.services.runtime!.book.noteName(account);
+    const order = { side, volume: figure(volume, 8), symbol: symbol + (name ? ` (${name})` : "") };
+    if (hasArrived) {
+      return {
+        kind: "warning",
+        message: t("Order {side} {volume} {symbol} sudah terkirim", order),
+        detail: t(
+          "ZUV tertutup saat mengirim order ini, tetapi broker sudah menerimanya. Kalau dikirim lagi, jadinya dua.",
+        ),
+        buttons: [t("Lihat posisi"), t("Nanti")],
+      };
+    }
     return {
       kind: "warning",
-      message: t("Order {side} {volume} {symbol} tidak terkirim", {
-        side,
-        volume: figure(volume, 8),
-        symbol: symbol + (name ? ` (${name})` : ""),
-      }),
+      message: t("Order {side} {volume} {symbol} tidak terkirim", order),
       detail: t("ZUV tertutup saat mengirim order ini. Ordernya tidak ada di broker, dan ZUV tidak mengirimnya lagi."),
       buttons: [t("Mengerti")],
     };

@@ -151,7 +151,9 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   refuseStopped(guard, bundle);
   await refuseMovedPrice(guard, bundle);
   const isNoted = guard.mode === "LIVE";
-  const grid: GridUnderWay = { grid_id: bundle.grid_id, orders: bundle.legs.length, basket: bundle.basket };
+  const { request } = bundle.legs[0].preview;
+  const side = request.action === "open" ? request.side : undefined;
+  const grid: GridUnderWay = { grid_id: bundle.grid_id, side, orders: bundle.legs.length, basket: bundle.basket };
   const row = bundleRow(bundle);
   if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: grid }, true);
   else if (isNoted) announce(guard, row, false);

@@ -1,11 +1,13 @@
 import { expect, test } from "vitest";
+import { isFor } from "../../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../../sim/terminal/terminal.ts";
 import { startCore } from "../../../test/core-runtime.ts";
+import { begin, OWNER } from "../../call/call.ts";
 import { noteCloseEach } from "./close-each.ts";
 import type { CutChanges, CutOrder } from "./cut-grids.ts";
 import "../../../test/owners-call.ts";
 
-test("what was on its way when the program ended is told: the order that hasn't arrived, the closes that went one by one", async () => {
+test("what was on its way when the program ended is told, and stands on previews like it until then", async () => {
   const first = await startCore();
   const port = Number(first.rt.bridge.address.split(":")[1]);
   const terminal = await startTerminal({ port, reconnectEvery: 20 });
@@ -24,14 +26,32 @@ test("what was on its way when the program ended is told: the order that hasn't 
   await first.stop();
 
   const told: CutOrder[] = [];
+  const isWarned = async ({ side }: Pick<CutOrder, "side">) => {
+    const { guard } = second.rt.accounts.get(account)!;
+    const { why } = await begin(OWNER, () => guard.previewOpen({ ...order, side, type: "market" }));
+    return isFor(why, "order_still_out");
+  };
+  const warned: boolean[] = [];
   const changes: CutChanges[] = [];
   const second = await startCore({
     folder: first.folder,
     cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: { onOrderCut: async (cut) => void told.push(cut), onChangesCut: async (cut) => void changes.push(cut) },
+    hooks: {
+      onOrderCut: async (cut) => {
+        warned.push(await isWarned(cut));
+        told.push(cut);
+      },
+      onChangesCut: async (cut) => void changes.push(cut),
+    },
   });
-  await expect.poll(() => told, { timeout: 20_000 }).toEqual([{ account, side: "SELL", ...order }]);
+  await expect
+    .poll(() => told, { timeout: 20_000 })
+    .toEqual([
+      { account, side: "BUY", ...order, hasArrived: true },
+      { account, side: "SELL", ...order, hasArrived: false },
+    ]);
   await expect.poll(() => second.rt.audit.cutOrders(account)).toEqual([]);
+  expect([...warned, await isWarned({ side: "BUY" })]).toEqual([true, true, false]);
   expect(changes).toEqual([{ account, symbol: "", ofGrid: false }]);
   await terminal.stop();
   await second.stop();

@@ -24,12 +24,14 @@ export interface CutGrid {
   unsetTarget?: number;
 }
 
-/** A single order that the program's end has kept from leaving. */
+/** A single order that was on its way when the program ended. */
 export interface CutOrder {
   account: string;
   symbol: string;
   side: Side;
   volume: number;
+  /** The broker has taken it. */
+  hasArrived: boolean;
 }
 
 /** Changes to several entries, such as closing a grid, that the program's end has cut short. */
@@ -88,12 +90,12 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const waiting = found.orders.length;
     const isOpen = waiting + found.positions.length > 0;
     const unsetTarget = isOpen && !(await isWatched(known.broker, grid_id)) ? basket : undefined;
+    const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget };
+    await rt.hooks.onGridCut(cut);
     if (sent === orders && unsetTarget === undefined) {
       rt.audit.arrived(token);
       return;
     }
-    const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget };
-    await rt.hooks.onGridCut(cut);
     if (unsetTarget !== undefined) {
       const why = [because("grid_target_cut", { target: unsetTarget })];
       rt.events.addPushed({ event: "warning", symbol, why, time: rt.bridge.brokerTime(account) ?? undefined }, account);
@@ -103,7 +105,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
   });
 }
 
-/** Tells the user of each single order that was on its way when the program ended, and has not reached the broker. */
+/** Tells the user of each single order that was on its way when the program ended, and whether the broker has it. */
 export async function tellCutOrders(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
@@ -118,7 +120,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     });
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
-    if (foundTickets(found).length === 0) await rt.hooks.onOrderCut({ account, symbol, side, volume });
+    await rt.hooks.onOrderCut({ account, symbol, side, volume, hasArrived: foundTickets(found).length > 0 });
     rt.audit.arrived(token);
   });
 }

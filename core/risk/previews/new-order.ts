@@ -3,7 +3,7 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
-import type { OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import type { OpenRequest, OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
@@ -100,7 +100,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const margin = typeof broker_check === "object" ? broker_check.margin : 0;
   const before = { account, info, holdings, marginPerLot: margin / volume };
   const after = { ...before, holdings: [...holdings, { side, volume, from: entry, sl: order.sl }] };
-  const isOut = !quick && guard.mode === "LIVE" && (guard.turns.hasLike(request) || guard.unsure.hasLike(request));
+  const isOut = !quick && guard.mode === "LIVE" && isLikeOut(guard, request);
   const warnings = [
     ...(isOut ? [because("order_still_out", { symbol, side })] : []),
     ...(type === "market"
@@ -131,6 +131,15 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const atMarket = type === "market" && { entry };
   return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...atMarket };
+}
+
+/** Whether an order of the same symbol and side may still arrive, or its user hasn't been told yet how a kill cut it short. */
+function isLikeOut({ audit, opts, previews, turns, unsure }: TradeGuard, request: OpenRequest): boolean {
+  if (turns.hasLike(request) || unsure.hasLike(request)) return true;
+  const { symbol, side } = request;
+  return audit
+    .entries(opts.accountKey ?? "")
+    .some((cut) => cut.symbol === symbol && (cut.request.side ?? side) === side && !previews.wasConfirmed(cut.token));
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

@@ -55,6 +55,9 @@ export const main = {
   "Order {side} {volume} {symbol} tidak terkirim": "{side} {volume} {symbol} was not sent",
   "ZUV tertutup saat mengirim order ini. Ordernya tidak ada di broker, dan ZUV tidak mengirimnya lagi.":
     "ZUV was closed while it sent this order. The broker doesn't have it, and ZUV doesn't send it again.",
+  "Order {side} {volume} {symbol} sudah terkirim": "{side} {volume} {symbol} was sent",
+  "ZUV tertutup saat mengirim order ini, tetapi broker sudah menerimanya. Kalau dikirim lagi, jadinya dua.":
+    "ZUV was closed while it sent this order, but the broker has taken it. If you send it again, there will be two.",
   "Pengiriman entry {symbol} terputus": "Sending the entry on {symbol} was cut short",
   "ZUV tertutup saat mengirim entry ini.": "ZUV was closed while it sent this entry.",
   "Target {tp}: posisinya terbuka.": "Target {tp}: its position is open.",
