@@ -240,16 +240,22 @@ test("after a look at all accounts nobody is taken to mean the one before, and e
   await page.getByRole("dialog").getByText("1001 @ Cent").waitFor();
 });
 
-test("an account that the program made the active one is accepted by picking it in the list, too", async () => {
+test("an account that the program made the active one leaves a note that is being written, and is accepted by picking it", async () => {
   const { page, cent, real } = await openTwo();
   for (const one of [cent, real]) await one.offline();
+  await page.evaluate('location.hash = "/jurnal"');
+  const written = page.getByRole("textbox", { name: "Note" });
+  await written.pressSequentially("Bought too");
   await real.online();
   const note = page.getByText("The active account is now 1002.");
   await note.waitFor();
+  await page.keyboard.type(" early");
+  expect(await written.inputValue()).toBe("Bought too early");
   await page.getByRole("button", { name: /switch account/ }).click();
   await page.locator(".account-option", { hasText: "1002" }).click();
   await note.waitFor({ state: "detached" });
   expect(await statusOf(page)).toMatchObject({ activeAccount: REAL, chosenAccount: REAL });
+  await expect.poll(() => written.inputValue()).toBe("");
 });
 
 test("after the active account was removed, its user is asked which one to look at", async () => {

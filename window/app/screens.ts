@@ -49,6 +49,7 @@ addScreens({
   jurnal: {
     menu: { place: "review", icon: "jurnal", label: "Jurnal" },
     ai: AI_ALLOW,
+    aboveAccounts: true,
     load: async () => (await import("../journal/screen.tsx")).JournalScreen,
   },
   report: {

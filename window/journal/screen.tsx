@@ -25,7 +25,7 @@ const FIRST_NOTES = 100;
 
 /** The trader's notes. They lie on this computer, so no terminal is needed. */
 export function JournalScreen() {
-  const { accounts, active } = useApp();
+  const { accounts, active, status } = useApp();
   const [journal, setJournal] = useState<readonly JournalTags[]>([]);
   const others = journal.some(({ account }) => !accounts.some(({ key }) => key === account)) ? "and removed" : true;
   const [choice, choose] = useAccountChoice(others);
@@ -40,6 +40,11 @@ export function JournalScreen() {
   );
   const notes = data && shownNotes(data);
   const account = choice && choice !== "all" ? choice : active?.key;
+  // An account that becomes active by itself doesn't take the form away from whoever writes in it.
+  const [written, setWritten] = useState(account);
+  const isReplaced = written === status?.chosenAccount && written !== active?.key;
+  const stays = isReplaced && document.activeElement?.closest(".journal-form");
+  if (written !== account && !stays) setWritten(account);
 
   // Read with each answer: a note that came or went may have brought or taken a tag.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the answer tells when
@@ -67,7 +72,7 @@ export function JournalScreen() {
         <AccountSelect value={choice} onChange={choose} away={others} />
         <TagFilter tags={tagsOf(journal, choice === "all" ? choice : account)} tag={tag} onChange={setTag} />
       </PageHead>
-      <NoteForm key={account} account={account} />
+      <NoteForm key={written} account={written} />
       <section ref={list} className="journal-list" aria-label={t("Jurnal")} tabIndex={-1}>
         {error && <ErrorText>{error}</ErrorText>}
         {refusal && <ErrorText>{refusal}</ErrorText>}
