@@ -146,19 +146,43 @@ test.each(["one", "beast"] as const)(
   (mode) => {
     const { press, askAgain, calls, enqueue } = openButtons();
     const out = () => calls.length + enqueue.mock.calls.length;
+    press({ mode }, "A");
+    const before = out();
     for (const account of ["A", undefined, "B"]) setCurrentAccountKey(account);
     holdPresses("chart");
     for (let clicks = 0; clicks < 50; clicks++) {
       press({ mode });
       vi.advanceTimersByTime(200);
     }
-    expect(out()).toBe(0);
+    expect(out()).toBe(before);
     expect(askAgain).toHaveBeenLastCalledWith(
       "Akun aktif baru berganti. Klik Buy sekali lagi untuk mengirim ke akun ini.",
     );
     vi.advanceTimersByTime(800);
     press({ mode });
-    expect(out()).toBe(1);
+    expect(out()).toBe(before + 1);
+  },
+);
+
+test.each([
+  [150, 4],
+  [350, 2],
+  [500, 1],
+  [700, 1],
+])(
+  "of clicks every %i ms after another chart became active, the first to send is number %i after the held one",
+  (ms, n) => {
+    const { press, calls, enqueue } = openButtons();
+    holdPresses("chart");
+    const sent = Array.from({ length: n + 1 }, (_, click) => {
+      press({ repeated: click > 0 && ms < 500 });
+      vi.advanceTimersByTime(ms);
+      return calls.length;
+    });
+    expect(sent).toEqual([...Array(n).fill(0), 1]);
+    // What comes after it in the same row is no second order.
+    press({ repeated: true });
+    expect([calls.length, enqueue.mock.calls.length]).toEqual([1, 0]);
   },
 );
 

@@ -74,6 +74,8 @@ export class QuickOrders {
   /** The question about Beast is open. */
   readonly asking = store(false);
   readonly #outside: QuickOutside;
+  /** The latest click was held, and sent nothing. */
+  #wasHeld = false;
 
   constructor(outside: QuickOutside) {
     this.#outside = outside;
@@ -82,7 +84,10 @@ export class QuickOrders {
   async sendQuickOrder(click: QuickClick, press: QuickPress): Promise<void> {
     const { account, side } = click;
     const { mode, seen, repeated, openSlip, waysOn } = press;
-    if (this.asking.get() || (mode !== "beast" && repeated)) return;
+    // The next click of the same row may then be the one that was asked for.
+    const isAnswer = this.#wasHeld && mode === "one";
+    if (this.asking.get() || (mode !== "beast" && repeated && !isAnswer)) return;
+    this.#wasHeld = false;
     if (mode !== "beast" && this.flying.get().has(account)) {
       const text = t("Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.", {
         name: sideName(side),
@@ -91,7 +96,9 @@ export class QuickOrders {
     }
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
-    if (asksForAccount() || this.#isHeld(click, press)) return;
+    if (asksForAccount()) return;
+    this.#wasHeld = this.#isHeld(click, press);
+    if (this.#wasHeld) return;
     this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
     if (mode === "beast") return this.#outside.enqueue(click);
