@@ -111,6 +111,9 @@ test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent
   await card.getByText("0.51 apart").waitFor();
   await button(card, "Review 9 orders").press("Enter");
   await confirmSlip(page, "Validated by the broker, not sent");
+  // It is still to be sent.
+  await slipOf(page).waitFor({ state: "detached" });
+  await card.getByText("0.51 apart").waitFor();
 
   await panel.getByRole("button", { name: /^CLOSE ALL/ }).press("Enter");
   await button(page.getByRole("dialog"), "CLOSE ALL").and(page.locator(":enabled")).press("Enter");
