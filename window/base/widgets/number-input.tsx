@@ -70,9 +70,7 @@ export function NumberInput({
   const [before, setBefore] = useState<number>();
   const rules = { min, max, int, empty, decimals, read };
   const isNumber = Number.isFinite(typedNumber(text, rules));
-  const isWrong = typing
-    ? text.trim() !== "" && !isNumber
-    : Number.isNaN(value) || (strict && isBeyond(value, rules));
+  const isWrong = typing ? text.trim() !== "" && !isNumber : Number.isNaN(value) || (strict && isBeyond(value, rules));
   const endTyping = () => {
     setTyping(false);
     setBefore(undefined);
