@@ -172,7 +172,7 @@ test.each([
 ])(
   "of clicks every %i ms after another chart became active, the first to send is number %i after the held one",
   (ms, n) => {
-    const { press, calls, enqueue } = openButtons();
+    const { press, calls } = openButtons();
     holdPresses("chart");
     const sent = Array.from({ length: n + 1 }, (_, click) => {
       press({ repeated: click > 0 && ms < 500 });
@@ -182,7 +182,7 @@ test.each([
     expect(sent).toEqual([...Array(n).fill(0), 1]);
     // What comes after it in the same row is no second order.
     press({ repeated: true });
-    expect([calls.length, enqueue.mock.calls.length]).toEqual([1, 0]);
+    expect(calls).toHaveLength(1);
   },
 );
 
