@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { outcomeOf } from "../core/watch/outcome.ts";
 import { watchBoard } from "../main/watch/board.ts";
+import { briefFor } from "../main/watch/brief.ts";
 import type { WatchConfig } from "../shared/watch.ts";
 import { watchCore } from "./watch-core.ts";
 import { BOARD_SETTINGS, GOLD_BUY, GOLD_LIMIT } from "./watch-plan.ts";
@@ -47,20 +48,17 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });
 
-test("a watch that is switched off while its AI looks touches nothing; a round asked for later does", async () => {
+test("a watch that is off touches nothing, whether its AI looked before or after it was switched off", async () => {
   const { reported, watches, desk, gold, on, terminal } = await entered();
-  const report = reported(gold, [], [{ do: "close", ...on }]);
-  watches.setEnabled(gold, false, Date.now() + 5);
-  await desk.onReport(report);
-  const [{ status, status_note }] = watches.actions.of(gold.id, 1);
-  expect([status, status_note, terminal.account.positions.size]).toEqual([
-    "refused",
-    expect.stringContaining("dimatikan selagi"),
-    1,
-  ]);
-  watches.setEnabled(gold, false, 0);
-  await desk.onReport(reported(gold, [], [{ do: "close", ...on }]));
-  expect(terminal.account.positions.size).toBe(0);
+  const close = () => reported(gold, [], [{ do: "close", ...on }]);
+  const before = close();
+  watches.setEnabled(gold, false, Date.now());
+  for (const report of [before, close()]) await desk.onReport(report);
+  const refused = { status: "refused", status_note: expect.stringContaining("Pantauan ini mati") };
+  expect(watches.actions.of(gold.id, 3)).toMatchObject([refused, refused]);
+  expect(terminal.account.positions.size).toBe(1);
+  const brief = briefFor(watches, watches.get(gold.id)!, { now: Date.now(), language: "id" });
+  expect(brief).toContain("Leave `actions` empty");
 });
 
 test("nothing is done that a round decided by what its user has changed since", async () => {
