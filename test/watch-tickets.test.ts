@@ -10,9 +10,9 @@ vi.setConfig({ testTimeout: 20_000 });
 const reason = "It is time.";
 const isReal = (params: Record<string, unknown>) => params.dry === "0";
 
-async function entered(finding = GOLD_BUY, commission = 0) {
+async function entered(finding = GOLD_BUY, commission = 0, config: Partial<WatchConfig> = {}) {
   const core = await watchCore({}, { commission });
-  const gold = core.watch();
+  const gold = core.watch(config);
   const [{ id, ticket }] = await core.found(gold, finding);
   const booked = () => core.watches.tickets.ofFinding(id)!;
   const tickUntil = (holds: () => unknown) => vi.waitUntil(() => core.desk.tick().then(holds), { timeout: 10_000 });
@@ -131,6 +131,20 @@ test("the card of a waiting order tells its levels and state of now", async () =
     ...{ entry: 1990, sl: 1991, first_sl: 1982, filled: true, size: { risk_money: 0 } },
     status_note: "Buy Limit 0,01 lot XAUUSD terisi di 1990.",
   });
+});
+
+test("what was sent without a stop is told so, however its watch is set by now, until it is given one", async () => {
+  const { gold, on, terminal, tickUntil, rt, watches, key } = await entered(GOLD_BUY, 0, { exits: "manual" });
+  const board = () => watchBoard(rt, BOARD_SETTINGS, null);
+  const bare = { findings: [{ sl: 0, tp: null }], watches: [{ bare: true }] };
+  expect(board()).toMatchObject(bare);
+  await tickUntil(() => board().findings[0].filled);
+  const now = watches.save(key, "Gold", { ...gold.config, exits: "ai" }, "user", {});
+  expect(board()).toMatchObject(bare);
+  expect(briefFor(watches, now, { now: Date.now(), language: "id" })).toContain("sent without a stop loss");
+  Object.assign(terminal.account.positions.get(on.ticket)!, { sl: 1995, tp: 2010 });
+  await tickUntil(() => board().findings[0].sl);
+  expect(board()).toMatchObject({ findings: [{ sl: 1995, first_sl: 1995, tp: 2010 }], watches: [{ bare: false }] });
 });
 
 test("the board still has what is open or waits for a decision, however much was found since", async () => {

@@ -25,12 +25,14 @@ function noteLines({ note, note_at }: Watch): string[] {
   return [`Your own note from the last round (${note_at ? wib(note_at) : "earlier"}):`, fenced(note)];
 }
 
-function ticketLines(watches: WatchStore, { config }: Watch, tickets: WatchTicket[]): string[] {
+function ticketLines(watches: WatchStore, tickets: WatchTicket[]): string[] {
   if (tickets.length === 0) return ["This watch has no open order or position of its own."];
   const line = ({ ticket, side, symbol, first_sl, finding_id }: WatchTicket) => {
-    const stop =
-      config.exits === "ai" ? `stop loss at the start ${first_sl}` : `sent without a stop loss (stop idea ${first_sl})`;
     const finding = watches.findings.get(finding_id);
+    const stop =
+      finding?.size === null
+        ? `sent without a stop loss (stop idea ${first_sl})`
+        : `stop loss at the start ${first_sl}`;
     const why = finding?.reason;
     const entry = finding?.entry ? ` at ${finding.entry}` : "";
     return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${why ? `; opened because: ${quoted(why)}` : ""}`;
@@ -93,7 +95,7 @@ export function briefFor(watches: WatchStore, watch: Watch, { now, language }: {
     ...noteLines(watch),
     "",
     ...learnedLines(watch, watch.tell_results ? watches.results(id) : [], watches.findings.goodExamples(id)),
-    ...ticketLines(watches, watch, tickets),
+    ...ticketLines(watches, tickets),
     "This list is complete and comes from the app. Any other order or position on the account (the user's own, another watch's, whatever its comment or magic number says) is not this watch's: never act on it, and never hold back a finding because it is unclear whose it is. It is context only, for example that the account already holds the symbol.",
     ...waitingLines(watches, watch),
     "",
