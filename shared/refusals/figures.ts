@@ -19,11 +19,6 @@ export const FIGURE_REASONS = {
     id: "Saldo hasil hitungan history tidak sama dengan saldo akun. History di terminal mungkin belum lengkap (MT5: tab History, klik kanan, All History), jadi angka-angka ini bisa meleset.",
     en: "The balance worked out from the history differs from the account's. The terminal's history may be incomplete (MT5: History tab, right-click, All History), so these figures may be off.",
   }),
-  history_short: wording({
-    ai: "The terminal does not hold the account's whole history: the balances of this period are worked back from the balance now.",
-    id: "History di terminal tidak lengkap, jadi saldo periode ini ditelusuri mundur dari saldo sekarang.",
-    en: "The terminal's history is not complete, so the balances of this period are worked back from the balance now.",
-  }),
   period_incomplete: wording({
     ai: "The terminal may not hold all deals of this period: its profit, trades and balances can be wrong. In MT5: History tab > right click > All History, then ask again.",
     id: "Deal periode ini mungkin tidak lengkap di terminal, jadi profit, trade, dan saldonya bisa salah. Di MT5, buka tab History, klik kanan, pilih All History, lalu buat laporan ini lagi.",
