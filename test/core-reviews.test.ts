@@ -115,10 +115,10 @@ test("a close belongs to the day of its own time, also while the terminal is awa
     core.rt.events.addPushed(event, ACCOUNT);
   }
   const closed = [{ at: "2026-03-03T17:00:00.000Z", symbol: "XAUUSD", side: "SELL", volume: 0, profit: -13.5 }];
-  expect(await report()).toMatchObject({ closed, currency: "USD" });
+  expect(await report()).toMatchObject({ closed, currency: "USD", warnings: [] });
   expect((await report(1)).closed).toMatchObject([{ at: "2026-03-03T16:59:59.000Z" }]);
   await terminal.offline();
-  expect(await report()).toMatchObject({ closed, currency: "" });
+  expect(await report()).toMatchObject({ closed, currency: "", warnings: [because("closes_unread")] });
 });
 
 test("a close is told with all that it cost", async () => {

@@ -24,6 +24,11 @@ export const FIGURE_REASONS = {
     id: "Deal periode ini mungkin tidak lengkap di terminal, jadi profit, trade, dan saldonya bisa salah. Di MT5, buka tab History, klik kanan, pilih All History, lalu buat laporan ini lagi.",
     en: "The terminal may not hold all deals of this period, so its profit, trades and balances can be wrong. In MT5, open the History tab, right-click, choose All History, then make this report again.",
   }),
+  closes_unread: wording({
+    ai: "MT5 was not connected: positions that closed, and commissions, may be missing here. Ask again once it is connected.",
+    id: "MT5 tidak tersambung saat rapor ini dibuat, jadi posisi yang tertutup dan biayanya mungkin belum lengkap di sini. Buat lagi setelah MT5 tersambung.",
+    en: "MT5 was not connected when this report was made, so closed positions and their costs may be missing here. Make it again once MT5 is connected.",
+  }),
   low_capital_days: wording<{ days: readonly LowCapitalDay[] }>({
     ai: ({ days }) =>
       `Left out of the percentages (capital under 5% of the average): ${days
