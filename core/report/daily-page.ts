@@ -114,7 +114,7 @@ const actions = ({ actions }: DailyReportData): Html =>
     ct("Setiap langkah order yang diambil AI, termasuk yang ditolak pagar risiko. Jam dalam WIB."),
     tableOr<(typeof actions)[number]>(ct("Tidak ada langkah order dari AI hari ini."), actions, [
       word("Jam", inWib),
-      word("Oleh", (row) => (row.client ? `${row.client} (MCP)` : caller(row.source))),
+      word("Oleh", (row) => (row.client ? `${row.client} (MCP)` : caller(row.source ?? "user"))),
       word("Tindakan", (row) => row.action),
       word("Simbol", (row) => row.symbol || NONE),
       word("Hasil", (row) => told(...OUTCOMES[row.outcome])),

@@ -90,7 +90,9 @@ function lastKnownOffset(rt: Runtime): number {
 /** The report's facts as numbers, for the caller who doesn't open the page. */
 export function dailyFigures({ day, account, app, actions, decisions, plans, automations, ...rest }: DailyReportData) {
   const { closed, currency, warnings } = rest;
-  const count = (wanted: AuditOutcome) => actions.filter(({ outcome }) => outcome === wanted).length;
+  // The user's own answers to what an AI prepared are listed, but are no orders by an AI.
+  const count = (wanted: AuditOutcome) =>
+    actions.filter(({ source, outcome }) => source !== null && outcome === wanted).length;
   const done = app.filter(({ ok }) => ok).length;
   const unknown = count("unknown");
   return {
