@@ -16,6 +16,8 @@ export interface AiRunStep {
   spent?: true;
   /** Of the order that this step prepared. */
   token?: string;
+  /** The id of the conditional order that this step set, while that waits. */
+  waits?: number;
 }
 
 /** One job of one AI, from its first step to its end. */

@@ -80,6 +80,8 @@ export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at" | 
   today: Counts<"asked" | "skipped" | "entries" | "tokens" | "cost_usd">;
   /** Its tickets that are not closed. */
   open: number;
+  /** One of these has no stop at the broker; without any, the next one would have none. */
+  bare: boolean;
   /** How many of the board's findings come from this watch and wait for the user. */
   waiting: number;
   running: boolean;

@@ -97,20 +97,14 @@ test("a terminal that holds only the latest deals still tells a period's true ba
   expect(statement.summary).toMatchObject({ start_balance: balances[0], end_balance: balances[1] });
   const week = await render("weekly_review", { weeks_ago: 3 });
   expect(week.text).toContain(`Closing balance of the week ${money(balances[2] * 100)}`);
-  for (const { text } of [statement, week]) expect(text).toContain("worked back from the balance now");
-
-  const november = await render("monthly_statement", { month: "2025-11" });
-  expect(november.text).toContain("may not hold all deals of this period");
+  // Nothing tells that no later deal is missing.
+  for (const { text } of [statement, week]) expect(text).toContain("may not hold all deals of this period");
 
   const { curve, ...equity } = await core.call("get_equity_curve");
   expect(curve[0].balance).toBeCloseTo(cents(before("2025-11-20")) / 100, 0);
   expect(equity.warnings).toHaveLength(1);
-  for (const [days, missing] of [
-    [0, 1],
-    [90, 1],
-    [30, 0],
-  ])
-    expect((await render("breakdown_report", { days })).text.split("may not have loaded")).toHaveLength(1 + missing);
+  for (const days of [0, 30])
+    expect((await render("breakdown_report", { days })).text).toContain("may not have loaded");
 });
 
 test("where money was taken out, the title tells the result and not the balance", async () => {

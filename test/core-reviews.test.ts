@@ -41,6 +41,8 @@ test("the day's report tells what AIs did, and not what the user did", async () 
   begin(callerNamed("chat"), () =>
     core.rt.audit.record("unknown", { action: "close", request: { ticket: 7 }, account: ACCOUNT }),
   );
+  const { confirm_token } = await begin(callerNamed("chat"), () => guard.previewOpen({ ...BUY, type: "market" }));
+  await guard.confirm(confirm_token);
   await core.call("log_decision", { action: "bought", reasoning: "trend" });
   await core.call("add_journal_note", { note: "mine" });
   await core.call("save_trade_plan", {
@@ -64,11 +66,13 @@ test("the day's report tells what AIs did, and not what the user did", async () 
       { action: "buka BUY 0,1", outcome: "previewed", detail: "" },
       { source: "mcp", outcome: "executed", detail: `#${result.order} @ 4000,2` },
       { action: "tutup #7", outcome: "unknown" },
+      { source: "chat", outcome: "previewed" },
+      { source: null, action: "buka BUY 0,1", outcome: "executed" },
     ],
     plans: [{ entry: "3900 – 3950", status: "planned" }],
     automations: [{ what: "BUY 0,1 XAUUSD bila candle H1 menutup di atas 4100" }, { what: "briefing" }],
   });
-  expect(dailyFigures(data)).toMatchObject({ orders: { sent: 1, refused: 1, prepared: 1, unknown: 1 }, decisions: 1 });
+  expect(dailyFigures(data)).toMatchObject({ orders: { sent: 1, refused: 1, prepared: 2, unknown: 1 }, decisions: 1 });
   expect(await report(1)).toMatchObject({ day: "2026-03-03", actions: [], decisions: [], plans: [], automations: [] });
 });
 
@@ -115,10 +119,10 @@ test("a close belongs to the day of its own time, also while the terminal is awa
     core.rt.events.addPushed(event, ACCOUNT);
   }
   const closed = [{ at: "2026-03-03T17:00:00.000Z", symbol: "XAUUSD", side: "SELL", volume: 0, profit: -13.5 }];
-  expect(await report()).toMatchObject({ closed, currency: "USD" });
+  expect(await report()).toMatchObject({ closed, currency: "USD", warnings: [] });
   expect((await report(1)).closed).toMatchObject([{ at: "2026-03-03T16:59:59.000Z" }]);
   await terminal.offline();
-  expect(await report()).toMatchObject({ closed, currency: "" });
+  expect(await report()).toMatchObject({ closed, currency: "", warnings: [because("closes_unread")] });
 });
 
 test("a close is told with all that it cost", async () => {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { outcomeOf } from "../core/watch/outcome.ts";
 import { watchBoard } from "../main/watch/board.ts";
+import { briefFor } from "../main/watch/brief.ts";
 import type { WatchConfig } from "../shared/watch.ts";
 import { watchCore } from "./watch-core.ts";
 import { BOARD_SETTINGS, GOLD_BUY, GOLD_LIMIT } from "./watch-plan.ts";
@@ -9,9 +10,9 @@ vi.setConfig({ testTimeout: 20_000 });
 const reason = "It is time.";
 const isReal = (params: Record<string, unknown>) => params.dry === "0";
 
-async function entered(finding = GOLD_BUY, commission = 0) {
+async function entered(finding = GOLD_BUY, commission = 0, config: Partial<WatchConfig> = {}) {
   const core = await watchCore({}, { commission });
-  const gold = core.watch();
+  const gold = core.watch(config);
   const [{ id, ticket }] = await core.found(gold, finding);
   const booked = () => core.watches.tickets.ofFinding(id)!;
   const tickUntil = (holds: () => unknown) => vi.waitUntil(() => core.desk.tick().then(holds), { timeout: 10_000 });
@@ -47,20 +48,17 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });
 
-test("a watch that is switched off while its AI looks touches nothing; a round asked for later does", async () => {
+test("a watch that is off touches nothing, whether its AI looked before or after it was switched off", async () => {
   const { reported, watches, desk, gold, on, terminal } = await entered();
-  const report = reported(gold, [], [{ do: "close", ...on }]);
-  watches.setEnabled(gold, false, Date.now() + 5);
-  await desk.onReport(report);
-  const [{ status, status_note }] = watches.actions.of(gold.id, 1);
-  expect([status, status_note, terminal.account.positions.size]).toEqual([
-    "refused",
-    expect.stringContaining("dimatikan selagi"),
-    1,
-  ]);
-  watches.setEnabled(gold, false, 0);
-  await desk.onReport(reported(gold, [], [{ do: "close", ...on }]));
-  expect(terminal.account.positions.size).toBe(0);
+  const close = () => reported(gold, [], [{ do: "close", ...on }]);
+  const before = close();
+  watches.setEnabled(gold, false, Date.now());
+  for (const report of [before, close()]) await desk.onReport(report);
+  const refused = { status: "refused", status_note: expect.stringContaining("Pantauan ini mati") };
+  expect(watches.actions.of(gold.id, 3)).toMatchObject([refused, refused]);
+  expect(terminal.account.positions.size).toBe(1);
+  const brief = briefFor(watches, watches.get(gold.id)!, { now: Date.now(), language: "id" });
+  expect(brief).toContain("Leave `actions` empty");
 });
 
 test("nothing is done that a round decided by what its user has changed since", async () => {
@@ -133,6 +131,20 @@ test("the card of a waiting order tells its levels and state of now", async () =
     ...{ entry: 1990, sl: 1991, first_sl: 1982, filled: true, size: { risk_money: 0 } },
     status_note: "Buy Limit 0,01 lot XAUUSD terisi di 1990.",
   });
+});
+
+test("what was sent without a stop is told so, however its watch is set by now, until it is given one", async () => {
+  const { gold, on, terminal, tickUntil, rt, watches, key } = await entered(GOLD_BUY, 0, { exits: "manual" });
+  const board = () => watchBoard(rt, BOARD_SETTINGS, null);
+  const bare = { findings: [{ sl: 0, tp: null }], watches: [{ bare: true }] };
+  expect(board()).toMatchObject(bare);
+  await tickUntil(() => board().findings[0].filled);
+  const now = watches.save(key, "Gold", { ...gold.config, exits: "ai" }, "user", {});
+  expect(board()).toMatchObject(bare);
+  expect(briefFor(watches, now, { now: Date.now(), language: "id" })).toContain("sent without a stop loss");
+  Object.assign(terminal.account.positions.get(on.ticket)!, { sl: 1995, tp: 2010 });
+  await tickUntil(() => board().findings[0].sl);
+  expect(board()).toMatchObject({ findings: [{ sl: 1995, first_sl: 1995, tp: 2010 }], watches: [{ bare: false }] });
 });
 
 test("the board still has what is open or waits for a decision, however much was found since", async () => {

@@ -1,3 +1,4 @@
+import { toUser } from "../../shared/refusals/refusals.ts";
 import { wibMoment } from "../../shared/wib.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { ct } from "../text/ct.ts";
@@ -64,7 +65,10 @@ export function renderDailyHtml(data: DailyReportData): string {
         `${ct("Posisi tertutup di akun ini, oleh siapa pun:")} ${closed}, ${ct("hasil bersih")} ${joined(" ", signed(net), currency)}.`,
       paused !== null && `${ct("AI sedang dijeda:")} ${paused}`,
     ),
-    warnings: n ? [ct("{n} order mungkin sudah terkirim. Periksa di MetaTrader.", { n })] : [],
+    warnings: [
+      ...(n ? [ct("{n} order mungkin sudah terkirim. Periksa di MetaTrader.", { n })] : []),
+      ...data.warnings.map(toUser),
+    ],
     body: [actions, decisions, plans, automations, inWindow, closes].map((part) => part(data)),
   });
 }
@@ -110,7 +114,7 @@ const actions = ({ actions }: DailyReportData): Html =>
     ct("Setiap langkah order yang diambil AI, termasuk yang ditolak pagar risiko. Jam dalam WIB."),
     tableOr<(typeof actions)[number]>(ct("Tidak ada langkah order dari AI hari ini."), actions, [
       word("Jam", inWib),
-      word("Oleh", (row) => (row.client ? `${row.client} (MCP)` : caller(row.source))),
+      word("Oleh", (row) => (row.client ? `${row.client} (MCP)` : caller(row.source ?? "user"))),
       word("Tindakan", (row) => row.action),
       word("Simbol", (row) => row.symbol || NONE),
       word("Hasil", (row) => told(...OUTCOMES[row.outcome])),
@@ -179,16 +183,20 @@ const inWindow = ({ app }: DailyReportData): Html =>
     ]),
   );
 
-const closes = ({ closed, currency: cur }: DailyReportData): Html =>
+const closes = ({ closed, currency: cur, warnings }: DailyReportData): Html =>
   section(
     "closed",
     ct("Posisi yang tertutup"),
     ct("Semua penutupan di akun ini hari ini, oleh siapa pun."),
-    tableOr<(typeof closed)[number]>(ct("Tidak ada posisi yang tertutup hari ini."), closed, [
-      word("Jam", inWib),
-      word("Simbol", (row) => row.symbol),
-      word("Arah", (row) => row.side),
-      { head: "Lot", cell: (row) => lots(row.volume) },
-      { head: cur ? ct("Hasil ({cur})", { cur }) : ct("Hasil"), cell: (row) => result(row.profit) },
-    ]),
+    tableOr<(typeof closed)[number]>(
+      warnings.map(toUser)[0] ?? ct("Tidak ada posisi yang tertutup hari ini."),
+      closed,
+      [
+        word("Jam", inWib),
+        word("Simbol", (row) => row.symbol),
+        word("Arah", (row) => row.side),
+        { head: "Lot", cell: (row) => lots(row.volume) },
+        { head: cur ? ct("Hasil ({cur})", { cur }) : ct("Hasil"), cell: (row) => result(row.profit) },
+      ],
+    ),
   );

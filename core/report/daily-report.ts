@@ -1,4 +1,4 @@
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { because, refuse, toAi } from "../../shared/refusals/refusals.ts";
 import { WIB_MS } from "../../shared/wib.ts";
 import { closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import { round } from "../analysis/round.ts";
@@ -18,8 +18,8 @@ const MOST = { actions: 2000, decisions: 200, plans: 100, automations: 200, deal
 export type DailyReportData = Awaited<ReturnType<typeof buildDailyReport>>;
 
 /**
- * What AIs did on the account in context during one day in WIB. It needs no terminal: all but the currency and the costs
- * of closed positions is stored.
+ * What AIs did on the account in context during one day in WIB. It needs no terminal: all but the currency, the costs of
+ * closed positions and what closed while the terminal was away is stored.
  */
 export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.now()) {
   const { key: account, broker } = rt.account();
@@ -33,13 +33,14 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
 
   const [info, deals, uiActions] = await Promise.all([
     broker.getAccount().catch(() => undefined),
-    broker.getHistory(0, true).catch(() => []),
+    broker.getHistory(0, true).catch(() => undefined),
     rt.hooks.app?.({ op: "ui_actions", since: start, until: end }).catch(() => undefined),
   ]);
   const offset = 3600 * (info?.server_time ? serverUtcOffsetHours(info.server_time) : lastKnownOffset(rt));
   const atBroker = { sinceUnix: start / 1000 + offset, untilUnix: end / 1000 + offset };
-  const trades = await inTurns(closedTradeSteps(deals));
+  const trades = await inTurns(closedTradeSteps(deals ?? []));
   const nets = new Map(trades.map(({ ticket, net }) => [ticket, net]));
+  const isAway = !info || !deals || info.broker_connected === false;
   const pause = rt.aiPause();
   return {
     app: uiActionRecord.array().catch([]).parse(uiActions).slice(-MOST.app),
@@ -48,6 +49,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     day,
     paused: pause ? pause.reason || ct("dijeda") : null,
     currency: info?.currency ?? "",
+    warnings: isAway ? [because("closes_unread")] : [],
     actions: rt.audit.byAi(account, since, until, MOST.actions).reverse().map(actionRow),
     decisions: rt.journal
       .list({ tag: "ai", since, until, limit: MOST.decisions })
@@ -87,8 +89,10 @@ function lastKnownOffset(rt: Runtime): number {
 
 /** The report's facts as numbers, for the caller who doesn't open the page. */
 export function dailyFigures({ day, account, app, actions, decisions, plans, automations, ...rest }: DailyReportData) {
-  const { closed, currency } = rest;
-  const count = (wanted: AuditOutcome) => actions.filter(({ outcome }) => outcome === wanted).length;
+  const { closed, currency, warnings } = rest;
+  // The user's own answers to what an AI prepared are listed, but are no orders by an AI.
+  const count = (wanted: AuditOutcome) =>
+    actions.filter(({ source, outcome }) => source !== null && outcome === wanted).length;
   const done = app.filter(({ ok }) => ok).length;
   const unknown = count("unknown");
   return {
@@ -107,5 +111,6 @@ export function dailyFigures({ day, account, app, actions, decisions, plans, aut
     plans: plans.length,
     automations: automations.length,
     closed: { count: closed.length, net: round(sum(closed, ({ profit }) => profit)), currency },
+    warnings: warnings.map(toAi),
   };
 }

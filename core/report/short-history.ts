@@ -14,15 +14,14 @@ interface ShortHistory {
 }
 
 /**
- * A terminal may hold only the latest deals. The balances of a period are then worked back from the account's own, and
- * the reader is told; a period that begins before the first of these deals may lack some of its own.
+ * A terminal may hold only a part of the deals, mostly the latest. The balances are then worked back from the account's
+ * own, and the reader is told. Nothing tells which deals are missing: any period may lack some.
  */
-export function shortHistory(deals: readonly Deal[], balance: number, periodStart: number): ShortHistory {
+export function shortHistory(deals: readonly Deal[], balance: number): ShortHistory {
   if (!balanceDisagrees(balanceAfter(deals), balance)) return { part: undefined, warnings: [], missing: [] };
-  const isCovered = deals.some(({ time }) => time < periodStart);
   return {
     part: { from: 0, balanceNow: balance },
-    warnings: [because(isCovered ? "history_short" : "period_incomplete")],
-    missing: isCovered ? [] : [because("history_incomplete")],
+    warnings: [because("period_incomplete")],
+    missing: [because("history_incomplete")],
   };
 }

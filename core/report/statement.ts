@@ -14,7 +14,7 @@ export function monthBefore(time: number, monthsAgo: number): string {
 export function* monthFigures(deals: readonly Deal[], month: string, balanceNow: number) {
   const from = Date.parse(month) / 1000;
   const to = Date.parse(monthBefore(from, -1)) / 1000;
-  const { part, warnings } = shortHistory(deals, balanceNow, from);
+  const { part, warnings } = shortHistory(deals, balanceNow);
   const months = (yield* performanceSteps(deals, "monthly", part)).buckets;
   const days = (yield* performanceSteps(deals, "daily", part)).buckets;
   const trades = (yield* closedTradeSteps(deals)).filter(({ close_time }) => close_time >= from && close_time < to);

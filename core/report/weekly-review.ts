@@ -49,7 +49,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
   const inUtc = (time: number) => new Date((time - offset * 3600) * 1000);
   const inUsd = (amount: number) => roundOrNull(toUsd(amount, currency));
 
-  const { part, warnings } = shortHistory(deals, balance, from);
+  const { part, warnings } = shortHistory(deals, balance);
   const weekly = await inTurns(performanceSteps(deals, "weekly", part));
   const daily = await inTurns(performanceSteps(deals, "daily", part));
   const summary = weekly.buckets.find(({ period }) => period === firstDay) ?? null;

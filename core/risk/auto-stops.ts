@@ -28,8 +28,8 @@ function wantedStop(
 }
 
 /**
- * Where the expert's rule will want a stop that is loosened to `sl` (0: removed); nothing where it stays. The broker may
- * still refuse the move. `rules`: where they were read for many positions at once.
+ * Where the expert's rule will want a stop that is loosened to `sl` (0: removed), now or once the price has gained enough;
+ * nothing where it stays. The broker may still refuse the move. `rules`: where they were read for many positions at once.
  */
 export async function movedBackTo(
   guard: TradeGuard,
@@ -37,10 +37,16 @@ export async function movedBackTo(
   priceNow: number,
   sl: number,
   rules?: readonly EaAutoRule[],
-): Promise<number | undefined> {
+): Promise<{ to: number; isNow: boolean } | undefined> {
   if (sl > 0 && !loosens(position, sl)) return undefined;
   const rule = (rules ?? (await knownRules(guard))).find((each) => each.ticket === position.ticket);
-  return rule && wantedStop(rule, position, priceNow, sl);
+  if (!rule) return undefined;
+  const now = wantedStop(rule, position, priceNow, sl);
+  if (now !== undefined) return { to: now, isNow: true };
+  const gains = [rule.be_trigger, rule.trail].filter((distance) => distance > 0).sort((a, b) => a - b);
+  const begins = gains.map((distance) => position.price_open + distance * directionOf(position.type));
+  const to = begins.map((price) => wantedStop(rule, position, price, sl)).find((stop) => stop !== undefined);
+  return to === undefined ? undefined : { to, isNow: false };
 }
 
 /** The expert's rules with their stops as they stand: it doesn't tell when the broker refuses to move one. */

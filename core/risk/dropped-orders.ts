@@ -14,6 +14,8 @@ import { owns } from "./ownership.ts";
 const DAY_S = 86_400;
 /** The deal of an order that fills may be listed later, and a terminal that has just started lists too little. */
 const GONE_MS = 3000;
+/** For an order that went while nobody watched: its deals lie in a history that the terminal may still be loading. */
+const UNSEEN_MS = 30_000;
 /** What happened within this time is read in bars of a second, anything older in minutes. */
 const RECENT_S = 600;
 /** A heartbeat tells the broker's time each second, and may be late. */
@@ -88,7 +90,8 @@ async function missing(
     if (listed.has(ticket)) return false;
     const since = missed.get(ticket) ?? { at, time: now };
     missed.set(ticket, since);
-    return at - since.at >= GONE_MS;
+    const isSeen = since.time - (seen.get(ticket) ?? 0) <= WATCHED_S;
+    return at - since.at >= (isSeen ? GONE_MS : UNSEEN_MS);
   });
 }
 

@@ -327,11 +327,15 @@ export class AuditLog {
     return rows.map(entryOf);
   }
 
-  /** What AI callers and desks asked for from `since` on and before `until`; newest first. */
+  /**
+   * What AI callers and desks asked for from `since` on and before `until`, and what the user answered to it, which has
+   * no source; newest first.
+   */
   byAi(account: string, since: Date, until: Date, limit: number): AuditEntry[] {
     return sql<AuditRow>(
       this.#db,
-      `SELECT ${COLUMNS} FROM audit WHERE account = ? AND source IS NOT NULL AND at >= ? AND at < ?
+      `SELECT ${COLUMNS} FROM audit WHERE account = ? AND at >= ? AND at < ? AND (source IS NOT NULL OR
+         EXISTS (SELECT 1 FROM audit AS asked WHERE asked.token = audit.token AND asked.source IS NOT NULL))
        ORDER BY at DESC, id DESC LIMIT ?`,
     )
       .all(account, since.toISOString(), until.toISOString(), limit)

@@ -26,12 +26,10 @@ export function unsureAction(books: Books, row: WatchAction): void {
 
 /** The ticket, if the action's watch may touch it; otherwise why not. */
 export function ownTicket({ watches }: Books, row: WatchAction): WatchTicket | string {
-  const { watch_id, round_id, action } = row;
+  const { watch_id, action } = row;
   const watch = watches.get(watch_id);
   if (!watch) return ct("Pantauan ini sudah dihapus.");
-  // A watch that was switched off during the round was stopped by its user. One that was off before may act.
-  const began = watches.rounds.get(round_id)?.at ?? "";
-  if (!watch.enabled && watch.updated_at > began) return ct("Pantauan ini dimatikan selagi AI menganalisa.");
+  if (!watch.enabled) return ct("Pantauan ini mati.");
   if (watches.isOutdated(row)) return changedMeanwhile();
   if (!watch.config.manage) return ct("Pantauan ini tidak diizinkan mengurus posisi.");
   if (watch.config.exits === "manual") return ct("Pantauan ini keluar manual: Anda sendiri yang menutup posisinya.");

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import { readJson } from "../../core/store/json.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
@@ -11,7 +12,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFacts } from "../../shared/result.ts";
 import { textOf } from "./activity-text.ts";
 
-type Outcome = Pick<AiRunStep, "ok" | "more" | "sent" | "unsure" | "spent">;
+type Outcome = Pick<AiRunStep, "ok" | "more" | "sent" | "unsure" | "spent" | "waits">;
 type Answer = Record<string, unknown>;
 
 const QUIET: Outcome = { ok: true, more: "" };
@@ -72,6 +73,19 @@ export function orderedOn(tool: string, { ok, text }: CallEnd): string | undefin
 export const preparedBy = (tool: string, { ok, text }: CallEnd): string | undefined =>
   (PREVIEW_TOOLS.has(tool) && ok && textOf(read(text).confirm_token)) || undefined;
 
+/** What became of a conditional order; undefined while it waits. */
+export function conditionalOutcome({ status, data }: ConditionalRow): Outcome | undefined {
+  if (status === "pending" || status === "triggered") return undefined;
+  if (status === "failed") {
+    const { error = "", why, fate } = data;
+    return outcomeOf("confirm_trade", { ok: false, text: error, why, fate });
+  }
+  const executed = status === "sent";
+  // One that was cancelled, or whose time is over, has nothing to tell.
+  if (!executed && status !== "dry_run") return QUIET;
+  return sendingOutcome({ mode: executed ? "LIVE" : "DRY_RUN", executed, result: data.result });
+}
+
 /** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */
 export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd): Outcome {
   if (!ok) {
@@ -85,7 +99,7 @@ export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd)
   }
   if (tool === "set_conditional_order") {
     const { id } = read(text);
-    return { ok, more: textOf(id) && t("menunggu syarat, #{id}", { id: textOf(id) }) };
+    return { ok, more: textOf(id) && t("menunggu syarat, #{id}", { id: textOf(id) }), waits: Number(id) || undefined };
   }
   if (SENDING_TOOLS.has(tool)) {
     const answer = read(text);

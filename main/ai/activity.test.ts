@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from "vitest";
+import type { AutomationRow } from "../../core/automation/records.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import { AiActivity, type AiCallRecord, type BecameOf } from "./activity.ts";
@@ -276,6 +277,42 @@ test.each<[string, ReturnType<BecameOf>, object]>([
   });
   call("preview_order", START, { ok: false, text: "too much" });
   log.end("terminal", START);
+  expect(log.list()).toMatchObject([ending]);
+});
+
+test.each<[string, object, object]>([
+  ["waits", { status: "pending" }, { state: "done", result: "1 order bersyarat menunggu" }],
+  [
+    "was sent",
+    { status: "sent", data: { result: { order: 7 } } },
+    { state: "ok", result: "Order terkirim: order bersyarat XAUUSD", steps: [{}, { more: "tiket 7" }] },
+  ],
+  [
+    "was refused in the end",
+    { status: "failed", data: { error: "too late", fate: "refused" } },
+    { state: "failed", result: "Tidak ada order yang terkirim", reason: "too late" },
+  ],
+  [
+    "may have been sent",
+    { status: "failed", data: { error: "no answer", fate: "unknown" } },
+    { state: "unknown", result: "Order mungkin sudah terkirim: periksa posisi Anda" },
+  ],
+  ["was cancelled", { status: "cancelled", data: {} }, { state: "done", result: "Selesai tanpa order" }],
+])("a conditional order that %s is told as that, also after its job", (_, row, ending) => {
+  let now: object = { status: "pending" };
+  log = new AiActivity(
+    undefined,
+    undefined,
+    () => ({ kind: "conditional", account: "Real:2", ...now }) as AutomationRow,
+  );
+  const args = { symbol: "XAUUSD" };
+  call("set_conditional_order", START, { args, ok: false, text: "too much" });
+  call("set_conditional_order", START, { args, ...sent({ id: 4, status: "pending" }) });
+  expect(log.list()).toMatchObject([{ state: "running", result: "1 order bersyarat menunggu" }]);
+  log.end("terminal", START);
+  expect(log.list()).toMatchObject([{ state: "done", result: "1 order bersyarat menunggu" }]);
+  now = row;
+  log.tick(START);
   expect(log.list()).toMatchObject([ending]);
 });
 

@@ -1,10 +1,11 @@
+import type { AutomationRow } from "../../core/automation/records.ts";
 import type { Outcome } from "../../core/risk/outcome.ts";
 import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { AiPhase, AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import type { Note } from "../../shim/endpoint.ts";
-import { type CallEnd, orderedOn, outcomeOf, preparedBy } from "./activity-outcome.ts";
+import { type CallEnd, conditionalOutcome, orderedOn, outcomeOf, preparedBy } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
 import { labelOf } from "./labels.ts";
 
@@ -28,8 +29,12 @@ export interface AiCallRecord extends CallEnd {
 /** What became of the order that was prepared with a token; undefined once it has lapsed without an answer. */
 export type BecameOf = (token: string) => Outcome | "open" | undefined;
 
+type AutomationOfId = (id: number) => AutomationRow | undefined;
+
 /** The orders among the steps that a long job no longer shows: its ending still tells of them. */
 const earlierOrders = new WeakMap<AiRun, AiRunStep[]>();
+
+const stepsOf = (run: AiRun): AiRunStep[] => [...(earlierOrders.get(run) ?? []), ...run.steps];
 
 /** What the AIs do, told to the user as jobs with plain steps. It lives as long as the process. */
 export class AiActivity {
@@ -38,15 +43,18 @@ export class AiActivity {
   readonly #hints = new Map<string, { title: string; at: number }>();
   readonly #nameOf: (account: string | undefined) => string | undefined;
   readonly #becameOf: BecameOf;
+  readonly #automation: AutomationOfId;
   #last = 0;
 
   /** `nameOf` answers nothing while its user has one account only. */
   constructor(
     nameOf: (account: string | undefined) => string | undefined = () => undefined,
     becameOf: BecameOf = () => undefined,
+    automation: AutomationOfId = () => undefined,
   ) {
     this.#nameOf = nameOf;
     this.#becameOf = becameOf;
+    this.#automation = automation;
   }
 
   /** Copies: nobody changes the log from outside. */
@@ -83,13 +91,28 @@ export class AiActivity {
     return run !== undefined;
   }
 
-  /** Ends the jobs that went quiet. */
+  /** Ends the jobs that went quiet, and tells what became of conditional orders, also of jobs that are over. */
   tick(now: number): boolean {
+    const retold = this.#runs.filter((run) => this.#retell(run));
     const quiet = this.#runs.filter(
       (run) => run.state === "running" && now - run.updated > (run.waiting ? WAIT_MS : IDLE_MS),
     );
     for (const run of quiet) this.#finish(run, now);
-    return quiet.length > 0;
+    return quiet.length + retold.length > 0;
+  }
+
+  #retell(run: AiRun): boolean {
+    const ended = stepsOf(run).filter((step) => {
+      const row = step.waits && this.#automation(step.waits);
+      const outcome = row && row.kind === "conditional" && conditionalOutcome(row);
+      if (!outcome) return false;
+      Object.assign(step, { waits: undefined }, outcome, { more: this.#more(row.account ?? undefined, outcome.more) });
+      return true;
+    });
+    const last = run.steps.at(-1);
+    if (ended.length > 0 && run.ended) Object.assign(run, ending(run, this.#becameOf));
+    else if (last && ended.includes(last)) run.result = orderEnded(run, last, this.#becameOf);
+    return ended.length > 0;
   }
 
   record({ source, client, tool, args, at, ...end }: AiCallRecord): void {
@@ -102,19 +125,24 @@ export class AiActivity {
     delete run.waiting;
     const phase = phaseOf(tool) ?? run.phase;
     const outcome = outcomeOf(tool, end);
-    const whose = this.#nameOf(orderedOn(tool, end));
-    const more = [whose && `${t("Akun")} ${whose}`, outcome.more].filter(Boolean).join(", ");
+    const more = this.#more(orderedOn(tool, end), outcome.more);
     const token = preparedBy(tool, end);
     const step: AiRunStep = { at, tool, phase, what: labelOf(tool, args), ...outcome, more, ...(token && { token }) };
     run.steps.push(step);
     run.result = phase === ORDERING ? orderEnded(run, step, this.#becameOf) : "";
     const dropped = run.steps
       .splice(0, run.steps.length - KEEP_STEPS)
-      .filter((step) => step.sent || step.unsure || step.token);
+      .filter((step) => step.sent || step.unsure || step.token || step.waits);
     if (dropped.length > 0) earlierOrders.set(run, [...(earlierOrders.get(run) ?? []), ...dropped]);
     run.phase = phase;
     run.seen[phase - 1] = true;
     run.updated = at;
+  }
+
+  /** What a step tells, with the account that its order is for. */
+  #more(account: string | undefined, more: string): string {
+    const whose = this.#nameOf(account);
+    return [whose && `${t("Akun")} ${whose}`, more].filter(Boolean).join(", ");
   }
 
   #finish(run: AiRun, at: number): void {
@@ -151,6 +179,7 @@ export class AiActivity {
 }
 
 const ORDERING: AiPhase = 4;
+const CONDITIONAL = "set_conditional_order";
 
 /** A step that prepared an order, and what came of it if its user has sent that from the slip. */
 function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
@@ -163,12 +192,12 @@ function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
 /** Told while its AI goes on, or may: a step is noted once it has ended, and "Closing all positions" would say otherwise. */
 function orderEnded(run: AiRun, step: AiRunStep, becameOf: BecameOf): string {
   const { state, result } = ending({ ...run, steps: [step] }, becameOf);
-  return state === "done" && !step.token ? t("AI bekerja") : result;
+  return state === "done" && !step.token && !step.waits ? t("AI bekerja") : result;
 }
 
 function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" | "reason"> {
   const { source, waiting } = run;
-  const steps = [...(earlierOrders.get(run) ?? []), ...run.steps].map((step) => settled(step, becameOf));
+  const steps = stepsOf(run).map((step) => settled(step, becameOf));
   if (steps.some((step) => step.unsure)) {
     return { state: "unknown", result: t("Order mungkin sudah terkirim: periksa posisi Anda") };
   }
@@ -179,16 +208,20 @@ function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" 
     if (!sent.ok) return { state: "ok", result: t("Terkirim sebagian: {what}", { what }), reason: sent.more };
     return { state: "ok", result: t("Order terkirim: {what}", { what }) };
   }
+  const n = orders.filter((step) => step.waits).length;
+  if (n > 0) return { state: "done", result: t("{n} order bersyarat menunggu", { n }) };
   if (orders.some((step) => step.sent)) {
     return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };
   }
-  const last = orders.findLast(({ ok, spent, tool }) => !spent && (!ok || PREVIEW_TOOLS.has(tool)));
+  const last = orders.findLast(
+    ({ ok, spent, tool }) => !spent && (!ok || PREVIEW_TOOLS.has(tool) || tool === CONDITIONAL),
+  );
   const isOpen = steps.some(({ token }) => token && becameOf(token) === "open");
   if (last && !last.ok && !isOpen)
     return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: last.more };
   if (waiting) return { state: "done", result: t("Berhenti: pertanyaan AI di Terminal tidak dijawab") };
   // Its user may still send it from the slip.
-  if (last) return { state: "done", result: t("Selesai menyiapkan order") };
+  if (last && last.tool !== CONDITIONAL) return { state: "done", result: t("Selesai menyiapkan order") };
   // A desk's AI never sends anything itself: the program may have sent what it found.
   if (source.startsWith("team:")) return { state: "done", result: t("Peran ini selesai.") };
   return { state: "done", result: t(source.startsWith("watch:") ? "Putaran ini selesai." : "Selesai tanpa order") };

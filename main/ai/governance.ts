@@ -45,6 +45,7 @@ export function governAi(shell: Shell): AiGovernance {
   const activity = new AiActivity(
     (account) => runtime()?.book.noteName(account),
     (token) => runtime()?.outcomeOf(token) ?? (runtime()?.canConfirm(token) ? "open" : undefined),
+    (id) => runtime()?.automations.get(id),
   );
   const show = paced(PUSH_MS, () => push("onAiActivity", activity.list()));
   const showIf = (changed: boolean) => {

@@ -31,6 +31,8 @@ function boardWatch({ watches, mode }: Runtime, watch: Watch, findings: WatchFin
   const { account, created_at, updated_at, ...shown } = watch;
   const { id, config } = watch;
   const results = watches.results(id);
+  const open = watches.tickets.openOf(id);
+  const manual = config.exits === "manual";
   return {
     ...shown,
     avg: watches.rounds.averages(id),
@@ -38,7 +40,8 @@ function boardWatch({ watches, mode }: Runtime, watch: Watch, findings: WatchFin
     tally: tally(results),
     rounds_per_week: roundsPerWeek(config.schedule, config.every_min),
     today: { ...watches.rounds.usage(id, day), entries: watches.findings.entriesSince(id, day, mode) },
-    open: watches.tickets.openOf(id).length,
+    open: open.length,
+    bare: open.length > 0 ? open.some(({ levels }) => (levels ? levels.sl === 0 : manual)) : manual,
     waiting: findings.filter(({ watch_id, status }) => watch_id === id && status === "waiting").length,
     running: watches.rounds.running(id) !== undefined,
     tried: watches.rounds.of(id, 1).length > 0,
@@ -47,12 +50,13 @@ function boardWatch({ watches, mode }: Runtime, watch: Watch, findings: WatchFin
 
 /** An order's levels may have been changed since it was sent, by the AI or the user. */
 function levelsNow({ side, size, sl: planned }: WatchFinding, { price, sl, tp }: TicketLevels) {
-  // An order that was sent without stop and target is shown with those of its idea.
-  if (!size) return { entry: price };
+  const levels = { entry: price, sl, tp: tp || null };
+  // Sent without a stop: any that it has now is its first.
+  if (!size) return { ...levels, first_sl: sl };
   const left =
     sl > 0 ? Math.max(0, side === "buy" ? price - sl : sl - price) / Math.abs(size.entry - planned) : Number.NaN;
   const risk = { risk_money: round(size.risk_money * left), risk_pct: round(size.risk_pct * left) };
-  return { entry: price, sl, tp: tp || null, size: Number.isFinite(left) ? { ...size, ...risk } : null };
+  return { ...levels, size: Number.isFinite(left) ? { ...size, ...risk } : null };
 }
 
 function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBoardFinding {
@@ -69,9 +73,10 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
   const ticket = rt.watches.tickets.ofFinding(finding.id);
   return {
     ...{ ...shown, entry, tp, void_beyond },
+    first_sl: ticket?.first_sl ?? finding.sl,
+    ...(ticket && !finding.size && { sl: 0, tp: null }),
     ...(ticket?.levels && levelsNow(finding, ticket.levels)),
     filled: ticket?.levels?.filled ?? false,
-    first_sl: ticket?.first_sl ?? finding.sl,
     watch: watch.name,
     timeframe: watch.config.timeframe,
     open: ticket?.closed_at === null,

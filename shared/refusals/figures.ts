@@ -19,15 +19,15 @@ export const FIGURE_REASONS = {
     id: "Saldo hasil hitungan history tidak sama dengan saldo akun. History di terminal mungkin belum lengkap (MT5: tab History, klik kanan, All History), jadi angka-angka ini bisa meleset.",
     en: "The balance worked out from the history differs from the account's. The terminal's history may be incomplete (MT5: History tab, right-click, All History), so these figures may be off.",
   }),
-  history_short: wording({
-    ai: "The terminal does not hold the account's whole history: the balances of this period are worked back from the balance now.",
-    id: "History di terminal tidak lengkap, jadi saldo periode ini ditelusuri mundur dari saldo sekarang.",
-    en: "The terminal's history is not complete, so the balances of this period are worked back from the balance now.",
-  }),
   period_incomplete: wording({
     ai: "The terminal may not hold all deals of this period: its profit, trades and balances can be wrong. In MT5: History tab > right click > All History, then ask again.",
     id: "Deal periode ini mungkin tidak lengkap di terminal, jadi profit, trade, dan saldonya bisa salah. Di MT5, buka tab History, klik kanan, pilih All History, lalu buat laporan ini lagi.",
     en: "The terminal may not hold all deals of this period, so its profit, trades and balances can be wrong. In MT5, open the History tab, right-click, choose All History, then make this report again.",
+  }),
+  closes_unread: wording({
+    ai: "MT5 was not connected: positions that closed, and commissions, may be missing here. Ask again once it is connected.",
+    id: "MT5 tidak tersambung saat rapor ini dibuat, jadi posisi yang tertutup dan biayanya mungkin belum lengkap di sini. Buat lagi setelah MT5 tersambung.",
+    en: "MT5 was not connected when this report was made, so closed positions and their costs may be missing here. Make it again once MT5 is connected.",
   }),
   low_capital_days: wording<{ days: readonly LowCapitalDay[] }>({
     ai: ({ days }) =>

@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import type { AppAlertRecord } from "../../shared/app-alerts.ts";
 import { openProgram, terminalConnected } from "./opened.ts";
-import { openRoad } from "./road.ts";
+import { openRoad, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -114,4 +114,27 @@ test("what is typed into a form outlasts it, is never cut, and is all that is la
   await press("Save");
   await sheet.waitFor({ state: "detached" });
   expect(await stored()).toMatchObject({ every_min: 15, brief: "Buy the dip." });
+});
+
+test("an order that was only validated stands in its form until it is sent", async () => {
+  const { page, terminal } = await openRoad({ dryRun: true });
+  const stop = page.getByLabel("Stop loss");
+  const preview = page.getByRole("button", { name: "Preview Market Sell 0.01 XAUUSD" });
+  const confirm = async (yes: string) => {
+    await preview.click();
+    await slipOf(page).getByRole("button", { name: yes }).click();
+    await slipOf(page).getByRole("button", { name: "Done" }).click();
+    await page.evaluate('location.hash = "/jurnal"');
+    await stop.waitFor({ state: "detached" });
+    await page.evaluate('location.hash = "/order"');
+  };
+  await page.evaluate('location.hash = "/order"');
+  await page.getByRole("radio", { name: "Market Sell" }).click();
+  await stop.fill("2360");
+  await confirm("Validate order");
+  await page.evaluate(() => zuv.saveSettings({ dryRun: false }));
+  expect(await stop.inputValue()).toBe("2360");
+  await confirm("Send order");
+  expect([...terminal.account.positions.values()]).toMatchObject([{ type: "SELL", sl: 2360 }]);
+  expect(await stop.inputValue()).toBe("");
 });

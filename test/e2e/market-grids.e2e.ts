@@ -100,17 +100,27 @@ test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent
   await lot.press("Tab");
   await card.getByRole("alert").getByText("This number cannot be read.").waitFor();
   expect([await lot.inputValue(), await card.locator(".grid-card-review").isDisabled()]).toEqual(["0/1", true]);
+  // Nor of what is less than the symbol takes.
+  await lot.fill("0.001");
+  await lot.press("Tab");
+  await card.getByRole("alert").getByText("0.001 lot is below this symbol's minimum (0.01).").waitFor();
   await lot.fill("0.01");
 
   const count = card.getByLabel("Number of orders");
   await count.fill("21");
   await card.getByRole("alert").getByText("The assistant has").waitFor();
+  await count.fill("500");
+  await count.press("Tab");
+  await card.getByRole("alert").getByText("A grid has 2 to 100 orders.").waitFor();
   await count.fill("9");
   await card.getByText("2,349.00 to 2,345.00, 0.50 apart").waitFor();
   await page.getByRole("slider", { name: "Last order of the grid" }).press("ArrowDown");
   await card.getByText("0.51 apart").waitFor();
   await button(card, "Review 9 orders").press("Enter");
   await confirmSlip(page, "Validated by the broker, not sent");
+  // It is still to be sent.
+  await slipOf(page).waitFor({ state: "detached" });
+  await card.getByText("0.51 apart").waitFor();
 
   await panel.getByRole("button", { name: /^CLOSE ALL/ }).press("Enter");
   await button(page.getByRole("dialog"), "CLOSE ALL").and(page.locator(":enabled")).press("Enter");

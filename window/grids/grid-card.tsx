@@ -39,7 +39,8 @@ export function GridCard(props: GridCardProps) {
   const [problem] = [...(view?.problems ?? []), ...gridLimitProblems(plan, view, { entriesLeft })];
   const [first, last] = [view?.legs[0], view?.legs.at(-1)];
 
-  // While a count is typed, the range is held: each digit of "100" is a count too, whose rounded step would shift it.
+  // While a count is typed, the range is held: each digit of "100" is a count too, whose rounded step would shift it. It
+  // stays held after a count that is refused, whose grid has no orders to measure.
   const [held, setHeld] = useState<[number, number]>();
   const respace = (orders: number) => {
     const range = held ?? (first && last && [first.price, last.price]);
@@ -57,7 +58,7 @@ export function GridCard(props: GridCardProps) {
       tabIndex={-1}
       aria-label={t("Grid order {symbol}", { symbol })}
       data-grid-side={plan.side}
-      onBlur={() => setHeld(undefined)}
+      onFocus={() => first && setHeld(undefined)}
       {...AI_DENY}
     >
       <header>

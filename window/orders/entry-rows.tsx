@@ -98,8 +98,8 @@ export const levelCellProps = ({ ticket }: Entry, { digits, managed, focus, onEd
 /** Opens the slip for something done to the row, whose form closes when that is through. */
 export function useRowSlip({ digits, onEndEdit, onChanged }: EditableRow): (title: string, asked: SlipOrder) => void {
   const openSlip = useSlip();
-  const onDone = () => {
-    onEndEdit();
+  const onDone = (executed: boolean) => {
+    if (executed) onEndEdit();
     onChanged();
   };
   return (title, asked) => openSlip({ title, ...asked, digits, onDone });

@@ -85,7 +85,7 @@ export class SlipDesk {
       this.#changed.tell();
       if (slip.hasNews) for (const other of [...this.#slips, ...this.#waiting]) other.overtake(slip);
       if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
-      if (slip.phase.at === "done") slip.request.onDone?.();
+      if (slip.phase.at === "done") slip.request.onDone?.(slip.phase.answer.executed);
       slip.request.onClose?.();
     }
   }

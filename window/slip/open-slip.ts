@@ -21,8 +21,11 @@ export type SlipRequest = ((SlipOrder & { preview?: undefined }) | (SlipOffer & 
   ofChat?: boolean;
   /** The user closes the slip after its token was used, whatever came of that. */
   onSpent?(): void;
-  /** The user closes the slip after its order went to the broker. */
-  onDone?(): void;
+  /**
+   * The user closes the slip after the broker answered. What was typed for the order is still to be sent unless it was
+   * `executed`: it may only have been validated.
+   */
+  onDone?(executed: boolean): void;
   /** The slip closes, however it went. */
   onClose?(): void;
 };

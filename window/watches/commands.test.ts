@@ -62,10 +62,12 @@ test.each<[IpcResult, object]>([
   expect(view.get()).toEqual({ running: 0, corrected: [], ...shown });
 });
 
-test("a round of a watch that is off says that nothing will be sent", async () => {
+test("a round of a watch that is off says that nothing will be sent or touched", async () => {
   const { runNow, view } = board();
-  await runNow(automatic);
-  expect(view.get().note).toContain("neither sent");
+  for (const watch of [automatic, { ...asking, enabled: false }]) {
+    await runNow(watch);
+    expect(view.get().note).toContain("Nothing is sent");
+  }
   await runNow({ ...automatic, enabled: true });
   expect(view.get().note).toBeUndefined();
 });

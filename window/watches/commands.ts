@@ -103,8 +103,8 @@ export function boardCommands({ account, call, api, openSlip, refresh }: BoardOu
 
 export type BoardCommands = ReturnType<typeof boardCommands>;
 
-/** A watch that is off sends and hands over nothing; what it leaves to its user can still be sent. */
-export const onlyLooksText = ({ enabled, config }: WatchBoardWatch): string | undefined =>
-  enabled || config.entry === "ask"
+/** What a watch that is off leaves to its user can still be sent. */
+export const onlyLooksText = ({ enabled }: WatchBoardWatch): string | undefined =>
+  enabled
     ? undefined
-    : t("Pantauan ini mati: AI menganalisa, tetapi peluangnya tidak dikirim dan tidak diserahkan ke Tim.");
+    : t("Pantauan ini mati: AI hanya menganalisa. Tidak ada yang dikirim, diserahkan ke Tim, diubah, atau ditutup.");

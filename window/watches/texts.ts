@@ -75,18 +75,14 @@ export function outcomeTone({ kind, r, profit }: TicketOutcome): "gain" | "loss"
 }
 
 export function rewardText({ entry, first_sl: sl, tp }: Pick<WatchBoardFinding, "entry" | "first_sl" | "tp">): string {
-  if (entry === null || tp === null || entry === sl) return "–";
+  if (entry === null || tp === null || !sl || entry === sl) return "–";
   return `1 : ${formatNumber(Math.abs((tp - entry) / (entry - sl)), 1)}`;
 }
 
 /** What it means that a watch is off. */
-export function offText({
-  tried,
-  created_by,
-  config,
-}: Pick<WatchBoardWatch, "tried" | "created_by" | "config">): string {
+export function offText({ tried, created_by, bare }: Pick<WatchBoardWatch, "tried" | "created_by" | "bare">): string {
   if (created_by !== "user" && !tried) return t("Dibuat AI dan belum Anda nyalakan.");
-  return config.exits === "manual"
+  return bare
     ? t("Mati. Order dan posisinya tetap di broker tanpa SL dan TP, sampai Anda menutupnya.")
     : t("Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.");
 }

@@ -142,7 +142,9 @@ export async function prepareModify(
   ]);
   const back = sl === undefined ? undefined : await movedBackTo(guard, position, priceNow, sl, rules);
   const ofStop = sl === 0 ? [because("no_stop_loss")] : early;
-  const warnings = back ? [because("auto_stop_moves_back", { to: fixed(back, info.digits) })] : ofStop;
+  // Until the rule has a stop there again, the position has the one that was asked for, or none.
+  const warnings = back?.isNow ? [] : ofStop;
+  if (back) warnings.push(because("auto_stop_moves_back", { to: fixed(back.to, info.digits) }));
   if (tp !== undefined && !ofGrid && !rules) warnings.push(...(await targetWarnings(guard, position)));
   const figures = {
     order: `MODIFY ${type} ${volume} ${symbol} (ticket ${ticket})`,

@@ -389,7 +389,7 @@ test("a stop that its automatic rule may move back is told, and what a new rule 
   expect(await warned(short.ticket, 2020)).toEqual(["back to 2009"]);
   // It has not gained so much yet.
   paper.autos = [{ ...rule, ticket, be_trigger: 21, trail: 21 }];
-  expect(await warned(ticket, 0)).toEqual(["no stop loss"]);
+  expect(await warned(ticket, 0)).toEqual(["no stop loss", "back to 1981"]);
   expect((await guard.previewAuto(ticket, { be_trigger: 5, be_offset: 4.6 })).warnings).toEqual([
     "this replaces the whole rule that the position has: its trailing of 21 ends. Give it again to keep it",
     expect.stringContaining("only 0.4 from the price, less than the spread (0.5)"),

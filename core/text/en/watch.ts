@@ -71,7 +71,7 @@ export const watch = {
   // The AI's actions on the watch's own tickets
   "Tindakan AI atas tiket {ticket} tidak dijalankan: {why}":
     "The AI's action on ticket {ticket} was not carried out: {why}",
-  "Pantauan ini dimatikan selagi AI menganalisa.": "This watch was switched off while the AI was analysing.",
+  "Pantauan ini mati.": "This watch is off.",
   "Pantauan ini tidak diizinkan mengurus posisi.": "This watch is not allowed to look after positions.",
   "Pantauan ini keluar manual: Anda sendiri yang menutup posisinya.":
     "This watch exits manually: you close its positions yourself.",

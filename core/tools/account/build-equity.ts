@@ -44,7 +44,7 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
     if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
   }
 
-  const whole = shortHistory(deals, account.balance, from);
+  const whole = shortHistory(deals, account.balance);
   const now = { time: account.server_time, equity: account.equity, floating: account.profit };
   // The missing deals are taken for the oldest. If they are not, what was recorded would read as a fall.
   const recorded = whole.part ? [] : [...snapshots, now];

@@ -26,7 +26,7 @@ type HistoryReader = Pick<Broker, "getHistory" | "getAccount">;
 export async function loadPerformance(broker: HistoryReader, period: Period, days: number) {
   const [deals, account] = await Promise.all([broker.getHistory(0, true), broker.getAccount()]);
   const from = startOfLast(days, account.server_time);
-  const whole = shortHistory(deals, account.balance, from);
+  const whole = shortHistory(deals, account.balance);
   const part = days === 0 ? whole.part : { from, balanceNow: account.balance };
   const perf = await inTurns(performanceSteps(deals, period, part));
   const rebuilt = round(balanceAfter(deals));
@@ -66,6 +66,6 @@ export async function loadTrades(broker: Broker, days: number, symbolText?: stri
     account,
     symbol,
     serverOffset: serverUtcOffsetHours(account.server_time),
-    warnings: shortHistory(deals, account.balance, from).missing,
+    warnings: shortHistory(deals, account.balance).missing,
   };
 }

@@ -168,6 +168,7 @@ export const mainAi = {
   "{lot} lot": "{lot} lots",
   "rencana #{id}": "plan #{id}",
   "menunggu syarat, #{id}": "waiting for its condition, #{id}",
+  "{n} order bersyarat menunggu": "{n} conditional order{+s} waiting",
   "Order terkirim: {what}": "Order sent: {what}",
   "Terkirim sebagian: {what}": "Partly sent: {what}",
   "Mode uji coba: order lolos pemeriksaan, tidak dikirim": "Test mode: the order passed the checks and was not sent",

@@ -313,8 +313,8 @@ export const marketChart = {
   "Tata letak chart: {n} chart": "Chart layout: {n} chart{+s}",
   "Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.":
     "The active account has just changed. Click {name} once more to send to this account.",
-  "Bersama akun {account}, chart berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.":
-    "With account {account} the chart has changed to {symbol}. Click {name} once more to send.",
+  "Chart aktif sekarang {symbol}. Klik {name} sekali lagi untuk mengirim.":
+    "The active chart is {symbol}. Click {name} once more to send.",
   "Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.":
     "The order before is still being sent. This click on {name} sent nothing.",
   "Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.":

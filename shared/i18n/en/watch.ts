@@ -15,8 +15,8 @@ export const watch = {
   "Order {ticket} dibatalkan.": "Order {ticket} cancelled.",
   "Mode simulasi: pembatalan order {ticket} divalidasi broker, tidak dikirim.":
     "Simulation mode: the broker validated the cancelling of order {ticket}; it was not sent.",
-  "Pantauan ini mati: AI menganalisa, tetapi peluangnya tidak dikirim dan tidak diserahkan ke Tim.":
-    "This watch is off: the AI analyses, but what it finds is neither sent nor handed to the Team.",
+  "Pantauan ini mati: AI hanya menganalisa. Tidak ada yang dikirim, diserahkan ke Tim, diubah, atau ditutup.":
+    "This watch is off: the AI only analyses. Nothing is sent, handed to the Team, changed or closed.",
   "Mungkin sudah terkirim. Periksa di MT5.": "May have been sent. Check in MT5.",
   Pantau: "Watcher",
   "Pantauan baru": "New watch",

@@ -5,10 +5,21 @@ import { type Failure, failed } from "../../../shared/result.ts";
 type Place = "account" | "chart" | "symbol" | "row" | "lot";
 
 const NEW_MS = 2500;
-/** The least time in which anybody can read why a press was held. */
-const READ_MS = 1000;
+/** The least time in which anybody can see why a press was held. What comes sooner is the rest of a double click. */
+const READ_MS = 500;
+/** A hand that was at it already when the change came reads nothing before it has paused for this long. */
+const PAUSE_MS = 1000;
+/** From the beginning of a press to its click. */
+const CLICK_MS = 100;
 
-const heldUntil: Record<Place, number> = { account: 0, chart: 0, symbol: 0, row: 0, lot: 0 };
+const PLACES = ["account", "chart", "symbol", "row", "lot"] as const satisfies Place[];
+const of = <Value>(value: Value) => Object.fromEntries(PLACES.map((place) => [place, value])) as Record<Place, Value>;
+
+const heldUntil = of(0);
+/** The latest press that was let through, or that came in one row with it. */
+const atIt = of(Number.NEGATIVE_INFINITY);
+/** The user has been told why a press was held. */
+const told = new Set<Place>();
 
 /** What the user has called for here isn't on the screen yet. */
 const awaited = new Set<Place>();
@@ -16,6 +27,7 @@ const awaited = new Set<Place>();
 /** Another account, chart or row has come under the hand, or a lot that the user hasn't set. */
 export function holdPresses(place: Place): void {
   heldUntil[place] = performance.now() + NEW_MS;
+  told.delete(place);
 }
 
 /** The user has called for another one: until it is here, a press may be meant for it already. */
@@ -34,23 +46,38 @@ export async function holdUntilHere(place: Place, change: Promise<unknown>): Pro
  * gets a yes says so to the user. Accounts also change by themselves: of terminals that were away, another may come back
  * first.
  *
- * What always holds: right after a change the first press does nothing real, nor does any that follows without a pause in
- * which the reason can be read. However fast and long somebody clicks, nothing happens on the new account before that.
+ * What always holds: right after a change the first press does nothing real, nor does any that follows before the reason can
+ * be seen; the next one does, however fast the presses come. Only a row of presses that began before the change does nothing
+ * until it pauses.
  */
 export function isPressHeld(place: Place): boolean {
   const now = performance.now();
-  if (now >= heldUntil[place] && !awaited.has(place)) return false;
-  heldUntil[place] = now + READ_MS;
+  const isHeld = now < heldUntil[place] || awaited.has(place);
+  const goesOn = now - atIt[place] < PAUSE_MS;
+  if (!isHeld || goesOn) atIt[place] = now;
+  if (!isHeld) return false;
+  if (goesOn) heldUntil[place] = now + PAUSE_MS;
+  else if (!told.has(place)) {
+    told.add(place);
+    heldUntil[place] = now + READ_MS;
+  }
   return true;
 }
+
+let pressedOn: EventTarget | null = null;
 
 // Presses on disabled buttons, or on none, count too: a burst of clicks goes on while the new account's figures load.
 // What counts is when a press was made, since a busy window hears of it late.
 globalThis.document?.addEventListener(
   "pointerdown",
-  ({ timeStamp }) => {
-    for (const place of ["account", "chart", "symbol", "row", "lot"] as const) {
-      if (timeStamp < heldUntil[place]) heldUntil[place] = Math.max(heldUntil[place], performance.now() + READ_MS);
+  ({ timeStamp, target }) => {
+    const on = (target instanceof Element && target.closest("button")) || target;
+    // Whoever has gone elsewhere knows of the change, or has made it.
+    if (on !== pressedOn) Object.assign(atIt, of(Number.NEGATIVE_INFINITY));
+    pressedOn = on;
+    for (const place of PLACES) {
+      const until = performance.now() + (told.has(place) ? CLICK_MS : PAUSE_MS);
+      if (timeStamp < heldUntil[place]) heldUntil[place] = Math.max(heldUntil[place], until);
     }
   },
   true,

@@ -22,17 +22,27 @@ interface NumberInputProps
   onValue(value: number): void;
   /** What the arrow keys add and take away. */
   step?: number;
-  /** What can't be read stays, and is passed on as NaN, so that nothing is made of the number from before. */
+  /**
+   * Nothing is made of the number from before: what can't be read stays, and is passed on as NaN. On leaving, a number
+   * beyond the bounds is passed on too, and 0 for an emptied field. Whoever takes them says what is wrong.
+   */
   strict?: boolean;
 }
 
+/** 0 for an empty text, NaN for what can't be read. */
+function readNumber(text: string, { int, decimals, read }: NumberRules): number {
+  if (text.trim() === "") return 0;
+  const value = read ? read(text) : figureWhileTyped(text, int ? 0 : decimals);
+  return int && !Number.isInteger(value) ? Number.NaN : value;
+}
+
+const isBeyond = (value: number, { min = -Infinity, max = Infinity }: NumberRules) => value < min || value > max;
+
 /** None for what may still become a number within the bounds. */
 function typedNumber(text: string, rules: NumberRules): number | undefined {
-  const { min = -Infinity, max = Infinity, int, empty, decimals, read } = rules;
-  if (text.trim() === "") return empty ? 0 : undefined;
-  const value = read ? read(text) : figureWhileTyped(text, int ? 0 : decimals);
-  if (Number.isNaN(value) || (int && !Number.isInteger(value))) return Number.NaN;
-  return value >= min && value <= max ? value : undefined;
+  if (text.trim() === "") return rules.empty ? 0 : undefined;
+  const value = readNumber(text, rules);
+  return isBeyond(value, rules) ? undefined : value;
 }
 
 const shownNumber = (value: number, decimals = 0) =>
@@ -40,7 +50,7 @@ const shownNumber = (value: number, decimals = 0) =>
 
 /**
  * Passes on what is typed as soon as it is a number within the bounds. Anything else is marked, and on leaving the number
- * from before is back: the 15 on the way to 150 was never meant.
+ * from before is back, unless the field is `strict`: the 15 on the way to 150 was never meant.
  */
 export function NumberInput({
   value,
@@ -60,14 +70,16 @@ export function NumberInput({
   const [before, setBefore] = useState<number>();
   const rules = { min, max, int, empty, decimals, read };
   const isNumber = Number.isFinite(typedNumber(text, rules));
-  const isWrong = typing ? text.trim() !== "" && !isNumber : Number.isNaN(value);
+  const isWrong = typing ? text.trim() !== "" && !isNumber : Number.isNaN(value) || (strict && isBeyond(value, rules));
   const endTyping = () => {
     setTyping(false);
     setBefore(undefined);
   };
   const leave = () => {
     endTyping();
-    if (before !== undefined && !isNumber && !Number.isNaN(value)) onValue(before);
+    if (!typing || isNumber) return;
+    if (strict) onValue(readNumber(text, rules));
+    else if (before !== undefined) onValue(before);
   };
   return (
     <input

@@ -82,15 +82,18 @@ export function rearrange(state: MultiChartState): void {
 let followed: { account: string | undefined } | undefined;
 /** While nobody followed the main chart, another screen has chosen its symbol, and leads here. */
 let ledHere = false;
-/** The symbol that was shown before an account brought its own, until the user has met that or chosen one. */
+/**
+ * The symbol that the user may mean while the active chart has another: the one shown before an account brought its own, or
+ * that of a chart beside it which was changed last. Until they have met the active chart's, or chosen one.
+ */
 let meant: string | undefined;
 chosenSymbol.subscribe(() => {
   ledHere = true;
   meant = undefined;
 });
 
-/** Asked at each press of Sell and Buy. True at the first one, however late, on a symbol that came with its account. */
-export function meetsSymbolOfAccount(): boolean {
+/** Asked at each press of Sell and Buy. True at the first one, however late, on a symbol that may not be the one meant. */
+export function meetsOtherSymbol(): boolean {
   if (actorNow() || meant === undefined) return false;
   const isAnother = meant !== chosenSymbol.get();
   meant = undefined;
@@ -148,6 +151,11 @@ export function toggleMaxed(index: number): void {
   maxedChart.set(wasMaxed ? null : index);
 }
 
+/** A chart that was just changed is easily taken for the active one. */
+function mayMean(symbol: string): void {
+  if (symbol !== chosenSymbol.get()) meant = symbol;
+}
+
 /** What is synced goes to the active chart too, and from there to all. */
 export function changeSlot(index: number, change: Partial<Slot>): void {
   const state = shownCharts();
@@ -156,6 +164,7 @@ export function changeSlot(index: number, change: Partial<Slot>): void {
     tf: ((at === index || state.sync.tf) && change.tf) || tf,
   });
   showCharts({ ...state, slots: state.slots.map(changed) });
+  mayMean(shownCharts().slots[index].symbol);
 }
 
 export const chooseLayout = (lay: string): void => rearrange(applyChartLayout(shownCharts(), lay));
@@ -171,6 +180,7 @@ export function openSecondChart(symbol: string): void {
   // While symbols are synced, the second chart could not show another one.
   const sync = { ...state.sync, symbol: false };
   rearrange({ ...state, sync, slots: state.slots.with(1, { ...mainSlot(), symbol }) });
+  mayMean(symbol);
 }
 
 export const closeChart = (index: number): void => rearrange(closeChartSlot(shownCharts(), index));

@@ -45,7 +45,8 @@ export function PlannedGridCard() {
   const review = () => {
     if (!view) return;
     const args = { account: active?.key, ...view.input };
-    openSlip({ title: gridSlipTitle(plan, symbol), tool: "preview_grid", args, digits, onDone: dropGridPlan });
+    const onDone = (executed: boolean) => executed && dropGridPlan();
+    openSlip({ title: gridSlipTitle(plan, symbol), tool: "preview_grid", args, digits, onDone });
   };
   return (
     <GridCard

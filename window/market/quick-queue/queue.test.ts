@@ -73,7 +73,7 @@ test("those that waited too long are named beside an order that went well, also 
   await answer(filled(2350.2));
   expect(summary()).toMatchObject({
     headline: "1 terkirim, 2 dibatalkan",
-    status: expect.stringMatching(/^Buy 0,10 #2: .*, 1 gagal sebelumnya$/),
+    status: expect.stringMatching(/^Buy 0,10 XAUUSD #2: .*, 1 gagal sebelumnya$/),
   });
 });
 

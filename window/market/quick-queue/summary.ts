@@ -31,7 +31,7 @@ function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }
   const good = jobs.findLast(isGood);
   if (!good) return counts.waiting + counts.flying > 0 ? t("Menunggu jawaban MT5") : "";
   return joined([
-    `${orderName(good)} #${good.id}: ${beastJobText(good, limit, ageSec)}`,
+    `${orderName(good)} ${good.symbol} #${good.id}: ${beastJobText(good, limit, ageSec)}`,
     counts.bad > 0 && t("{n} gagal sebelumnya", { n: counts.bad }),
   ]);
 }

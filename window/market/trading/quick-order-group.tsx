@@ -1,8 +1,6 @@
 import { type FocusEvent, type MouseEvent, useState } from "react";
 import type { Side } from "../../../core/bridge/records.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
-import { accountName } from "../../account/account.ts";
-import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { useApp } from "../../base/app-context.ts";
 import { lotText, withDecimalSign } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
@@ -49,7 +47,6 @@ function spokenName(side: Side, mode: QuickMode, flying: Side | undefined): stri
 function SideButton({ side }: { side: Side }) {
   const { symbol, facts, digits } = useMarket();
   const { connected, status, active } = useApp();
-  const hidden = useHideAccountNumbers();
   const brokerDown = status?.bridge.brokerUp === false;
   const account = useAccountKey();
   const { mode, seen } = useQuickOrderMode();
@@ -65,7 +62,7 @@ function SideButton({ side }: { side: Side }) {
     if (event.detail > 0) event.currentTarget.blur();
     if (!account || !active || refusesLot(quickLot)) return;
     const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
-    const how = { mode, seen, accountName: accountName(active, hidden), repeated: event.detail > 1 };
+    const how = { mode, seen, repeated: event.detail > 1 };
     void quickOrders.sendQuickOrder(click, { ...how, openSlip, waysOn });
   };
   // The price lies over the button, not in it: it can be read out, and the button's name stays the same at every tick.

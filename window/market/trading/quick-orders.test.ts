@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { layoutForCount } from "../../../shared/chart-layouts.ts";
 import { setLang } from "../../../shared/i18n/t.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../../shared/result.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
-import { followMainChart } from "../charts/multi-chart.ts";
+import { changeSlot, chooseLayout, followMainChart } from "../charts/multi-chart.ts";
 import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
 import { setSymbol } from "../state.ts";
 import { QuickOrders, type QuickPress } from "./quick-orders.ts";
@@ -37,7 +38,6 @@ function openButtons() {
       {
         mode: "one",
         seen: true,
-        accountName: "Own",
         repeated: false,
         openSlip: heard.openSlip,
         waysOn: () => [],
@@ -146,19 +146,43 @@ test.each(["one", "beast"] as const)(
   (mode) => {
     const { press, askAgain, calls, enqueue } = openButtons();
     const out = () => calls.length + enqueue.mock.calls.length;
+    press({ mode }, "A");
+    const before = out();
     for (const account of ["A", undefined, "B"]) setCurrentAccountKey(account);
     holdPresses("chart");
     for (let clicks = 0; clicks < 50; clicks++) {
       press({ mode });
       vi.advanceTimersByTime(200);
     }
-    expect(out()).toBe(0);
+    expect(out()).toBe(before);
     expect(askAgain).toHaveBeenLastCalledWith(
       "Akun aktif baru berganti. Klik Buy sekali lagi untuk mengirim ke akun ini.",
     );
     vi.advanceTimersByTime(800);
     press({ mode });
-    expect(out()).toBe(1);
+    expect(out()).toBe(before + 1);
+  },
+);
+
+test.each([
+  [150, 4],
+  [350, 2],
+  [500, 1],
+  [700, 1],
+])(
+  "of clicks every %i ms after another chart became active, the first to send is number %i after the held one",
+  (ms, n) => {
+    const { press, calls } = openButtons();
+    holdPresses("chart");
+    const sent = Array.from({ length: n + 1 }, (_, click) => {
+      press({ repeated: click > 0 && ms < 500 });
+      vi.advanceTimersByTime(ms);
+      return calls.length;
+    });
+    expect(sent).toEqual([...Array(n).fill(0), 1]);
+    // What comes after it in the same row is no second order.
+    press({ repeated: true });
+    expect(calls).toHaveLength(1);
   },
 );
 
@@ -181,7 +205,7 @@ test("the first click on a symbol that came with its account asks, however long 
 
   enter("own");
   for (let clicks = 0; clicks < 3; clicks++) press({ mode: "beast" }, "own");
-  const said = "Bersama akun Own, chart berganti ke XAUUSD. Klik Buy sekali lagi untuk mengirim.";
+  const said = "Chart aktif sekarang XAUUSD. Klik Buy sekali lagi untuk mengirim.";
   expect(askAgain.mock.calls).toEqual([[said], [said], [said]]);
   vi.advanceTimersByTime(1000);
   press({ mode: "beast" }, "own");
@@ -191,6 +215,16 @@ test("the first click on a symbol that came with its account asks, however long 
   enter("own");
   press({ mode: "beast" }, "own");
   expect(enqueue).toHaveBeenCalledTimes(3);
+
+  // Changed in its own head, another chart doesn't become the active one.
+  chooseLayout(layoutForCount(2));
+  changeSlot(1, { symbol: "USDJPY" });
+  vi.advanceTimersByTime(60_000);
+  press({ mode: "beast" }, "own");
+  expect([enqueue.mock.calls.length, askAgain.mock.lastCall]).toEqual([3, [said]]);
+  vi.advanceTimersByTime(500);
+  press({ mode: "beast" }, "own");
+  expect(enqueue).toHaveBeenCalledTimes(4);
   leave();
 });
 

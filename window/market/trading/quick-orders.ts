@@ -14,7 +14,7 @@ import type { SlipRequest } from "../../slip/open-slip.ts";
 import type { QuickMode } from "../../slip/quick-settings.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
-import { meetsSymbolOfAccount } from "../charts/multi-chart.ts";
+import { meetsOtherSymbol } from "../charts/multi-chart.ts";
 import { type Fill, fillOf, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
 import { meetsLotOfAi } from "./quick-lot.ts";
 
@@ -22,8 +22,6 @@ export interface QuickPress {
   mode: QuickMode;
   /** The question about Beast has been answered. */
   seen: boolean;
-  /** The account's, as the screen shows it. */
-  accountName: string;
   /** The second or a later click of a double click. */
   repeated: boolean;
   openSlip(request: SlipRequest): void;
@@ -74,6 +72,8 @@ export class QuickOrders {
   /** The question about Beast is open. */
   readonly asking = store(false);
   readonly #outside: QuickOutside;
+  /** The latest click was held, and sent nothing. */
+  #wasHeld = false;
 
   constructor(outside: QuickOutside) {
     this.#outside = outside;
@@ -82,7 +82,10 @@ export class QuickOrders {
   async sendQuickOrder(click: QuickClick, press: QuickPress): Promise<void> {
     const { account, side } = click;
     const { mode, seen, repeated, openSlip, waysOn } = press;
-    if (this.asking.get() || (mode !== "beast" && repeated)) return;
+    // The next click of the same row may then be the one that was asked for.
+    const isAnswer = this.#wasHeld && mode === "one";
+    if (this.asking.get() || (mode !== "beast" && repeated && !isAnswer)) return;
+    this.#wasHeld = false;
     if (mode !== "beast" && this.flying.get().has(account)) {
       const text = t("Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.", {
         name: sideName(side),
@@ -91,7 +94,9 @@ export class QuickOrders {
     }
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
-    if (asksForAccount() || this.#isHeld(click, press)) return;
+    if (asksForAccount()) return;
+    this.#wasHeld = this.#isHeld(click);
+    if (this.#wasHeld) return;
     this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
     if (mode === "beast") return this.#outside.enqueue(click);
@@ -107,8 +112,8 @@ export class QuickOrders {
   }
 
   /** Whether the buttons have just come to belong to another account, chart or symbol, or send the lot of an AI. */
-  #isHeld({ account, symbol, side, lot }: QuickClick, { accountName }: QuickPress): boolean {
-    if (meetsSymbolOfAccount()) holdPresses("symbol");
+  #isHeld({ account, symbol, side, lot }: QuickClick): boolean {
+    if (meetsOtherSymbol()) holdPresses("symbol");
     // Ask about all at once: asked only at the next click, the second would hold that one too.
     const [place] = (["symbol", "account", "chart"] as const).filter(isPressHeld);
     const name = sideName(side);
@@ -120,12 +125,7 @@ export class QuickOrders {
       return true;
     }
     const texts = {
-      symbol: () =>
-        t("Bersama akun {account}, chart berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", {
-          account: accountName,
-          symbol,
-          name,
-        }),
+      symbol: () => t("Chart aktif sekarang {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
       account: () => t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name }),
       chart: () =>
         t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),

@@ -15,7 +15,6 @@ vi.mock("../../base/data/call-tool.ts", () => ({ callTool: (...asked: never[]) =
 const press = {
   mode: "beast",
   seen: true,
-  accountName: "",
   repeated: false,
   openSlip: vi.fn(),
   waysOn: () => [],

@@ -129,8 +129,8 @@ export function OrderFormScreen() {
                   tool: "preview_grid",
                   args: { account: active?.key, ...grid },
                   digits: quote?.digits,
-                  onDone: () => {
-                    unsentGrid.forget(active?.key);
+                  onDone: (executed) => {
+                    if (executed) unsentGrid.forget(active?.key);
                     limits.refresh();
                   },
                 })

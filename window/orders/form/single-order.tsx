@@ -118,8 +118,8 @@ export function SingleOrderForm(props: SingleOrderProps) {
     }
     const args = { account: active?.key, ...previewArgs(order, figures) };
     const title = `${label}, ${order.symbol}`;
-    const onDone = () => {
-      unsentOrder.forget(active?.key);
+    const onDone = (executed: boolean) => {
+      if (executed) unsentOrder.forget(active?.key);
       if (order.refusedAt) location.hash = order.refusedAt;
     };
     openSlip({ title, tool: "preview_order", args, digits: quote?.digits, onDone });
