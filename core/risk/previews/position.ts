@@ -11,7 +11,7 @@ import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts"
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { foreignFlag, manageablePositions, openPosition, ownPosition, owns } from "../ownership.ts";
+import { foreignFlag, leftAlone, manageablePositions, OTHERS, openPosition, ownPosition, owns } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
@@ -71,11 +71,11 @@ export async function prepareCloseMany(
   if (found.length === 0) await assertGone(guard.broker);
   const manageable = await manageablePositions(guard, found);
   if (manageable.length === 0) {
-    throw guard.refusal(asked, undefined, [
+    const why =
       found.length === 0
-        ? because("positions_gone")
-        : because("positions_of_others", { limit: "manage_foreign_positions" }),
-    ]);
+        ? [because("positions_gone")]
+        : leftAlone(guard, because("positions_of_others", { limit: OTHERS }));
+    throw guard.refusal(asked, undefined, why);
   }
   // The expert goes by the price alone, and would take a loss where the swap is more than the profit.
   const allowed = onlyProfit ? manageable.filter((one) => !(one.profit > 0 && floatingOf(one) <= 0)) : manageable;
