@@ -223,6 +223,21 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(journal()).toEqual(["terminal", "mine"]);
   });
 
+  test("what the user has lived with since the AI's bar was gone stays; one answer of the chat goes back whole", async () => {
+    await core.terminal();
+    const call = await tools();
+    const answering = (signal: AbortSignal, note: string) =>
+      begin(callerNamed("chat"), () => call("add_journal_note", { note }), { signal });
+    await answering(new AbortController().signal, "wanted");
+    now += 31_000;
+    const { signal } = new AbortController();
+    await answering(signal, "wrong");
+    now += 60_000;
+    await answering(signal, "wrong, too");
+    expect((await actions.undoAi()).data).toBe(2);
+    expect(journal()).toEqual(["wanted"]);
+  });
+
   test("chart and settings go back, but not what the user set since; orders are counted", async () => {
     let charts: unknown = 1;
     answers.chart_snapshot = () => ({ snap: { charts } });

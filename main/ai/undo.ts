@@ -13,9 +13,7 @@ import { AccountChanges, type DataStore } from "./undo-account.ts";
 import { AppAlertChanges, type AskAppAlerts } from "./undo-app-alerts.ts";
 import { Changes } from "./undo-changes.ts";
 
-/** Changes further apart belong to different works. */
-const IDLE_MS = 300_000;
-/** A first step in the window this soon after the AI's last change, such as one to the data, continues its work. */
+/** A change this soon after the AI's last one continues its work. Later the AI's bar is gone, and what it offered stays. */
 const GOES_ON_MS = 30_000;
 const SNAPSHOT_MS = 1500;
 /** The window may have to open the chart's screen first. */
@@ -56,6 +54,8 @@ type Ended = () => unknown;
 /** All that one AI changed in one go. */
 interface Work {
   source: UiSource;
+  /** Of its latest call: the chat has one for its whole answer to a question, however long it thinks in between. */
+  signal?: AbortSignal;
   since: number;
   last: number;
   settings: Changes<[ToolSetting, unknown]>;
@@ -100,9 +100,11 @@ export class AiUndo {
 
   /** An AI begins a change: in its present work, or in a new one when this is a fresh start. */
   begin(source: UiSource, fresh: boolean): Work {
-    const goesOn = !fresh || this.#hooks.now() - (this.#work?.last ?? 0) < GOES_ON_MS;
-    if (goesOn && this.#work?.source === source) return this.#work;
-    this.#work = this.#newWork(source);
+    const signal = callIfAny()?.signal;
+    const isSameCall = signal !== undefined && signal === this.#work?.signal;
+    const goesOn = !fresh || isSameCall || this.#hooks.now() - (this.#work?.last ?? 0) < GOES_ON_MS;
+    if (!goesOn || this.#work?.source !== source) this.#work = this.#newWork(source);
+    this.#work.signal = signal;
     return this.#work;
   }
 
@@ -197,13 +199,14 @@ export class AiUndo {
   async #watchWrite(source: UiSource, part: DataStore | AlertKeeper, account: string, call: Ended[]): Promise<void> {
     const runtime = this.#hooks.runtime();
     if (!runtime) return;
-    const now = this.#hooks.now();
-    const idle = !this.#hooks.operating() && now - (this.#work?.last ?? 0) > IDLE_MS;
-    const work = this.begin(source, idle);
-    work.last = now;
+    const work = this.begin(source, !this.#hooks.operating());
+    work.last = this.#hooks.now();
     const data = work.accounts.get(account) ?? new AccountChanges(runtime, account);
     work.accounts.set(account, data);
-    const told = () => changed(work) && this.#hooks.dataChanged(source);
+    const told = () => {
+      work.last = this.#hooks.now();
+      if (changed(work)) this.#hooks.dataChanged(source);
+    };
     if (part === "drawings")
       call.push(
         data.watchDrawings(() => callIfAny()?.atEnd === call),
