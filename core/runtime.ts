@@ -32,7 +32,7 @@ import type { WaitingOrders } from "./store/waiting-orders.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
 import type { TeamDesk } from "./team/desk.ts";
 import type { TeamStore } from "./team/store.ts";
-import type { AnyTool, LeftWork } from "./tools/tool.ts";
+import type { AnyTool, LeftWork, Subject } from "./tools/tool.ts";
 import type { WatchDesk } from "./watch/desk.ts";
 import type { TeamHandOver } from "./watch/hand-over.ts";
 import type { WatchEvent } from "./watch/job.ts";
@@ -47,8 +47,8 @@ export interface ToolRequest {
   /** Empty for a tool that is about no account. */
   account: string;
   args: Record<string, unknown>;
-  /** What it leaves to others, or takes away; with the name of its account, where the user has several. */
-  work: Pick<LeftWork, "prompt" | "schedule" | "account"> | undefined;
+  /** What it leaves to others, takes away or is about; with the name of its account, where the user has several. */
+  work: (Subject & Pick<LeftWork, "schedule">) | undefined;
   /** What the user must allow first. */
   ask: Question | undefined;
 }

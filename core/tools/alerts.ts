@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { isAlreadyTrue } from "../../shared/alert-kinds.ts";
+import { alertKindPhrase, isAlreadyTrue } from "../../shared/alert-kinds.ts";
 import {
   ALERT_ANSWERS,
   ALERT_OPTIONS,
@@ -9,8 +9,10 @@ import {
   alertPatch,
 } from "../../shared/app-alerts.ts";
 import { errorText } from "../../shared/error-text.ts";
+import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
+import { number } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
 import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
@@ -21,7 +23,7 @@ import { refuseStray } from "../risk/distances.ts";
 import { noteAlerts } from "../risk/lost-rules.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
-import { type AccountRow, defineTool } from "./tool.ts";
+import { type AccountRow, defineTool, type Subject } from "./tool.ts";
 
 const DAY_S = 86_400;
 /** In percent. Brokers close positions long before. */
@@ -39,6 +41,25 @@ export type AlertKeeper = "expert" | "window";
 export function alertsMeantBy({ kind, id, which }: Record<string, unknown>): AlertKeeper {
   const meant = readId(String(id ?? which));
   return kind !== undefined || typeof meant === "number" || meant === "fired" || meant === "all" ? "expert" : "window";
+}
+
+const joined = (...words: (string | undefined)[]): string => words.filter(Boolean).join(" ");
+
+function eaAlertText({ symbol, kind, threshold }: Pick<EaAlert, "kind" | "threshold"> & { symbol?: string }): string {
+  const phrase = alertKindPhrase(kind);
+  return joined(symbol, phrase ? t(phrase) : kind, number(threshold));
+}
+
+/** The alerts that a call means, in words. */
+async function alertsAbout(given: number | string, rt: Runtime): Promise<Subject | undefined> {
+  const id = readId(given);
+  if (alertsMeantBy({ id }) === "window") {
+    const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
+    return alert && { prompt: alert.condition, account: alert.account };
+  }
+  const listed = await rt.account().broker.listAlerts();
+  const meant = listed.filter((alert) => id === "all" || id === alert.state || id === alert.id);
+  return { prompt: meant.map(eaAlertText).join("; "), count: meant.length };
 }
 
 const eaAlertView = (alert: EaAlert) => ({ ...alert, changed: isoFromUnix(alert.changed) });
@@ -160,6 +181,11 @@ export const alertTools = [
       timeframe: z.string().optional().describe("Of a condition, e.g. H1 (the default)"),
       ...ALERT_OPTIONS,
     },
+    about({ kind, value, symbol, condition }) {
+      if (kind && value !== undefined) return { prompt: eaAlertText({ symbol, kind, threshold: value }) };
+      const levels = [condition?.value, condition?.value2].filter((level) => level !== undefined);
+      return { prompt: joined(symbol, condition?.indicator?.type, levels.map(number).join(" – ")) };
+    },
     async run({ kind, value, symbol: asked, condition, ...options }, rt) {
       const { key, broker } = rt.account();
       if (condition) {
@@ -226,6 +252,10 @@ export const alertTools = [
     warns: true,
     unasked: "never",
     input: { id, ...alertPatch.shape },
+    async about({ id, value }, rt) {
+      const alert = await alertsAbout(id, rt);
+      return alert && value !== undefined ? { ...alert, prompt: `${alert.prompt} → ${number(value)}` } : alert;
+    },
     async run({ id: given, ...patch }, rt) {
       const id = readId(given);
       if (typeof id === "number") {
@@ -252,6 +282,7 @@ export const alertTools = [
     unasked: "never",
     repeatable: true,
     input: { id, paused: z.boolean().default(true).describe("false resumes") },
+    about: ({ id }, rt) => alertsAbout(id, rt),
     run({ id: given, paused }, rt) {
       const id = readId(given);
       if (typeof id === "string") return askWindow(rt, { op: "pause", id, paused }, ALERT_ANSWERS.pause);
@@ -296,6 +327,7 @@ export const alertTools = [
     grave: true,
     repeatable: true,
     input: { which: alertId.describe('An alert\'s id, "fired" or "all"') },
+    about: ({ which }, rt) => alertsAbout(which, rt),
     async run({ which }, rt) {
       const id = readId(which);
       if (typeof id === "number" || id === "fired" || id === "all") {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { oneLine } from "../../shared/one-line.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { author } from "../call/call.ts";
 import { gridResult } from "../risk/bundles/grid-result.ts";
@@ -12,7 +13,8 @@ const DAY_MS = 86_400_000;
 const days = z.int().min(1).max(3650).optional();
 const limit = z.int().min(1).max(500).default(50);
 /** High enough for the user to read back through all of their notes. */
-const noteLimit = z.int().min(1).max(100_000).default(50);
+const ALL_NOTES = 100_000;
+const noteLimit = z.int().min(1).max(ALL_NOTES).default(50);
 const id = z.int().positive();
 
 const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
@@ -133,6 +135,10 @@ export const memoryTools = [
     grave: true,
     repeatable: true,
     input: { id, put_back: z.boolean().optional() },
+    about({ id }, rt) {
+      const found = rt.journal.list({ limit: ALL_NOTES }).find((one) => one.id === id);
+      return found && { prompt: oneLine(found.note, 200) };
+    },
     run: ({ id, put_back }, rt) =>
       put_back ? { put_back: rt.journal.putBack(id) } : { removed: rt.journal.remove(id) },
   }),

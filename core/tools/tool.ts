@@ -33,6 +33,15 @@ export interface EndedWork {
   account?: string;
 }
 
+/** What a call is about, as its user reads it before they say yes. */
+export interface Subject {
+  prompt: string;
+  /** How many things it changes or takes away, if not one. */
+  count?: number;
+  /** The key of the account that has them, where that isn't the call's. */
+  account?: string;
+}
+
 /** What one account answered, when all were asked. */
 export interface AccountRow<Answer = unknown> {
   account: string;
@@ -97,6 +106,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   leaves?(input: z.output<z.ZodObject<Input>>, rt: Runtime): LeftWork | undefined;
   /** What a call of it takes away, if that still waits. */
   ends?(input: z.output<z.ZodObject<Input>>, rt: Runtime): EndedWork | undefined;
+  /** Of data that its arguments don't name to a reader. Asked only when the user is. */
+  about?(input: z.output<z.ZodObject<Input>>, rt: Runtime): Subject | undefined | Promise<Subject | undefined>;
   /** Also offered to a model that is weak with many tools. */
   essential?: true;
   /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */

@@ -13,6 +13,8 @@ interface Words {
   ask: Phrase;
   /** Of a tool that deletes or cancels. */
   delete?: Phrase;
+  /** The same for several things at once. */
+  deleteMany?: Phrase;
 }
 
 /** What a control does under these two permissions, the window itself asks about. */
@@ -20,8 +22,8 @@ const OPENS_CASE: Words = { ask: "Buka peluang tim, yang ordernya dikirim dan di
 
 const QUESTIONS: Partial<Record<Question, Words>> = {
   watchlist: { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" },
-  alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert" },
-  journal: { ask: "Tulis catatan jurnal", delete: "Hapus catatan jurnal" },
+  alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert{q}", deleteMany: "Hapus {n} alert sekaligus{q}" },
+  journal: { ask: "Tulis catatan jurnal", delete: "Hapus catatan jurnal{q}" },
   drawing: { ask: "Hapus gambar chart milik Anda" },
   export: { ask: "Ekspor berkas ke folder ZUV" },
   language: { ask: "Ganti bahasa aplikasi" },
@@ -40,11 +42,13 @@ export function askWords(kind: Question, name: string, args: Record<string, unkn
   if (!question) return name;
   // A task is read whole: what matters may stand at its end.
   const subject = String(args.prompt ?? String(args.name ?? args.title ?? args.symbol ?? "").slice(0, 40));
-  // Only work that is left to others names its account, which may not be the one on the screen.
+  // Its account may not be the one on the screen.
   const whose = args.prompt && args.account ? ` (${t("akun {account}", { account: String(args.account) })})` : "";
   const q = subject && ` "${subject}"${whose}`;
-  const text = /^(delete|cancel)_/.test(name) ? (question.delete ?? question.ask) : question.ask;
-  return t(text, { q });
+  const n = Number(args.count ?? 1);
+  const deletes = (n > 1 && question.deleteMany) || question.delete;
+  const text = /^(delete|cancel)_/.test(name) ? (deletes ?? question.ask) : question.ask;
+  return t(text, { q, n });
 }
 
 const CLI_NAMES: Record<AiCli, string> = { claude: "Claude", codex: "Codex", gemini: "Gemini", qwen: "Qwen" };

@@ -105,6 +105,37 @@ test("an AI that would cancel what its user has set up asks first, and names it"
   await core.stop();
 });
 
+test("a question about alerts or notes tells which ones, how many, and whose", async () => {
+  const asked: string[] = [];
+  const core = await startCore({
+    hooks: {
+      rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, alert: "ask", journal: "ask" } }),
+      beforeTool: beforeTool({
+        askUser: async (_, kind, tool, args) => void asked.push(askWords(kind, tool, args)),
+        noteDataWrite: () => {},
+      }),
+    },
+  });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  const chat = (tool: string, args: object) => begin(callerNamed("chat"), () => core.call(tool, { ...args }));
+  await chat("set_alert", { kind: "floating_below", value: -200 });
+  const { id } = (await chat("set_alert", { kind: "price_above", symbol: "XAUUSD", value: 4100 })) as { id: number };
+  await chat("update_alert", { id, value: 4200 });
+  core.rt.book.seen("Other:7", "7", "Other");
+  await chat("delete_alert", { which: "all" });
+  const note = core.rt.withAccount([...core.rt.accounts.keys()][0], () => core.rt.journal.add({ note: "Lesson" }));
+  await chat("delete_journal_note", { id: note.id });
+  expect(asked).toEqual([
+    'Pasang atau ubah alert "floating di bawah -200"',
+    'Pasang atau ubah alert "XAUUSD harga naik ke atas 4100"',
+    'Pasang atau ubah alert "XAUUSD harga naik ke atas 4100 → 4200"',
+    'Hapus 2 alert sekaligus "floating di bawah -200; XAUUSD harga naik ke atas 4200" (akun 50012345)',
+    'Hapus catatan jurnal "Lesson" (akun 50012345)',
+  ]);
+  await core.stop();
+});
+
 test("the question names what it is about, and who asks", () => {
   expect(askWords("watchlist", "save_watchlist", { name: "Swing" })).toBe('Ubah watchlist "Swing"');
   expect(askWords("watchlist", "delete_watchlist", {})).toBe("Hapus watchlist");

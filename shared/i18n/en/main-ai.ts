@@ -314,9 +314,10 @@ export const mainAi = {
   // App control by AI: consent, permissions, undo; the EA's version
   "Hapus watchlist{q}": "Delete watchlist{q}",
   "Ubah watchlist{q}": "Change watchlist{q}",
-  "Hapus alert": "Delete an alert",
+  "Hapus alert{q}": "Delete alert{q}",
+  "Hapus {n} alert sekaligus{q}": "Delete {n} alerts at once{q}",
   "Pasang atau ubah alert{q}": "Set or change an alert{q}",
-  "Hapus catatan jurnal": "Delete a journal note",
+  "Hapus catatan jurnal{q}": "Delete journal note{q}",
   "Tulis catatan jurnal": "Write a journal note",
   "Hapus gambar chart milik Anda": "Delete your chart drawings",
   "Ekspor berkas ke folder ZUV": "Export a file to the ZUV folder",
