@@ -176,6 +176,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     cfg,
     hooks,
     log,
+    startedAt: Date.now(),
     bridge,
     accounts,
     account() {

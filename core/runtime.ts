@@ -107,6 +107,7 @@ export interface Runtime {
   readonly cfg: AppConfig;
   readonly hooks: RuntimeHooks;
   log(...words: string[]): void;
+  readonly startedAt: number;
   readonly bridge: BridgeServer;
   /** Every known account by its key, in the order in which they became known. */
   readonly accounts: ReadonlyMap<string, TradingAccount>;

@@ -7,7 +7,7 @@ import { type Phrase, t } from "../shared/i18n/t.ts";
 const FILES = {
   "risk.json":
     "risk.json, batas risiko Anda: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.",
-  "settings.json": "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order.",
+  "settings.json": "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order dan izin untuk AI.",
   "data/store.sqlite":
     "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang masih dijaga EA di MT5 ikut dihapus, dan posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.",
   "data/audit.sqlite": "audit.sqlite, catatan order: catatannya mulai kosong.",

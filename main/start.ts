@@ -93,7 +93,7 @@ async function tellLost({ lost, app, ask, push }: Shell): Promise<void> {
 function readSettings(shell: Shell): void {
   shell.speak();
   try {
-    const { settings, file } = loadSettings(shell.app.userData);
+    const { settings, file } = loadSettings(shell.app.userData, shell.lost.includes("settings.json"));
     shell.settings = settings;
     shell.settingsFile = file;
   } catch (error) {

@@ -13,6 +13,7 @@ let cents: SimulatedTerminal;
 
 const XAUUSD = { symbol: "xauusd" };
 const ON_CENTS = { account: "2" };
+let asked = 0;
 
 beforeAll(async () => {
   core = await startCore();
@@ -171,6 +172,43 @@ describe("how much may I risk", () => {
       lots: 0.07,
     });
   });
+
+  test.each([
+    ["USD", "USDJPY", "BUY", 142.6, 120, 150],
+    ["USD", "USDJPY", "SELL", 142.6, 160, 130],
+    ["EUR", "EURUSD", "BUY", 1.1, 1, 1.2],
+    ["USD", "EURUSD", "BUY", 1.1, 1, 1.2],
+  ] as const)(
+    "an account in %s that has %s as a %s from %d loses at its stop at %d what it was told",
+    async (...row) => {
+      const [currency, symbol, side, price, sl, tp] = row;
+      const login = 10 + asked++;
+      const terminal = await core.terminal({ login, currency, balance: 100_000 });
+      terminal.setPrice(symbol, price, 0);
+      const account = String(login);
+      await vi.waitFor(() =>
+        core.call("get_account_summary", { account }).then(() => expect(unitsPerUsd(currency)).toBeGreaterThan(0)),
+      );
+      const { key } = core.rt.resolve(account);
+      core.rt.saveAccountLimits(key, { max_risk_per_trade_usd: 1000, allowed_symbols: [symbol] });
+      onTestFinished(() => void core.rt.saveAccountLimits(key, null));
+
+      const size = await core.call("calc_lot_size", { symbol, account, side, risk_usd: 1000, sl_price: sl });
+      const order = { symbol, account, side, type: "market", volume: size.lots, sl, tp };
+      const told = await core.call("preview_order", order);
+      await expect(core.call("preview_order", { ...order, volume: size.lots + 0.01 })).rejects.toThrow("1000");
+      const { ticket } = terminal.open({ symbol, side, volume: size.lots });
+      const moved = await core.call("preview_modify_position", { account, ticket, sl, tp });
+      terminal.account.positions.get(ticket)!.sl = sl;
+      terminal.setPrice(symbol, sl, 0);
+      const lost = terminal.account.deals.at(-1)!.profit;
+      expect(lost).toBeLessThan(0);
+      for (const loss of [-size.loss_at_stop_account_currency, told.loss_if_sl, moved.result_at_sl]) {
+        expect(loss).toBeCloseTo(lost, 1);
+      }
+      expect(moved.result_at_tp).toBe(told.profit_if_tp);
+    },
+  );
 
   test("without a tick value nothing is sized, and no account is said to be safe", async () => {
     bend("symbol_info", {

@@ -6,7 +6,7 @@ export function moneyPerPrice(info: Pick<SymbolInfo, "tick_value" | "tick_size">
   return (info.tick_value / info.tick_size) * volume;
 }
 
-const whole = (currency: string) => (currency.toUpperCase() === "USC" ? "USD" : currency.toUpperCase());
+const whole = (currency = "") => (currency.toUpperCase() === "USC" ? "USD" : currency.toUpperCase());
 
 /** EURUSD and gold price one thing in a currency. An index, a share or oil is told with the same currency twice. */
 export const isPair = (base: string, profit: string): boolean => whole(base) !== whole(profit);
@@ -23,3 +23,14 @@ export function isChangedAtItsPrice(
   const [base, profit, own] = [currency_base, currency_profit, account.currency].map(whole);
   return base !== profit && profit !== own && (base === own || base === "USD");
 }
+
+export type MoneyFacts = Pick<SymbolInfo, "tick_value" | "tick_size" | "bid" | "currency_base" | "currency_profit">;
+
+/** How many times its worth of now a unit of price has once the price stands at `end`. */
+export function worthAt(end: number, info: MoneyFacts, currency: string): number {
+  return end > 0 && info.bid > 0 && isChangedAtItsPrice(info, { currency }) ? info.bid / end : 1;
+}
+
+/** For the result of what is closed at `end`, such as a stop: the broker changes it at the price of that moment. */
+export const moneyPerPriceAt = (end: number, info: MoneyFacts, currency: string, volume = 1): number =>
+  moneyPerPrice(info, volume) * worthAt(end, info, currency);

@@ -1,6 +1,6 @@
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { isChangedAtItsPrice, moneyPerPrice } from "./money-per-price.ts";
+import { isChangedAtItsPrice, moneyPerPrice, worthAt } from "./money-per-price.ts";
 import { directionOf, midPrice, netLotsOf, orderSide, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
@@ -244,7 +244,7 @@ function rounded(row: StressRow, digits: number): StressRow {
 }
 
 function notesOf(
-  { symbol, positions, account, valuePerPoint, marginPerLot }: StressInput,
+  { symbol, positions, account, info, valuePerPoint, marginPerLot }: StressInput,
   pending: number,
   targeted: number,
 ): string[] {
@@ -268,10 +268,10 @@ function notesOf(
   }
   const stopped = positions.filter((position) => position.symbol === symbol && position.sl > 0);
   if (stopped.length > 0) {
-    const result = sum(
-      stopped,
-      (one) => directionOf(one.type) * (one.sl - one.price_open) * one.volume * valuePerPoint + one.swap,
-    );
+    const result = sum(stopped, ({ type, sl, price_open, volume, swap }) => {
+      const worth = valuePerPoint * worthAt(sl, info, account.currency);
+      return directionOf(type) * (sl - price_open) * volume * worth + swap;
+    });
     notes.push(
       `Stop losses are not applied: positions are held past them. ${stopped.length} position(s) on ${symbol} have one, and would close there with ${round(result)} together.`,
     );

@@ -75,7 +75,8 @@ export async function passedUnseen(rt: Runtime, row: ConditionalRow, now: number
  * that, or a copy with which another program has run meanwhile.
  */
 export function mayBeSentElsewhere(rt: Runtime, { id, created_at }: ConditionalRow, now: number): boolean {
-  return now - (looksAt(rt).rows.get(id) ?? Date.parse(created_at)) > ELSEWHERE_MS;
+  const [looked, set] = [looksAt(rt).rows.get(id), Date.parse(created_at)];
+  return (looked === undefined && set < rt.startedAt) || now - (looked ?? set) > ELSEWHERE_MS;
 }
 
 /** The price that meets the condition; nothing while none does. */

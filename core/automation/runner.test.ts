@@ -165,6 +165,18 @@ describe("orders that this program watches", () => {
     expect([terminal.sent, notes.length]).toEqual([1, 2]);
   });
 
+  test("are not sent again right after the start from such a backup", async () => {
+    await start("1.23");
+    const id = add({ type: "price_above", level: 2010 });
+    await core.stop();
+    await apart(() => start("1.23", { folder: core.folder }));
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: "zuv-cond" });
+    terminal.setPrice("XAUUSD", 2010);
+    await pass();
+    expect(row(id)).toMatchObject({ data: { fate: "unknown", why: [{ code: "conditional_twice" }] } });
+    expect(terminal.sent).toBe(0);
+  });
+
   test("wait for a candle that closes beyond the level after they were set", async () => {
     await start("1.23");
     const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 2));

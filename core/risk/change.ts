@@ -1,7 +1,7 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
-import { moneyPerPrice } from "../analysis/money-per-price.ts";
+import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import { sound } from "../bridge/figures.ts";
@@ -77,11 +77,13 @@ export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: nu
   const charged = held.filter(({ ticket }) => grid.positions.some((member) => member.ticket === ticket));
   const swap = sum(charged, (position) => position.swap);
   const resultAt = (stopOf: (member: { sl: number }) => number) => {
-    const distance = sum(members, (one) => {
-      const result = (stopOf(one) - one.price_open) * directionOf(grid.side);
-      return (one.kind === "order" ? -lostDistance(-result, info) : result) * one.volume;
+    const result = sum(members, (one) => {
+      const stop = stopOf(one);
+      const distance = (stop - one.price_open) * directionOf(grid.side);
+      const moved = one.kind === "order" ? -lostDistance(-distance, info) : distance;
+      return moved * moneyPerPriceAt(stop, info, currency, one.volume);
     });
-    return fixed(distance * moneyPerPrice(info) + swap, 2);
+    return fixed(result + swap, 2);
   };
   const result_at_sl = resultAt(() => sl);
   const loosened = members.filter((member) => loosens(member, sl)).length;
@@ -106,16 +108,18 @@ async function gridProblems(guard: TradeGuard, grid: GridGroup, changed: (member
   const limit = "max_risk_per_trade_usd";
   const most = guard.limits[limit];
   if (most === null) return [];
-  const distanceTo = (levelsOf: (member: Entry) => Entry, quote = { bid: 0, ask: 0 }) =>
-    sum([...grid.positions, ...grid.orders], (member) => {
-      const { price_open, sl } = levelsOf(member);
-      const toStop = Math.max(0, (price_open - (sl || Number.NaN)) * directionOf(grid.side));
-      return (member.kind === "order" ? lostDistance(toStop, quote) : toStop) * member.volume;
-    });
+  const members = [...grid.positions, ...grid.orders];
+  const toStop = ({ price_open, sl }: Entry) => Math.max(0, (price_open - (sl || Number.NaN)) * directionOf(grid.side));
+  const distanceTo = (levelsOf: (member: Entry) => Entry) =>
+    sum(members, (member) => toStop(levelsOf(member)) * member.volume);
   // It lowers the risk, also where one of them had no stop before.
   if (!(distanceTo(changed) > distanceTo((member) => member) + EPS)) return [];
   const [currency, info] = await marketOf(guard, grid.symbol);
-  const loss = lossInUsd(currency, info, 1, distanceTo(changed, info)) ?? Number.NaN;
+  const loss = sum(members, (member) => {
+    const then = changed(member);
+    const distance = member.kind === "order" ? lostDistance(toStop(then), info) : toStop(then);
+    return lossInUsd(currency, info, { volume: member.volume, distance, sl: then.sl }) ?? Number.NaN;
+  });
   return loss > most + EPS ? [because("grid_risk_at_new_stop", { limit, loss: fixed(loss, 2), most })] : [];
 }
 

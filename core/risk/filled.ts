@@ -100,10 +100,10 @@ async function riskAsFilled(
   const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
   const loss = sum(open, ({ reply, position, volume, price, sl }) => {
     if (!sl || (reply.deal && !position)) return 0;
-    const [distance, lots] = position
-      ? [Math.abs(position.price_open - sl), position.volume]
-      : [lostDistance(Math.abs((price ?? sl) - sl), info), volume];
-    return lossInUsd(currency, info, lots, distance) ?? 0;
+    const filled = position
+      ? { distance: Math.abs(position.price_open - sl), volume: position.volume }
+      : { distance: lostDistance(Math.abs((price ?? sl) - sl), info), volume };
+    return lossInUsd(currency, info, { ...filled, sl }) ?? 0;
   });
   return loss > most + EPS ? [because("filled_above_risk", { loss: fixed(loss, 2), most })] : [];
 }

@@ -3,7 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { dealNet } from "../analysis/deals.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
-import { moneyPerPrice } from "../analysis/money-per-price.ts";
+import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../analysis/positions.ts";
 import { fills } from "../analysis/stress.ts";
 import { sum } from "../analysis/sum.ts";
@@ -20,10 +20,14 @@ const DAY_S = 86_400;
 const RISK = "max_risk_per_trade_usd";
 const DAY_LOSS = "max_daily_loss_usd";
 
-/** Undefined where the currency can't be converted, NaN where the broker gives no tick value. */
-export function lossInUsd(currency: string, info: SymbolInfo, volume: number, distance: number): number | undefined {
+/** At a stop. Undefined where the currency can't be converted, NaN where the broker gives no tick value. */
+export function lossInUsd(
+  currency: string,
+  info: SymbolInfo,
+  { volume, distance, sl }: { volume: number; distance: number; sl: number },
+): number | undefined {
   const units = unitsPerUsdWith(info, currency);
-  return units ? (distance * moneyPerPrice(info, volume)) / units : undefined;
+  return units ? (distance * moneyPerPriceAt(sl, info, currency, volume)) / units : undefined;
 }
 
 /** The loss at the stop of a new order, or of a pending one that moves. `fromTrigger`: its entry itself isn't known. */
@@ -38,7 +42,7 @@ export function riskProblems(
   if (!unitsPerUsd(currency)) return [because("risk_not_in_usd", { limit: RISK, currency })];
   if (!order.sl) return [because("stop_loss_required", { limit: RISK, most })];
   const distance = lostDistance(Math.abs(order.entry - order.sl), info);
-  const loss = lossInUsd(currency, info, order.volume, distance) ?? Number.NaN;
+  const loss = lossInUsd(currency, info, { volume: order.volume, distance, sl: order.sl }) ?? Number.NaN;
   if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];
   const code = order.fromTrigger ? "risk_from_trigger_above_limit" : "risk_above_limit";
   return loss > most + EPS ? [because(code, { limit: RISK, loss: fixed(loss, 2), most })] : [];
@@ -56,7 +60,7 @@ export function movedStopProblems(
   if (most === null) return [];
   if (sl === 0) return [because("stop_loss_must_stay", { limit: RISK, most })];
   const distance = (position.price_open - sl) * directionOf(position.type);
-  const loss = lossInUsd(currency, info, position.volume, distance);
+  const loss = lossInUsd(currency, info, { volume: position.volume, distance, sl });
   if (loss === undefined) return [because("risk_not_in_usd", { limit: RISK, currency })];
   if (!Number.isFinite(loss)) return [because("risk_of_change_unknown", { symbol: info.symbol })];
   return loss > most + EPS ? [because("risk_at_new_stop", { limit: RISK, loss: fixed(loss, 2), most })] : [];
@@ -143,8 +147,8 @@ export async function dayLossAtStops(
   const infos = (await infosFor(broker, others)).set(info.symbol, info);
   const result =
     realized +
-    sum(positions, (position) => resultAt(endOf(position), position, infos.get(position.symbol))) -
-    sum(orders, (order) => lossAt(endOf(order), order, infos.get(order.symbol)));
+    sum(positions, (position) => resultAt(endOf(position), position, currency, infos.get(position.symbol))) -
+    sum(orders, (order) => lossAt(endOf(order), order, currency, infos.get(order.symbol)));
   const loss = (lossAtStop - result) / units;
   if (loss < most - EPS) return [];
   const unstopped = [...positions, ...orders].filter(({ sl }) => !sl).length;
@@ -152,20 +156,20 @@ export async function dayLossAtStops(
 }
 
 /** What it has now, where nobody tells what its price is worth, and never more than that where it has no stop. */
-function resultAt(end: number, position: Position, info: SymbolInfo | undefined): number {
+function resultAt(end: number, position: Position, currency: string, info: SymbolInfo | undefined): number {
   const { type, volume, price_open, sl, swap } = position;
   const now = floatingOf(position);
-  const perPrice = info && end ? moneyPerPrice(info, volume) : Number.NaN;
+  const perPrice = info && end ? moneyPerPriceAt(end, info, currency, volume) : Number.NaN;
   const then = (end - price_open) * directionOf(type) * perPrice + swap;
   if (Number.isNaN(then)) return now;
   return sl ? then : Math.min(then, now);
 }
 
 /** What a waiting order loses once it fills, if it does on the way to a price that isn't its own stop. */
-function lossAt(end: number, order: PendingOrder, info: SymbolInfo | undefined): number {
+function lossAt(end: number, order: PendingOrder, currency: string, info: SymbolInfo | undefined): number {
   const { type, volume, price_open, sl } = order;
   if (!info || !end || !(sl || fills(order, end))) return 0;
   const distance = (price_open - end) * (type.startsWith("SELL") ? -1 : 1);
   const lost = sl ? lostDistance(distance, info) : Math.max(0, distance);
-  return lost * moneyPerPrice(info, volume) || 0;
+  return lost * moneyPerPriceAt(end, info, currency, volume) || 0;
 }

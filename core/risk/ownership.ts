@@ -1,6 +1,8 @@
 import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { assertGone, LineError } from "../broker/line.ts";
+import { byAi } from "../call/call.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 
 export const OTHERS = "manage_foreign_positions";
@@ -16,9 +18,15 @@ export function owns(guard: TradeGuard, entry: Marked): boolean {
   return entry.own ?? entry.magic === guard.opts.magic;
 }
 
+/** While the limits are lost, an AI leaves others' entries alone: its user may have forbidden them. */
 export function mayManage(guard: TradeGuard, entry: Marked): boolean {
-  return guard.limits.manage_foreign_positions || owns(guard, entry);
+  const { manage_foreign_positions: allowed, unseen } = guard.limits;
+  return (allowed && !(unseen && byAi())) || owns(guard, entry);
 }
+
+/** Why others' entries are left alone; with lost limits, also what their user can do about it. */
+export const leftAlone = ({ limits }: TradeGuard, reason: Reason): Reason[] =>
+  limits.unseen ? [reason, because("limits_unseen")] : [reason];
 
 /**
  * What can be closed together. An older expert knows nothing of others' entries, and refuses all of them for one: there
@@ -47,7 +55,11 @@ export async function ownPosition(guard: TradeGuard, ticket: number, asked: Aske
   const position = await openPosition(guard, ticket, asked);
   if (mayManage(guard, position)) return position;
   const { magic } = guard.opts;
-  throw guard.refusal(asked, position.symbol, [because("position_of_others", { limit: OTHERS, ticket, magic })]);
+  throw guard.refusal(
+    asked,
+    position.symbol,
+    leftAlone(guard, because("position_of_others", { limit: OTHERS, ticket, magic })),
+  );
 }
 
 export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked): Promise<PendingOrder> {
@@ -58,7 +70,11 @@ export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked):
   }
   if (mayManage(guard, order)) return order;
   const { magic } = guard.opts;
-  throw guard.refusal(asked, order.symbol, [because("order_of_others", { limit: OTHERS, ticket, magic })]);
+  throw guard.refusal(
+    asked,
+    order.symbol,
+    leftAlone(guard, because("order_of_others", { limit: OTHERS, ticket, magic })),
+  );
 }
 
 export interface AssistantEntries {

@@ -7,7 +7,7 @@ import { previewCloseEach } from "./bundles/close-each.ts";
 import { lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
-import { manageablePositions, OTHERS } from "./ownership.ts";
+import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
 import { openRequest, prepareOpen } from "./previews/new-order.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
 import { volumeProblems } from "./volume-problems.ts";
@@ -106,7 +106,8 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
   const left = others > 0 && { left_out: others };
   if (manageable.length === 0) {
     await assertGone(guard.broker);
-    const note = left ? toAi(because("positions_of_others", { limit: OTHERS })) : "there is no open position to close";
+    const why = leftAlone(guard, because("positions_of_others", { limit: OTHERS }));
+    const note = left ? why.map(toAi).join("; ") : "there is no open position to close";
     return { mode, executed: false, positions: 0, note, ...left };
   }
   const tickets = manageable.map((position) => position.ticket);

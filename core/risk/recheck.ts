@@ -180,10 +180,10 @@ function movedPriceProblems(
 ): Reason[] {
   const most = limits.max_risk_per_trade_usd;
   if (most === null) return [];
-  const loss = sum(orders, ({ side, type, price = 0, sl, volume }) => {
+  const loss = sum(orders, ({ side, type, price = 0, sl = 0, volume }) => {
     const now = side === "BUY" ? info.ask : info.bid;
     const distance = sl ? lostDistance(Math.abs((type === "market" ? now : price) - sl), info) : Number.NaN;
-    return lossInUsd(account.currency, info, volume, distance) ?? Number.NaN;
+    return lossInUsd(account.currency, info, { volume, distance, sl }) ?? Number.NaN;
   });
   if (!Number.isFinite(loss)) return [because("risk_unknown_now")];
   if (loss <= most + EPS) return [];

@@ -16,12 +16,17 @@ function nearStopOut(...open: Partial<Position>[]) {
 
 type Preview = (near: ReturnType<typeof nearStopOut>, sl: number) => Promise<{ why?: readonly { code: string }[] }>;
 const order: Preview = ({ guard }, sl) => guard.previewOpen({ ...LOT, type: "market", sl });
+const inYen: Preview = (near, sl) => {
+  Object.assign(near.paper.gold, { currency_base: "USD", currency_profit: "JPY" });
+  return order(near, sl);
+};
 const grid: Preview = ({ guard }, sl) => guard.previewGrid({ ...GRID, sl });
 const move: Preview = ({ guard, ticket }, sl) => guard.previewModify(ticket, sl);
 const hedge = { type: "SELL" } as const;
 
 test.each<[string, Preview, Partial<Position>[], number, number]>([
   ["a new order", order, [], 1932, 1930],
+  ["a new order whose loss grows as the dollar falls", inYen, [], 1934, 1932],
   ["a new order beside one of its side", order, [{}], 1967, 1964],
   ["a grid, none of whose orders would do it alone", grid, [], 1970, 1965],
   ["a stop that moves, of a position in loss", move, [{ price_open: 2050 }], 1931, 1929],

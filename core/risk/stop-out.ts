@@ -1,7 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { moneyPerPrice } from "../analysis/money-per-price.ts";
+import { moneyPerPrice, worthAt } from "../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../analysis/positions.ts";
 import { fills } from "../analysis/stress.ts";
 import type { AccountInfo, PendingType, Side, SymbolInfo } from "../bridge/records.ts";
@@ -21,6 +21,8 @@ export interface Holding {
   tp?: number;
   /** An open position: its margin is in the account's figures. */
   isOpen?: true;
+  /** What an open position has made so far. */
+  profit?: number;
   /** An order that fills only if the price comes to it. */
   waits?: PendingType;
 }
@@ -43,8 +45,8 @@ export async function holdingsOn(
   const ofSymbol = (one: { symbol: string }) => one.symbol === symbol;
   return [
     ...positions.filter(ofSymbol).map(
-      ({ ticket, type: side, volume, price_current: from, sl, tp }): Holding => ({
-        ...{ ticket, side, volume, from, sl, tp },
+      ({ ticket, type: side, volume, price_current: from, sl, tp, profit }): Holding => ({
+        ...{ ticket, side, volume, from, sl, tp, profit },
         isOpen: true,
       }),
     ),
@@ -73,7 +75,9 @@ function leftAt({ account, info, holdings, marginPerLot }: Standing, price: numb
   for (const one of holdings) {
     if (one.waits && !fills({ type: one.waits, price_open: one.from }, price)) continue;
     const end = endOf(one, price);
-    const result = (end - one.from) * directionOf(one.side) * moneyPerPrice(info, one.volume);
+    const worth = worthAt(end, info, account.currency);
+    const moved = (end - one.from) * directionOf(one.side) * moneyPerPrice(info, one.volume);
+    const result = moved * worth + (one.profit || 0) * (worth - 1);
     const margin = end === price && !one.isOpen ? one.volume * marginPerLot : 0;
     const change = result - margin * share;
     left += one.waits ? Math.min(0, change) : change;

@@ -2,7 +2,7 @@ import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskCheck, TeamPlan } from "../../shared/team.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
-import { moneyPerPrice } from "../analysis/money-per-price.ts";
+import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import type { CalendarEvent, Position, SymbolInfo } from "../bridge/records.ts";
 import { symbolCurrencies } from "../risk/news.ts";
 import type { RiskBudget } from "../risk/status.ts";
@@ -48,7 +48,8 @@ export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
 /** `lot` is 0 when the risk can't pay for the smallest lot on every target. */
 function sizeOf(plan: TeamPlan, { info, budget, unitsPerUsd }: RiskFacts) {
   const { volume_min, volume_max, volume_step } = info;
-  const lossPerLot = moneyPerPrice(info) * lostDistance(Math.abs(worstEntry(plan) - plan.sl), info);
+  const perPrice = moneyPerPriceAt(plan.sl, info, budget.account.currency);
+  const lossPerLot = perPrice * lostDistance(Math.abs(worstEntry(plan) - plan.sl), info);
   const caps = [budget.max_risk_per_trade_usd, budget.daily_loss.left_usd].flatMap((usd) =>
     usd === null || !unitsPerUsd ? [] : usd * unitsPerUsd,
   );

@@ -1,7 +1,7 @@
 import { toUser } from "../../shared/refusals/refusals.ts";
 import { type FindingSize, orderName, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
-import { moneyPerPrice } from "../analysis/money-per-price.ts";
+import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { round } from "../analysis/round.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import type { NewOrder } from "../risk/previews/new-order.ts";
@@ -69,8 +69,8 @@ export async function orderFor(job: Job, { config }: Watch, finding: WatchFindin
     );
     return { status: "refused", text };
   }
-  const lossPerLot = moneyPerPrice(info) * lostDistance(Math.abs(entry - sl), info);
   const { equity, currency } = account;
+  const lossPerLot = moneyPerPriceAt(sl, info, currency) * lostDistance(Math.abs(entry - sl), info);
   const { max_lot_per_order, max_risk_per_trade_usd: capUsd } = guard.limits;
   const perUsd = unitsPerUsd(currency);
   const sized = sizeLot({

@@ -25,6 +25,7 @@ test("a first start writes every setting; a lacking key is added, one lacking in
   expect(Object.keys(stored()).slice(0, 3)).toEqual(["bridgePort", "bridgeTimeoutMs", "magicNumber"]);
   expect(Object.keys(stored().aiUiPermissions).at(-1)).toBe("stepsPerMinute");
   expect(settings).toMatchObject({ dryRun: true, chatModel: "claude-sonnet-5-5", team: TEAM_DEFAULT });
+  expect(settings.onboardingDone).toBe(false);
 
   const { trayShowPl: _, ...older } = settings;
   writeFileSync(file, `\uFEFF${JSON.stringify({ ...older, theme: "dark", gone: 1 })}`);
@@ -36,6 +37,10 @@ test("a first start writes every setting; a lacking key is added, one lacking in
   writeFileSync(file, short);
   expect(loadSettings(userData).settings.aiUiPermissions.stepsPerMinute).toBe(0);
   expect(readFileSync(file, "utf8")).toBe(short);
+});
+
+test("a start that has lost its file leaves out the first steps", () => {
+  expect(loadSettings(userData, true).settings.onboardingDone).toBe(true);
 });
 
 test("a first start speaks the computer's language, where it can", () => {

@@ -35,11 +35,14 @@ function readJson(file: string): unknown {
   }
 }
 
-/** A file that can't be used is left for its owner to mend. */
-export function loadSettings(userData: string): { settings: AppSettings; file: string } {
+/**
+ * A file that can't be used is left for its owner to mend. `inUse`: the program was used before, so its file was lost. The
+ * first steps would only hold back that word.
+ */
+export function loadSettings(userData: string, inUse = false): { settings: AppSettings; file: string } {
   const file = join(userData, "settings.json");
   const stored = existsSync(file);
-  const raw = stored ? readJson(file) : {};
+  const raw = stored ? readJson(file) : { onboardingDone: inUse };
   const result = schema.safeParse(raw);
   if (!result.success) {
     throw new DamagedFile(file, t("settings.json tidak valid: {issues}", { issues: issues(result.error) }));

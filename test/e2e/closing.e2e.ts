@@ -17,12 +17,12 @@ async function doubleClick(button: Locator, across = 0.5): Promise<void> {
   }
 }
 
-/** A hand that shakes: its second press comes a little later and beside the first, as a click of its own. */
-async function pressTwice(button: Locator, { across = 0.5, down = 0.5, pause = 800 } = {}): Promise<void> {
+/** A hand that shakes: its next press comes a little later and beside the first, as a click of its own. */
+async function pressAgain(button: Locator, { across = 0.5, down = 0.5, pause = 800, times = 2 } = {}): Promise<void> {
   const { x, y, width, height } = (await button.boundingBox())!;
   const { mouse } = button.page();
-  for (const aside of [0, 4]) {
-    await mouse.move(x + width * across + aside, y + height * down + 1);
+  for (let n = 0; n < times; n++) {
+    await mouse.move(x + width * across + 4 * (n % 2), y + height * down + 1);
     await mouse.down();
     await mouse.up();
     await button.page().waitForTimeout(pause);
@@ -174,13 +174,16 @@ test("the second press of an unsteady hand sends, closes and puts away nothing, 
   await page.evaluate(`location.hash = "/order"`);
   await page.getByText("spread 20 points").waitFor();
   // The button that sends comes under its right half, and the one that puts the outcome away under that one's.
-  await pressTwice(page.getByRole("button", { name: "Preview Market Buy 0.01 XAUUSD" }), { across: 0.7, down: 0.2 });
+  const preview = page.getByRole("button", { name: "Preview Market Buy 0.01 XAUUSD" });
+  // It comes late, and the hand goes on pressing.
+  terminal.fault("trade", { delay: 1500, times: 1, match: ({ dry }) => dry !== "0" });
+  await pressAgain(preview, { across: 0.7, down: 0.2, pause: 600, times: 6 });
   const send = slipOf(page).locator(".slip-send:enabled");
   await send.waitFor();
   expect(terminal.sent).toBe(0);
   await page.waitForTimeout(500);
   terminal.fault("trade", { refuse: "Not enough money", times: 1, match: ({ dry }) => dry === "0" });
-  await pressTwice(send, { across: 0.9, down: 0.3 });
+  await pressAgain(send, { across: 0.9, down: 0.3 });
   expect(await slipOf(page).textContent()).toContain("Not enough money");
   await page.keyboard.press("Escape");
 
@@ -190,10 +193,10 @@ test("the second press of an unsteady hand sends, closes and puts away nothing, 
   await page.evaluate(`location.hash = "/pasar"`);
   const cards = page.locator(".entry-card");
   await expect.poll(() => cards.count()).toBe(6);
-  await pressTwice(page.getByRole("button", { name: "Buy, 1 click" }), { pause: 300 });
+  await pressAgain(page.getByRole("button", { name: "Buy, 1 click" }), { pause: 300 });
   await expect.poll(() => cards.count()).toBe(7);
   for (const left of [6, 5]) {
-    await pressTwice(cards.first().locator(".entry-card-action"));
+    await pressAgain(cards.first().locator(".entry-card-action"));
     expect(positions.size).toBe(left);
     await expect.poll(() => cards.count()).toBe(left);
     // Sooner, the next one's button would ask.

@@ -106,6 +106,8 @@ test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent
   await card.getByRole("alert").getByText("0.001 lot is below this symbol's minimum (0.01).").waitFor();
   await lot.fill("0.01");
 
+  const stop = card.getByLabel("Stop loss price");
+  await stop.fill("2330");
   const count = card.getByLabel("Number of orders");
   await count.fill("21");
   await card.getByRole("alert").getByText("The assistant has").waitFor();
@@ -114,6 +116,7 @@ test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent
   await card.getByRole("alert").getByText("A grid has 2 to 100 orders.").waitFor();
   await count.fill("9");
   await card.getByText("2,349.00 to 2,345.00, 0.50 apart").waitFor();
+  expect(Number((await stop.inputValue()).replace(",", ""))).toBe(2330);
   await page.getByRole("slider", { name: "Last order of the grid" }).press("ArrowDown");
   await card.getByText("0.51 apart").waitFor();
   await button(card, "Review 9 orders").press("Enter");

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { gold } from "../../core/analysis/sample-account.ts";
 import { fakeStorage } from "../base/state/testing.ts";
 import {
   nextToolboxSort,
@@ -82,9 +83,9 @@ test("what a position has made counts its swap, once", () => {
   expect([listed.profit, closeKindText(listed)]).toEqual([-25, "TUTUP"]);
   expect([withSwap(answered), withSwap(listed)]).toEqual([listed, listed]);
   expect(withSwap(answered)).toBe(listed);
-  const atTarget = levelResultOf(answered, 2360.4, undefined)!;
-  expect(levelResultOf(listed, 2360.4, undefined)).toBe(atTarget - 30);
-  expect(levelResultOf(listed, 2360.4, 1)).toBe(levelResultOf(answered, 2360.4, 1)! - 30);
+  const atTarget = levelResultOf(answered, 2360.4, undefined, "USD")!;
+  expect(levelResultOf(listed, 2360.4, undefined, "USD")).toBe(atTarget - 30);
+  expect(levelResultOf(listed, 2360.4, gold(), "USD")).toBe(levelResultOf(answered, 2360.4, gold(), "USD")! - 30);
 });
 
 test("the receipt tells the price of the close, or the last one", () => {

@@ -46,7 +46,9 @@ export function GridCard(props: GridCardProps) {
     const range = held ?? (first && last && [first.price, last.price]);
     if (!range) return change({ orders });
     setHeld(range);
-    onPlan({ ...gridPlanFromRange({ ...plan, orders }, ...range, digits, quote?.tick_size), atMarket: plan.atMarket });
+    const respaced = gridPlanFromRange({ ...plan, orders }, ...range, digits, quote?.tick_size);
+    // The grid stays where it is, and so does a stop that was typed for it.
+    onPlan({ ...respaced, atMarket: plan.atMarket, sl: plan.sl, tp: plan.tp });
   };
   if (held && plan.first !== held[0]) setHeld(undefined);
 

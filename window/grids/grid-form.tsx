@@ -48,7 +48,7 @@ export function GridForm(props: GridFormProps) {
 
   const { plan } = made;
   const change = (fields: Partial<GridFormState>) => setMade({ plan: { ...plan, ...fields }, symbol });
-  const view = gridPlanView(plan, symbol, quote);
+  const view = gridPlanView(plan, symbol, quote, currency);
   const overLimits = gridLimitProblems(plan, view, props);
   const problems = [...view.problems, ...overLimits];
   const submit = (event: FormEvent) => {

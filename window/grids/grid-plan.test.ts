@@ -22,9 +22,12 @@ const QUOTE = {
   volume_max: 100,
   tick_value: 1,
   tick_size: 0.01,
+  currency_base: "XAU",
+  currency_profit: "USD",
 };
 const PLAN = gridDefaults(QUOTE);
-const viewOf = (fields: Partial<GridFormState>, quote = QUOTE) => gridPlanView({ ...PLAN, ...fields }, "XAUUSD", quote);
+const viewOf = (fields: Partial<GridFormState>, quote = QUOTE) =>
+  gridPlanView({ ...PLAN, ...fields }, "XAUUSD", quote, "USD");
 const pricesOf = (plan: GridFormState) => viewOf(plan).legs.map(({ price }) => price);
 
 test.each([

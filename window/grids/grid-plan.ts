@@ -1,4 +1,4 @@
-import { moneyPerPrice } from "../../core/analysis/money-per-price.ts";
+import { moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
 import type { Side, SymbolInfo } from "../../core/bridge/records.ts";
 import {
   type GridLeg,
@@ -15,7 +15,16 @@ import { unreadableFigure } from "../base/typed-price.ts";
 
 export type GridQuote = Pick<
   SymbolInfo,
-  "bid" | "ask" | "digits" | "volume_step" | "volume_min" | "volume_max" | "tick_value" | "tick_size"
+  | "bid"
+  | "ask"
+  | "digits"
+  | "volume_step"
+  | "volume_min"
+  | "volume_max"
+  | "tick_value"
+  | "tick_size"
+  | "currency_base"
+  | "currency_profit"
 >;
 
 type GridPrices = Pick<GridQuote, "bid" | "ask" | "digits"> & Partial<Pick<GridQuote, "tick_size">>;
@@ -168,12 +177,12 @@ export interface GridPlanView {
   input: GridRequest;
 }
 
-export function gridPlanView(plan: GridFormState, symbol: string, quote: GridQuote): GridPlanView {
+export function gridPlanView(plan: GridFormState, symbol: string, quote: GridQuote, currency: string): GridPlanView {
   const input = gridRequest(plan, symbol, quote);
   const { legs, problems } = gridLegs(input, quote);
-  const perLot = moneyPerPrice(quote);
+  const perLot = (end: number) => moneyPerPriceAt(end, quote, currency);
   const { volume, average, loss_if_all_sl, profit_if_all_tp } = gridTotals(legs, plan.side, perLot, quote);
-  const valued = perLot > 0 && legs.length > 0;
+  const valued = moneyPerPrice(quote) > 0 && legs.length > 0;
   const [loss, profit] = valued ? [loss_if_all_sl, profit_if_all_tp] : [null, null];
   const isRead = !Object.values(input).some(Number.isNaN);
   return { legs, problems: isRead ? problems.map(toUser) : [unreadableFigure()], volume, average, loss, profit, input };

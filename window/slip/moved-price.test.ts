@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { gold } from "../../core/analysis/sample-account.ts";
 import { movedPrice } from "./moved-price.tsx";
 import type { SlipPreview } from "./preview.ts";
 
@@ -37,10 +38,6 @@ test.each([
     { price: 4835.2, atStop: -400 },
   ],
 ])("%s", (_, preview, quote, moved) => {
-  const found = movedPrice(preview as Partial<SlipPreview> as SlipPreview, {
-    ...quote,
-    tick_value: 1,
-    tick_size: 0.01,
-  });
+  const found = movedPrice(preview as Partial<SlipPreview> as SlipPreview, gold(quote), "USD");
   expect(found && { ...found, ...(found.atStop && { atStop: Math.round(found.atStop) }) }).toEqual(moved);
 });

@@ -1,4 +1,4 @@
-import { moneyPerPrice } from "../../core/analysis/money-per-price.ts";
+import { type MoneyFacts, moneyPerPrice, worthAt } from "../../core/analysis/money-per-price.ts";
 import { directionOf } from "../../core/analysis/positions.ts";
 import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -23,10 +23,14 @@ interface SlipMovedPriceProps {
   account?: string;
 }
 
-type Quote = Pick<ToolAnswer<"get_symbol_info">, "bid" | "ask" | "tick_value" | "tick_size">;
+type Quote = MoneyFacts & Pick<ToolAnswer<"get_symbol_info">, "ask">;
 
 /** The price at which an order at the market would go now, and its loss at the stop, once the price has moved on. */
-export function movedPrice(preview: SlipPreview, quote: Quote): { price: number; atStop?: number } | undefined {
+export function movedPrice(
+  preview: SlipPreview,
+  quote: Quote,
+  currency: string,
+): { price: number; atStop?: number } | undefined {
   const { bid, ask } = quote;
   const { about, sl, value_per_1_price_move, legs, loss_if_all_sl } = preview;
   const entry = marketEntry(preview);
@@ -37,8 +41,11 @@ export function movedPrice(preview: SlipPreview, quote: Quote): { price: number;
   const hasMoved = Math.abs(worse) > MOVED_SPREADS * (ask - bid);
 
   const marketLots = legs?.reduce((sum, { type, volume }) => (type === "market" ? sum + volume : sum), 0);
-  const perPrice = marketLots === undefined ? orNaN(value_per_1_price_move) : moneyPerPrice(quote, marketLots);
-  const toStop = typeof sl === "number" && sl > 0 ? (sl - entry) * direction : Number.NaN;
+  const perPriceNow = marketLots === undefined ? orNaN(value_per_1_price_move) : moneyPerPrice(quote, marketLots);
+  const stop = legs ? legs.find(({ type }) => type === "market")?.sl : sl;
+  const end = typeof stop === "number" ? stop : 0;
+  const perPrice = perPriceNow * worthAt(end, quote, currency);
+  const toStop = !legs && end > 0 ? (end - entry) * direction : Number.NaN;
   const told = legs ? orNaN(loss_if_all_sl) : toStop * perPrice;
   const further = worse * perPrice;
   if (Number.isNaN(told - further)) return hasMoved ? { price } : undefined;
@@ -49,7 +56,7 @@ export function movedPrice(preview: SlipPreview, quote: Quote): { price: number;
 export function SlipMovedPrice({ preview, units, account }: SlipMovedPriceProps) {
   const { symbol } = preview.about;
   const { data, stale } = useTool("get_symbol_info", { symbol, account }, 1000, marketEntry(preview) !== undefined);
-  const moved = data && !stale ? movedPrice(preview, data) : undefined;
+  const moved = data && !stale ? movedPrice(preview, data, units.currency) : undefined;
   if (!moved) return null;
   const price = formatNumber(moved.price, units.digits);
   return (

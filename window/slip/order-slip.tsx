@@ -41,8 +41,9 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const account = accounts.find(({ key }) => key === slip.account);
-  const preview = usePreviewNow(phase, slip.account);
-  const units = useUnits(slip.account, account, slip.request.digits ?? slipDigits(preview));
+  const money = useMoneyUnits(slip.account, account);
+  const preview = usePreviewNow(phase, slip.account, money.currency);
+  const units = { ...money, digits: slip.request.digits ?? slipDigits(preview) };
   const close = () => desk.close(slip);
   const decline = () => {
     if (mayCancel) void desk.decline(slip);
@@ -177,13 +178,12 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
   );
 }
 
-function useUnits(key: string | undefined, account: AccountView | undefined, digits: number): SlipUnits {
+function useMoneyUnits(key: string | undefined, account: AccountView | undefined): Omit<SlipUnits, "digits"> {
   const { active, currency } = useApp();
   const { data: summary } = useAccount();
   const isActive = key === active?.key;
   const last = account?.last;
   return {
-    digits,
     currency: (isActive && currency) || last?.currency || "",
     unlimitedLeverage: isUnlimitedLeverage((isActive ? summary : last)?.leverage),
   };

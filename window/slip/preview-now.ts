@@ -1,18 +1,20 @@
 import { lostDistance } from "../../core/analysis/lost-distance.ts";
-import { moneyPerPrice } from "../../core/analysis/money-per-price.ts";
+import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { type Level, type SlipPosition as Position, type SlipPreview, stepTickets } from "./preview.ts";
 
 type Order = ToolAnswer<"get_pending_orders">["orders"][number];
-type SymbolFacts = Pick<ToolAnswer<"get_symbol_info">, "tick_value" | "tick_size" | "bid" | "ask">;
+type SymbolFacts = MoneyFacts & Pick<ToolAnswer<"get_symbol_info">, "ask">;
 
 /** What lies at the broker by now; nothing for what hasn't been read. */
 export interface Surroundings {
   positions: readonly Position[] | undefined;
   orders: readonly Order[] | undefined;
   facts: SymbolFacts | undefined;
+  /** The account's. */
+  currency: string;
 }
 
 /** The tickets of the positions that a yes closes; a waiting order of a grid that fills meanwhile is closed as well. */
@@ -31,7 +33,10 @@ export const followsEntry = (preview: SlipPreview): boolean =>
  * The preview with its position or order as it is by now, and not as it was when the preview was made. What a yes sends
  * stays; everything else follows. None while that isn't known, or when the entry is gone.
  */
-export function previewNow(preview: SlipPreview, { positions, orders, facts }: Surroundings): SlipPreview | undefined {
+export function previewNow(
+  preview: SlipPreview,
+  { positions, orders, facts, currency }: Surroundings,
+): SlipPreview | undefined {
   const { about, estimated_result } = preview;
   const closed = closedTickets(preview);
   if (closed.length > 0) {
@@ -42,7 +47,7 @@ export function previewNow(preview: SlipPreview, { positions, orders, facts }: S
   const entry = (about.action === "modify_order" ? orders : positions)?.find(({ ticket }) => ticket === about.ticket);
   if (!entry || !facts) return undefined;
   if (about.action === "auto") return { ...preview, price_now: (entry as Position).price_current };
-  return changeNow(preview, entry, facts);
+  return changeNow(preview, entry, facts, currency);
 }
 
 const floatingOf = ({ profit, swap }: Position): number => orNaN(profit) + orNaN(swap);
@@ -74,7 +79,7 @@ const isChange = (level: unknown): level is { from: number; to: number; stays?: 
 const follow = <L>(level: L, now: number): L =>
   isChange(level) ? { ...level, from: now, ...(level.stays && { to: now }) } : level;
 
-function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolFacts): SlipPreview {
+function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolFacts, currency: string): SlipPreview {
   const { price_open, volume, type } = entry;
   const [price, sl, tp] = [
     follow(preview.price, price_open),
@@ -84,11 +89,11 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   const target = (level: Level) => (isChange(level) ? level.to : 0);
   // The trigger of a stop-limit order isn't its entry.
   const entered = "limit_price" in entry ? entry.limit_price : target(price) || price_open;
-  const perPrice = moneyPerPrice(facts, volume);
+  const perPrice = (level: number) => moneyPerPriceAt(level, facts, currency, volume);
   const direction = directionOf(orderSide(type));
   const swap = "swap" in entry ? orNaN(entry.swap) : 0;
   const resultAt = (level: number) =>
-    level && entered ? round((level - entered) * direction * perPrice + swap) : null;
+    level && entered ? round((level - entered) * direction * perPrice(level) + swap) : null;
   const [stop, waits] = [target(sl), preview.about.action === "modify_order"];
   const lost = waits && stop && entered ? lostDistance(Math.abs(entered - stop), facts) : undefined;
   return {
@@ -96,8 +101,8 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
     ...{ price, sl, tp },
     order: withLots(preview.order ?? "", volume),
     ...("price_current" in entry && preview.price_now !== undefined && { price_now: entry.price_current }),
-    ...(perPrice > 0 && {
-      result_at_sl: lost === undefined ? resultAt(stop) : round(-lost * perPrice),
+    ...(moneyPerPrice(facts) > 0 && {
+      result_at_sl: lost === undefined ? resultAt(stop) : round(-lost * perPrice(stop)),
       result_at_tp: resultAt(target(tp)),
     }),
   };

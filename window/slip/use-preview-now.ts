@@ -7,7 +7,11 @@ import { previewOf, type SlipPhase } from "./session.ts";
 const EVERY_MS = 1000;
 
 /** What the slip shows: it follows its entry while it asks, and keeps what was shown when its button was pressed. */
-export function usePreviewNow(phase: SlipPhase, account: string | undefined): SlipPreview | undefined {
+export function usePreviewNow(
+  phase: SlipPhase,
+  account: string | undefined,
+  currency: string,
+): SlipPreview | undefined {
   const preview = previewOf(phase);
   const shown = useRef<SlipPreview>(undefined);
   const follows = phase.at === "ready" && followsEntry(phase.preview);
@@ -17,6 +21,6 @@ export function usePreviewNow(phase: SlipPhase, account: string | undefined): Sl
   const orders = useTool("get_pending_orders", { account }, EVERY_MS, changes && action === "modify_order").data
     ?.orders;
   const facts = useTool("get_symbol_info", { symbol, account }, EVERY_MS, changes).data;
-  if (follows) shown.current = previewNow(phase.preview, { positions, orders, facts }) ?? shown.current;
+  if (follows) shown.current = previewNow(phase.preview, { positions, orders, facts, currency }) ?? shown.current;
   return preview && (shown.current ?? preview);
 }

@@ -122,16 +122,16 @@ describe("the totals of a grid", () => {
       { ...buyLimit, lot_mode: "add", lot_add: 0.01, sl_mode: "price", sl: 1990, tp_mode: "distance", tp: 1 },
       gold,
     );
-    const totals = gridTotals(legs, "BUY", 100, gold);
+    const totals = gridTotals(legs, "BUY", () => 100, gold);
     expect(totals.volume).toBeCloseTo(0.06);
     expect(totals.average).toBeCloseTo((2000.5 + 2 * 1998.5 + 3 * 1996.5) / 6);
     expect(totals.loss_if_all_sl).toBeCloseTo(-(10.5 + 2 * 8.5 + 3 * 6.5));
     expect(totals.profit_if_all_tp).toBeCloseTo(6);
 
     const [first, ...others] = legs;
-    const bare = gridTotals([{ ...first, sl: undefined, tp: undefined }, ...others], "BUY", 100, gold);
+    const bare = gridTotals([{ ...first, sl: undefined, tp: undefined }, ...others], "BUY", () => 100, gold);
     expect(bare).toMatchObject({ loss_if_all_sl: null, profit_if_all_tp: null });
-    expect(gridTotals([], "BUY", 100, gold).average).toBe(0);
+    expect(gridTotals([], "BUY", () => 100, gold).average).toBe(0);
   });
 });
 

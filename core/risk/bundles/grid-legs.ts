@@ -178,11 +178,11 @@ interface GridTotals {
   profit_if_all_tp: number | null;
 }
 
-/** `perLot` is the money that one whole unit of price moves for one lot. */
+/** `perLot` is the money that one whole unit of price moves for one lot that is closed at `end`. */
 export function gridTotals(
   legs: GridLeg[],
   side: Side,
-  perLot: number,
+  perLot: (end: number) => number,
   quote: Pick<GridFacts, "bid" | "ask">,
 ): GridTotals {
   const sign = directionOf(side);
@@ -193,8 +193,8 @@ export function gridTotals(
     volume,
     average: volume > 0 ? sum(legs, (leg) => leg.price * leg.volume) / volume : 0,
     loss_if_all_sl: haveSl
-      ? sum(legs, (leg) => -lostDistance(sign * (leg.price - leg.sl!), quote) * leg.volume * perLot)
+      ? sum(legs, (leg) => -lostDistance(sign * (leg.price - leg.sl!), quote) * leg.volume * perLot(leg.sl!))
       : null,
-    profit_if_all_tp: haveTp ? sum(legs, (leg) => sign * (leg.tp! - leg.price) * leg.volume * perLot) : null,
+    profit_if_all_tp: haveTp ? sum(legs, (leg) => sign * (leg.tp! - leg.price) * leg.volume * perLot(leg.tp!)) : null,
   };
 }

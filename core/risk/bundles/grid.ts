@@ -1,6 +1,6 @@
 import { because, isFor, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -38,7 +38,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const [entries, account] = await Promise.all([entriesBeforeOrder(guard), broker.checked.getAccount()]);
-  const totals = gridTotals(legs, request.side, moneyPerPrice(info, 1), info);
+  const perLot = (end: number) => moneyPerPriceAt(end, info, account.currency);
+  const totals = gridTotals(legs, request.side, perLot, info);
   const tooMuch = [
     ...countProblems(guard, legs.length, entries.count),
     ...(request.tp_mode === "basket" && !broker.basketSupported() ? [because("grid_target_needs_ea")] : []),

@@ -1,7 +1,7 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
-import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
 import type { OpenRequest, OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
@@ -92,7 +92,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
 
   const request = openRequest(guard, order, symbol, account.server_time);
   if (quick) await refuseUnmarked(guard, request, symbol);
-  const ofOrder = orderFigures(order, entry, info);
+  const ofOrder = orderFigures(order, entry, info, account.currency);
   const most = limits.max_assistant_entries;
   const [broker_check, holdings]: [BrokerCheck, Holding[]] = quick
     ? ["skipped", []]
@@ -219,7 +219,8 @@ function dayFigures(day: DayResult, currency: string) {
   return { realized: fixed(day.realized, 2), floating: fixed(day.floating, 2), currency };
 }
 
-function orderFigures({ volume, sl, tp }: NewOrder, entry: number, info: SymbolInfo) {
+function orderFigures({ volume, sl, tp }: NewOrder, entry: number, info: SymbolInfo, currency: string) {
+  const at = (level: number) => moneyPerPriceAt(level, info, currency, volume);
   const perPrice = moneyPerPrice(info, volume);
   return {
     entry_price: entry,
@@ -228,8 +229,8 @@ function orderFigures({ volume, sl, tp }: NewOrder, entry: number, info: SymbolI
     sl: sl || null,
     tp: tp || null,
     spread_cost: fixed((info.ask - info.bid) * perPrice, 2),
-    loss_if_sl: sl ? fixed(-lostDistance(Math.abs(entry - sl), info) * perPrice, 2) : null,
-    profit_if_tp: tp ? fixed(Math.abs(tp - entry) * perPrice, 2) : null,
+    loss_if_sl: sl ? fixed(-lostDistance(Math.abs(entry - sl), info) * at(sl), 2) : null,
+    profit_if_tp: tp ? fixed(Math.abs(tp - entry) * at(tp), 2) : null,
     value_per_1_price_move: fixed(perPrice, 8),
   };
 }

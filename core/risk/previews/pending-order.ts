@@ -1,7 +1,7 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
-import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { gridMemberProblems, loosens, orderRiskProblems } from "../change.ts";
@@ -46,7 +46,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     throw guard.refusal(asked, symbol, [because("no_change_given")]);
   }
 
-  const info = await guard.broker.getSymbolInfo(symbol);
+  const [info, { currency }] = await Promise.all([guard.broker.getSymbolInfo(symbol), guard.broker.getAccount()]);
   const side = orderSide(type);
   const limit_price = limitPriceOf(guard, order);
   const moved = { entry: price ?? limit_price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
@@ -73,9 +73,9 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     ...foreignFlag(guard, order),
   };
   const isEntryKnown = limit_price !== null;
-  const perPrice = moneyPerPrice(info, volume);
+  const perPrice = (level: number) => moneyPerPriceAt(level, info, currency, volume);
   const lost = lostDistance(Math.abs(moved.entry - moved.sl), info);
-  const result_at_sl = isEntryKnown && moved.sl > 0 ? fixed(-lost * perPrice, 2) : null;
+  const result_at_sl = isEntryKnown && moved.sl > 0 ? fixed(-lost * perPrice(moved.sl), 2) : null;
   const isStopMoved = moved.sl > 0 && (sl ?? price) !== undefined && !ofGrid;
   const to = { sl: moved.sl, from: moved.entry };
   const [joining, broker_check, early] = await Promise.all([

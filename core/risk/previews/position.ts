@@ -1,6 +1,6 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
@@ -11,7 +11,7 @@ import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts"
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { foreignFlag, manageablePositions, openPosition, ownPosition, owns } from "../ownership.ts";
+import { foreignFlag, leftAlone, manageablePositions, OTHERS, openPosition, ownPosition, owns } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
@@ -71,11 +71,11 @@ export async function prepareCloseMany(
   if (found.length === 0) await assertGone(guard.broker);
   const manageable = await manageablePositions(guard, found);
   if (manageable.length === 0) {
-    throw guard.refusal(asked, undefined, [
+    const why =
       found.length === 0
-        ? because("positions_gone")
-        : because("positions_of_others", { limit: "manage_foreign_positions" }),
-    ]);
+        ? [because("positions_gone")]
+        : leftAlone(guard, because("positions_of_others", { limit: OTHERS }));
+    throw guard.refusal(asked, undefined, why);
   }
   // The expert goes by the price alone, and would take a loss where the swap is more than the profit.
   const allowed = onlyProfit ? manageable.filter((one) => !(one.profit > 0 && floatingOf(one) <= 0)) : manageable;
@@ -121,7 +121,7 @@ export async function prepareModify(
   const { symbol, type, volume } = position;
   if (sl === undefined && tp === undefined) throw guard.refusal(asked, symbol, [because("no_levels_given")]);
 
-  const info = await guard.broker.getSymbolInfo(symbol);
+  const [info, { currency }] = await Promise.all([guard.broker.getSymbolInfo(symbol), guard.broker.getAccount()]);
   const priceNow = type === "BUY" ? info.bid : info.ask;
   // Without a price, the expert decides where a level may lie.
   const problems = priceNow > 0 ? stopProblems(type, priceNow, sl, tp, info, true) : [];
@@ -134,7 +134,7 @@ export async function prepareModify(
 
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
-  const perPrice = moneyPerPrice(info, volume);
+  const perPrice = (level: number) => moneyPerPriceAt(level, info, currency, volume);
   const at = (level: number) => resultAt(level, position.price_open, directionOf(type), perPrice, position.swap);
   const [broker_check, early] = await Promise.all([
     brokerCheck(guard, request, symbol),

@@ -81,8 +81,14 @@ export async function refuseUnmarked(guard: TradeGuard, request: TradeRequest, s
 }
 
 /** The result if the price gets to `level`, for a level that is there; `swap`: what the position was charged so far. */
-export function resultAt(level: number, from: number, dir: number, perPrice: number, swap = 0): number | null {
-  return level ? fixed((level - from) * dir * perPrice + swap, 2) : null;
+export function resultAt(
+  level: number,
+  from: number,
+  dir: number,
+  perPrice: (level: number) => number,
+  swap = 0,
+): number | null {
+  return level ? fixed((level - from) * dir * perPrice(level) + swap, 2) : null;
 }
 
 /** 0 removes a level, an absent one stays. */

@@ -278,6 +278,19 @@ describe("what others opened", () => {
     }
   });
 
+  test("is left alone by an AI while the limits are lost, and not by the user", async () => {
+    const { guard, paper } = paperGuard({ unseen: true });
+    const foreign = paper.hold({ own: false });
+    paper.hold({});
+    await begin(callerNamed("mcp"), async () => {
+      await expect(guard.previewClose(foreign.ticket)).rejects.toThrow("the file of the risk limits was lost");
+      expect(await guard.closeAll()).toMatchObject({ executed: true, positions: 1, left_out: 1 });
+    });
+    expect(paper.positions).toEqual([foreign]);
+    expect(await guard.closeAll()).toMatchObject({ executed: true, positions: 1 });
+    expect(paper.positions).toEqual([]);
+  });
+
   test("loses the stop rule that it got from here, also once it may not be managed any more", async () => {
     const { guard, paper } = paperGuard({ manage_foreign_positions: false });
     const { ticket } = paper.hold({ own: false });

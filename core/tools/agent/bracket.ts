@@ -2,6 +2,7 @@ import { z } from "zod";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
+import { worthAt } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -57,7 +58,7 @@ async function sizeByRisk(
     );
   }
   if (money > equity) throw unfit(`risk_usd ${amount} is more than the whole equity of ${equity} ${currency}`);
-  const lossPerLot = moveValue(info) * lostDistance(distance, info);
+  const lossPerLot = moveValue(info) * worthAt(sl, info, currency) * lostDistance(distance, info);
   const risk = { money, lossPerLot, targets: tps.length, unitsPerUsd: units };
   const { lots, capped } = bracketSize(risk, info, guard.limits);
   return {

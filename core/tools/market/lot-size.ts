@@ -3,6 +3,7 @@ import { onTick } from "../../../shared/on-tick.ts";
 import { because, refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
+import { worthAt } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
@@ -55,7 +56,8 @@ export const lotSizeTools = [
       // An order's stop stands on a step of the price, also where it was asked for between two.
       const asked = sl_price && onTick(sl_price, info.digits, info.tick_size);
       const distance = stopDistance(side, entry, asked, sl_distance);
-      const lossPerLot = moveValue(info) * lostDistance(distance, info);
+      const stop = onTick(entry - directionOf(side) * distance, info.digits, info.tick_size);
+      const lossPerLot = moveValue(info) * worthAt(stop, info, currency) * lostDistance(distance, info);
 
       const usd = (volume: number) => round((lossPerLot * volume) / units);
       const { max_lot_per_order, max_risk_per_trade_usd } = guard.limits;
@@ -70,7 +72,6 @@ export const lotSizeTools = [
       const most = Math.min(max_lot_per_order, ...[expert.max_lot, info.volume_max].filter((limit) => limit > 0));
       // If the limit is below the smallest order, that is answered: the gate then refuses it in its own words.
       const lots = Math.min(wanted, Math.max(info.volume_min, floorToStep(most, info.volume_step)));
-      const stop = onTick(entry - directionOf(side) * distance, info.digits, info.tick_size);
       const notes: Reason[] = [];
       if (sl_price !== undefined && Math.abs(sl_price - stop) > info.point) {
         notes.push(because("stop_price_unused", { given: sl_price, stop }));

@@ -28,8 +28,8 @@ export const main = {
     "pin.json, your PIN lock, can't be read. Set a PIN again in Settings > Security.",
   "risk.json, batas risiko Anda: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.":
     "risk.json, your risk limits: the first limits apply, and new orders wait until you have checked and saved the risk limits.",
-  "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order.":
-    "settings.json, your settings: all of them start anew, the order mode too.",
+  "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order dan izin untuk AI.":
+    "settings.json, your settings: all of them start anew, also the order mode and what AI may do.",
   "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang masih dijaga EA di MT5 ikut dihapus, dan posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.":
     "store.sqlite, your data: the journal, drawings on charts, plans and automations that ZUV keeps start empty. Conditional orders that the EA still keeps in MT5 are removed too, and positions of watches and the AI Trading Team are no longer looked after.",
   "audit.sqlite, catatan order: catatannya mulai kosong.": "audit.sqlite, the log of orders: it starts empty.",

@@ -34,6 +34,8 @@ export interface Reach {
   bars: number;
   /** In the broker's seconds. */
   since: number;
+  /** Whether a bid that has moved is judged by them: with that a new bar may have begun. */
+  forNewBid: boolean;
 }
 
 const timeOf = ({ time }: Candle) => secondsOfTime(time);
@@ -43,6 +45,8 @@ export class AlertBars {
   bars: readonly Candle[] = [];
   /** How many bars have closed since those before were read, but for the newest: nobody has looked at them yet. */
   missed = 0;
+  /** Whether the last call could read what it was asked for. */
+  isCurrent = true;
   /** What scripts have worked out on these very bars. */
   readonly scriptPlots = new Map<string, PlotValues>();
   readonly barSeconds: number | undefined;
@@ -68,21 +72,26 @@ export class AlertBars {
   }
 
   /** After a failure the older bars stay, and the next call asks again. */
-  async refresh({ bars, since }: Reach, now: number): Promise<void> {
+  async refresh({ bars, since, forNewBid }: Reach, now: number): Promise<void> {
     this.missed = 0;
+    this.isCurrent = true;
     const { factor, seconds, tick } = this.#timeframe;
     const usual = Math.min(CANDLE_PAGE, USUAL_BARS * factor);
     let count = Math.min(tick ? CANDLE_PAGE : MOST_CANDLES, Math.max(usual, bars * factor));
     // Fetch at least twice per bar: only the last closed bar is read, and none may be missed.
     const reuseMs = Math.min(CANDLE_REUSE_MS, (seconds * 1000) / 2);
     const last = this.#fetched;
-    if (last && isFresh(last.at, now, reuseMs) && count <= last.count && since >= last.since) return;
+    if (last && isFresh(last.at, now, reuseMs) && count <= last.count && since >= last.since) {
+      const latest = forNewBid ? await this.#page(1) : this.#candles;
+      if (latest?.at(-1)?.time === this.#candles.at(-1)?.time) return;
+    }
 
     // After a break, the oldest bar that was missed needs as many before it as the newest.
     const gone = last && !tick ? Math.floor((now - last.at) / (seconds * 1000)) : 0;
     count = Math.min(MOST_CANDLES, count + Math.min(MOST_MISSED, Math.max(0, gone)) * factor);
     const asked = Math.min(CANDLE_PAGE, count);
     const newest = await this.#page(asked);
+    this.isCurrent = Boolean(newest?.length);
     if (!newest?.length) return;
     let candles = tick ? newest : this.#heldBefore(newest[0]).concat(newest);
     this.#fetched = { at: now, count, since };

@@ -180,6 +180,31 @@ test("so is what closed on the other side of a line or a study's level, and came
   expect(counts()).toEqual([1, 1, 0, 0]);
 });
 
+test("a price that crosses just after a candle has closed is judged by that candle, once it can be read", async () => {
+  const closes = [1, 1, 1, 1, 6];
+  let isReadable = true;
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) => {
+    if (name !== "get_candles") return answer(name, args);
+    return isReadable ? { ok: true, data: { candles: candlesOf(closes) } } : { ok: false, error: "no" };
+  });
+  const mean = { price: 5, source: studySource("sma", "ma", { n: 1 }) };
+  watch(
+    { and: [{ op: "gt", ...mean }] },
+    { id: "b", and: [{ op: "lt", ...mean }] },
+    { id: "c", price: 1.15 },
+    { id: "d", op: "move_up", price: 0.15, bars: 1 },
+  );
+  await passAt(1);
+  closes.push(1);
+  isReadable = false;
+  await passAt(1.2);
+  expect(alertLog.get()).toMatchObject([{ alert: "c" }]);
+  isReadable = true;
+  await passAt(1.2);
+  expect(alertLog.get()).toMatchObject([{ alert: "a" }, { alert: "c" }]);
+});
+
 test("a level that was crossed while nobody could look is told late, but puts no team to work", async () => {
   watch({}, { id: "team", notify: { ...CHART_ALERT_NOTIFY, team: "Look" } });
   await passAt(1);

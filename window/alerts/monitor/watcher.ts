@@ -33,11 +33,17 @@ const LATE_MS = 60_000;
 /** A study is worked out anew for each bar that was missed: after a night there would be hundreds. */
 const MOST_COMPUTED = 60;
 
+const NO_REACH: Reach = { bars: 0, since: Number.POSITIVE_INFINITY, forNewBid: false };
+
 const barsKey = ({ symbol, tf }: PriceAlert) => `${symbol} ${tf}`;
 
 /** What is watched is part of the key: a bid from before it was changed would make a false cross. */
 const bidKey = ({ id, op, price, price2, source }: PriceAlert) =>
   [id, op, price, price2, source && plotKey(source)].join(" ");
+
+/** Whether it takes the price of the moment together with bars that have closed. */
+const weighsBidByBars = (alert: PriceAlert) =>
+  alertNeedsCandles(alert) && alertConditions(alert).some(({ source, line }) => !source && !line);
 
 function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
   const list = priceAlerts.get();
@@ -86,7 +92,7 @@ export class AlertWatcher {
       await this.#readDrawings(watched, now);
       const unpriced = [...symbols].filter((symbol) => !bids.has(symbol));
       noteFound(this.#account, { unpriced, drawings: this.#drawings?.list });
-      await this.#readBars(watched.filter(alertNeedsCandles), now);
+      await this.#readBars(watched.filter(alertNeedsCandles), bids, now);
       await this.#wicks?.read(watched, bids, now);
       this.#evaluate(bids, now);
       // Only watched alerts keep their last bid: after a pause, it would make a cross of all that happened meanwhile.
@@ -94,7 +100,7 @@ export class AlertWatcher {
       this.#previousBids = new Map();
       for (const alert of watched) {
         const bid = bids.get(alert.symbol);
-        const last = bid === undefined ? before.get(bidKey(alert)) : { bid, at: now };
+        const last = bid === undefined || this.#awaitsBars(alert) ? before.get(bidKey(alert)) : { bid, at: now };
         if (last) this.#previousBids.set(bidKey(alert), last);
       }
     } finally {
@@ -126,7 +132,7 @@ export class AlertWatcher {
     this.#clock = { at: now, env: envOfOffset(Date.parse(answer.data.server_time) - Date.now()) };
   }
 
-  async #readBars(alerts: readonly PriceAlert[], now: number): Promise<void> {
+  async #readBars(alerts: readonly PriceAlert[], bids: ReadonlyMap<string, number>, now: number): Promise<void> {
     if (alerts.length > 0) await this.#readClock(now);
     const before = this.#bars;
     this.#bars = new Map();
@@ -138,10 +144,13 @@ export class AlertWatcher {
       const held = this.#bars.get(key) ?? before.get(key) ?? new AlertBars(alert.symbol, timeframe, this.#account);
       this.#bars.set(key, held);
       const conditions = alertConditions(alert);
-      const { bars, since } = needs.get(held) ?? { bars: 0, since: Number.POSITIVE_INFINITY };
+      const { bars, since, forNewBid } = needs.get(held) ?? NO_REACH;
+      const bid = bids.get(alert.symbol);
+      const hasMoved = bid !== undefined && bid !== this.#previousBids.get(bidKey(alert))?.bid;
       needs.set(held, {
         bars: Math.max(bars, ...conditions.map((condition) => barsNeeded(condition, held.barSeconds))),
         since: Math.min(since, ...this.#lineTimes(alert)),
+        forNewBid: forNewBid || (hasMoved && weighsBidByBars(alert)),
       });
       return conditions.flatMap(({ source }) => (source && isScriptStudy(source.type) ? { alert, source, held } : []));
     });
@@ -184,6 +193,11 @@ export class AlertWatcher {
     });
   }
 
+  /** Until its bars can be read, what the price does isn't judged, nor used up. */
+  #awaitsBars(alert: PriceAlert): boolean {
+    return weighsBidByBars(alert) && this.#bars.get(barsKey(alert))?.isCurrent === false;
+  }
+
   /** How many closed bars this alert has yet to be judged by, before the newest: the line was cut, or nobody could look. */
   #missedBy(alert: PriceAlert): number {
     const { source, line, notify, op, lastStamp } = alert;
@@ -215,7 +229,8 @@ export class AlertWatcher {
     };
     const metBy = (alert: PriceAlert) => (alert.notify.team ? undefined : this.#wicks?.metBy(alert));
     const stored = priceAlerts.get();
-    const missed = new Map(stored.filter(this.#watches).map((alert) => [alert.id, this.#missedBy(alert)]));
+    const judged = stored.filter((alert) => this.#watches(alert) && !this.#awaitsBars(alert));
+    const missed = new Map(judged.map((alert) => [alert.id, this.#missedBy(alert)]));
     let list = stored;
     const fired: ReturnType<typeof evaluateAlerts>["fired"] = [];
     for (let back = Math.max(0, ...missed.values()); back >= 0; back--) {

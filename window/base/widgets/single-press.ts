@@ -44,6 +44,9 @@ function hasComeUnder({ timeStamp, clientX, clientY }: PointerEvent, control: El
 
 /** The latest press that was meant for what it fell on. */
 let meant: Press | undefined;
+/** Where the pointer pressed last; nowhere for who has used a key since. */
+export const lastPressedAt = (): Readonly<Record<"x" | "y", number>> | undefined => meant;
+
 /** Whether the latest press of all was a second one, on what the first had brought under the hand. */
 let isStray = false;
 

@@ -1,3 +1,4 @@
+import { useApp } from "../../base/app-context.ts";
 import type { GridFormState } from "../../base/order-draft.ts";
 import type { SymbolFacts } from "../../candles/quote-feed.ts";
 import { quoteStore, useLiveQuote } from "../../candles/quote-store.ts";
@@ -25,7 +26,8 @@ export function planGridBetween(market: Market, a: number, b: number): void {
 /** The plan with its orders at this tick; without a plan no tick is heard. */
 export function usePlannedGrid() {
   const { symbol, facts } = useMarket();
+  const { currency } = useApp();
   const plan = gridPlan.use();
   const quote = quoteOf(facts, useLiveQuote(plan ? symbol : ""));
-  return { plan, quote, view: plan && quote && gridPlanView(plan, symbol, quote) };
+  return { plan, quote, view: plan && quote && gridPlanView(plan, symbol, quote, currency) };
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { gold } from "../../../core/analysis/sample-account.ts";
 import { groupGrids } from "../../../core/risk/bundles/group-grids.ts";
 import { setLang } from "../../../shared/i18n/t.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
@@ -22,7 +23,7 @@ const order = (fields: Partial<ListedOrder>): ListedOrder => ({
   ...fields,
 });
 
-const INFO = { point: 0.01, tick_value: 1, tick_size: 0.01 };
+const INFO = gold();
 const linesOf = (inputs: Partial<TradeLineInputs>) =>
   tradeLines({
     ...{ positions: [position()], pending: [], brokerSymbol: "XAUUSD", digits: 2 },

@@ -1,4 +1,5 @@
 import { groupBy } from "../../../core/analysis/group-by.ts";
+import { type MoneyFacts, moneyPerPriceAt } from "../../../core/analysis/money-per-price.ts";
 import { orNaN } from "../../../core/analysis/round.ts";
 import { exact, sum } from "../../../core/analysis/sum.ts";
 import { t } from "../../../shared/i18n/t.ts";
@@ -29,7 +30,7 @@ export interface TradeLineInputs {
   /** Those that run on the account. */
   grids?: readonly RunningGrid[];
   limits?: OwnershipLimits;
-  info?: Partial<Pick<SymbolFacts, "point" | "tick_value" | "tick_size">> | null;
+  info?: (MoneyFacts & Pick<SymbolFacts, "point">) | null;
   digits: number;
   currency?: string;
   held?: HeldLine;
@@ -78,14 +79,14 @@ interface LevelResult {
   gain: number;
 }
 
-function levelResult({ gain, volume, swap }: Reached, inputs: TradeLineInputs): LevelResult | undefined {
+function levelResult(price: number, { gain, volume, swap }: Reached, inputs: TradeLineInputs): LevelResult | undefined {
   const { plUnit, info, balance = 0, currency = "" } = inputs;
   if (Number.isNaN(gain)) return undefined;
   if (plUnit === "pips" && info?.point) {
     return { text: `${formatSigned(gain / (POINTS_A_PIP * info.point), 1)} pips`, gain };
   }
   if (!info?.tick_value || !info.tick_size) return undefined;
-  const money = roundTo((gain * info.tick_value * volume) / info.tick_size + swap, 2);
+  const money = roundTo(gain * moneyPerPriceAt(price, info, currency, volume) + swap, 2);
   const isPercent = plUnit === "percent" && balance > 0;
   const text = isPercent ? `${formatSigned((100 * money) / balance)}%` : `${formatSigned(money)} ${currency}`.trim();
   return { text, gain: money };
@@ -160,12 +161,12 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
   const name = kind.toUpperCase();
   const reachedAt = (price: number) => ({ gain: trade.gainAt(price), volume, swap });
   const note = (price: number) =>
-    [formatNumber(price, inputs.digits), levelResult(reachedAt(price), inputs)?.text].filter(Boolean).join(", ");
+    [formatNumber(price, inputs.digits), levelResult(price, reachedAt(price), inputs)?.text].filter(Boolean).join(", ");
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
   const labelFor = (levels: readonly Reached[]) => {
-    const result = levelResult(levels.length > 1 ? joined(levels) : levels[0], inputs);
+    const result = levelResult(price, levels.length > 1 ? joined(levels) : levels[0], inputs);
     const label = [levels.length > 1 ? `${name} ×${levels.length}` : name, result?.text].filter(Boolean).join(" ");
     return { label, ...toned(result?.text, result?.gain) };
   };

@@ -5,6 +5,7 @@ import { useAccount, useApp } from "../../base/app-context.ts";
 import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { isPressHeld } from "../../base/state/held-presses.ts";
+import { quoteStore } from "../../candles/quote-store.ts";
 import { closeWithReceipt } from "../../closing/close-one.ts";
 import { useHeldLines } from "../../closing/moved-rows.ts";
 import { runningGridTexts } from "../../grids/overlay-layout.ts";
@@ -29,7 +30,7 @@ import { type HeldLine, tradeLines } from "./trade-lines.ts";
 const heldLine = screenStore<HeldLine | undefined>(undefined);
 
 function useTradeLines(): TradeLine[] {
-  const { brokerSymbol: chosen, limits, facts: info, digits } = useMarket();
+  const { brokerSymbol: chosen, symbol, limits, facts, digits } = useMarket();
   // While the candles are still another symbol's, its prices are no place for these lines.
   const brokerSymbol = useMarketCandles().candleSymbol === chosen ? chosen : undefined;
   const { currency } = useApp();
@@ -39,11 +40,12 @@ function useTradeLines(): TradeLine[] {
   const held = heldLine.use();
   const plUnit = shownSettings.usePart((settings) => settings.plUnit);
   const balance = useAccount().data?.balance;
-  return useMemo(
-    () =>
-      tradeLines({ positions, pending, grids, brokerSymbol, limits, info, digits, currency, held, plUnit, balance }),
-    [positions, pending, grids, brokerSymbol, limits, info, digits, currency, held, plUnit, balance],
-  );
+  return useMemo(() => {
+    // The facts change with the price where that counts, so no tick has to draw the lines again.
+    const info = facts && { ...facts, bid: quoteStore.get(symbol)?.bid ?? 0 };
+    const entries = { positions, pending, grids, brokerSymbol, limits };
+    return tradeLines({ ...entries, info, digits, currency, held, plUnit, balance });
+  }, [positions, pending, grids, brokerSymbol, symbol, limits, facts, digits, currency, held, plUnit, balance]);
 }
 
 /** What the hand can do with the lines. */

@@ -201,7 +201,7 @@ function Positions({ panel }: { panel: Panel }) {
 }
 
 function Estimates({ panel: { shown, worths, currency } }: { panel: Panel }) {
-  const { sl, tp, withoutSl: n } = useMemo(() => levelSums(shown, worths), [shown, worths]);
+  const { sl, tp, withoutSl: n } = useMemo(() => levelSums(shown, worths, currency), [shown, worths, currency]);
   if (sl === undefined && tp === undefined && n === 0) return null;
   const line = (name: string, value: number | undefined) =>
     value !== undefined && (

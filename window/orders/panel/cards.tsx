@@ -75,7 +75,7 @@ function PositionLevel({ level, row }: { level: "sl" | "tp"; row: PositionRowPro
       </Chip>
     );
   }
-  const result = levelResultOf(position, position[level], worth);
+  const result = levelResultOf(position, position[level], worth, currency);
   const sentences = [
     onEdit && t("Ubah {what}", { what }),
     result !== undefined &&

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { gold } from "../../../core/analysis/sample-account.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { type PositionsViewState, positionsView } from "../list-views.ts";
 import { levelResultOf, levelSums, listFigures } from "./figures.ts";
@@ -65,12 +66,13 @@ test.each<[Partial<ListedPosition>, number | undefined, number | undefined]>([
   [{ profit: 0.9 }, undefined, undefined],
   [{ price_current: 100 }, undefined, undefined],
 ])("a position with %j, a unit of price worth %s, makes %s at 98", (fields, worth, result) => {
-  expect(levelResultOf(position(1, fields), 98, worth)).toBe(result);
+  const facts = worth === undefined ? undefined : gold({ tick_size: 1, tick_value: worth });
+  expect(levelResultOf(position(1, fields), 98, facts, "USD")).toBe(result);
 });
 
 test("a stop without a result is neither summed nor counted as missing", () => {
   const shown = [position(1, { sl: 98 }), position(2, { sl: 98, profit: 0.5 }), position(3, {})];
-  expect(levelSums(shown, {})).toEqual({ sl: -20, tp: undefined, withoutSl: 1 });
+  expect(levelSums(shown, {}, "USD")).toEqual({ sl: -20, tp: undefined, withoutSl: 1 });
 });
 
 test("what has just closed, or isn't the program's, is not offered for closing", () => {

@@ -1,3 +1,4 @@
+import type { MoneyFacts } from "../../../core/analysis/money-per-price.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import type { LevelName } from "../typed-levels.ts";
 import type { Quote } from "./lists.ts";
@@ -56,8 +57,8 @@ export interface RowProps {
 
 export interface PositionRowProps extends RowProps {
   position: ListedPosition;
-  /** What one unit of price moves one lot. */
-  worth: number | undefined;
+  /** What tells the money of a price move. */
+  worth: MoneyFacts | undefined;
   currency: string;
   closed: boolean;
   busy: boolean;

@@ -34,14 +34,14 @@ const levelProps = (entry: ListedPosition | ListedOrder, { digits, managed, acti
 });
 
 export const PositionTableRow = memo(function PositionTableRow(props: PositionRowProps) {
-  const { position, digits, worth, managed, closed, instant } = props;
+  const { position, digits, worth, currency, managed, closed, instant } = props;
   countRender("row");
   return (
     <tr inert={closed} {...rowAttributes(position, props)}>
       <FirstCells entry={position} row={props} />
       <td className="num">{formatPrice(position.price_open, digits)}</td>
       {(["sl", "tp"] as const).map((name) => {
-        const result = levelResultOf(position, position[name], worth);
+        const result = levelResultOf(position, position[name], worth, currency);
         return (
           <LevelCell key={name} name={name} value={position[name]} {...levelProps(position, props)}>
             {result !== undefined && (

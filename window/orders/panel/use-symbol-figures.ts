@@ -39,9 +39,9 @@ function useSymbolFacts<Picked>(
 export const useQuotes = (entries: readonly { symbol: string }[]) =>
   useSymbolFacts(entries, 5000, ({ bid, ask }, failed) => (failed ? undefined : { bid, ask }));
 
-/** What one unit of price moves one lot. */
+/** What tells the money of a price move, where the broker gives it. */
 export const useWorths = (entries: readonly { symbol: string }[]) =>
-  useSymbolFacts(entries, 30_000, (facts) => moneyPerPrice(facts) || undefined);
+  useSymbolFacts(entries, 30_000, (facts) => (moneyPerPrice(facts) > 0 ? facts : undefined));
 
 /** The decimals of its prices. */
 export const useDigits = (entries: readonly { symbol: string }[]) => useSymbolFacts(entries, 0, ({ digits }) => digits);
