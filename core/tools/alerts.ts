@@ -11,6 +11,7 @@ import {
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
+import { oneLine } from "../../shared/one-line.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
@@ -59,7 +60,9 @@ async function alertsAbout(given: number | string, rt: Runtime): Promise<Subject
   }
   const listed = await rt.account().broker.listAlerts();
   const meant = listed.filter((alert) => id === "all" || id === alert.state || id === alert.id);
-  return { prompt: meant.map(eaAlertText).join("; "), count: meant.length };
+  if (meant.length === 0) return undefined;
+  // The account's name stands behind it, and the question has an end.
+  return { prompt: oneLine(meant.map(eaAlertText).join("; "), 800), count: meant.length };
 }
 
 const eaAlertView = (alert: EaAlert) => ({ ...alert, changed: isoFromUnix(alert.changed) });
@@ -184,7 +187,7 @@ export const alertTools = [
     about({ kind, value, symbol, condition }) {
       if (kind && value !== undefined) return { prompt: eaAlertText({ symbol, kind, threshold: value }) };
       const levels = [condition?.value, condition?.value2].filter((level) => level !== undefined);
-      return { prompt: joined(symbol, condition?.indicator?.type, levels.map(number).join(" – ")) };
+      return { prompt: oneLine(joined(symbol, condition?.indicator?.type, levels.map(number).join(" – ")), 80) };
     },
     async run({ kind, value, symbol: asked, condition, ...options }, rt) {
       const { key, broker } = rt.account();
