@@ -72,10 +72,13 @@ export async function requirePin(reason: string, force = false): Promise<boolean
   return asker ? asker(reason) : false;
 }
 
-/** Asked before a limit is changed outside the page of the limits: the PIN guards the limits, not just their page. */
-export async function requireRiskPin(): Promise<boolean> {
+/**
+ * Asked before something that stands on the page of the limits is changed elsewhere: the PIN guards the limits and what a
+ * click may do, not just their page.
+ */
+export async function requireRiskPin(reason = t("Masukkan PIN untuk mengubah batas risiko.")): Promise<boolean> {
   const { set, cfg } = known.get() ?? (await knownPinState());
-  return !set || !cfg.ask.risk || requirePin(t("Masukkan PIN untuk mengubah batas risiko."));
+  return !set || !cfg.ask.risk || requirePin(reason);
 }
 
 export function holdDurationText(ms: number): string {

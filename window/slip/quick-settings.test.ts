@@ -1,13 +1,36 @@
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { windowApi } from "../base/api.ts";
+import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { holdPresses } from "../base/state/held-presses.ts";
+import { setPinAsker } from "../pin/state.ts";
 import { quickOrderPatch, saveQuickChoice, saveQuickOrderSettings } from "./quick-settings.ts";
 
-vi.mock("../base/api.ts", () => ({ windowApi: { saveSettings: vi.fn(async () => ({ ok: true })) } }));
+const pin = { set: true, locked: false, granted: false, cfg: { ask: { risk: true } } };
+vi.mock("../base/api.ts", () => ({
+  windowApi: { saveSettings: vi.fn(async () => ({ ok: true })), pinState: async () => pin, onPin() {}, onStatus() {} },
+}));
+beforeEach(() => void vi.mocked(windowApi.saveSettings).mockClear());
 
 test("choosing a quick mode settles both settings behind it, and that it was chosen", () => {
   expect(quickOrderPatch({ mode: "slip" })).toEqual({ quickBeast: false, oneClick: false, beastSeen: true });
   expect(quickOrderPatch({ limit: 20, ageSec: 5 })).toEqual({ beastLimit: 20, beastAgeSec: 5 });
+});
+
+test("where the PIN guards the limits, a press that asks less is chosen with it, for the account it was chosen on", async () => {
+  setPinAsker(async () => false);
+  const refused = "Masukkan PIN untuk mengubah Order dan risiko.";
+  expect(await saveQuickOrderSettings({ mode: "one" })).toBe(refused);
+  expect(await saveQuickOrderSettings({ limit: 1000 })).toBe(refused);
+  expect(await saveQuickChoice({ instantClose: true })).toMatchObject({ ok: false });
+  expect(windowApi.saveSettings).not.toHaveBeenCalled();
+  expect(await saveQuickOrderSettings({ mode: "slip", limit: 20 })).toBeUndefined();
+  setCurrentAccountKey("a");
+  setPinAsker(async () => {
+    setCurrentAccountKey("b");
+    return true;
+  });
+  expect(await saveQuickOrderSettings({ mode: "beast" })).toBeUndefined();
+  expect(windowApi.saveSettings).toHaveBeenLastCalledWith(expect.objectContaining({ quickAccount: "a" }));
 });
 
 test("right after a change of the account only what asks again can be chosen", async () => {

@@ -1,11 +1,12 @@
 import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import type { IpcResult } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
 import { currentAccountKey, useAccountKey } from "../base/state/account-key.ts";
 import { unlessHeld } from "../base/state/held-presses.ts";
 import { saveSettings, useSetting } from "../base/state/settings.ts";
 import { stored } from "../base/state/stored.ts";
+import { requireRiskPin } from "../pin/state.ts";
 
 /** What the Sell and Buy buttons do. */
 export type QuickMode = "slip" | "one" | "beast";
@@ -53,9 +54,17 @@ export function quickOrderPatch({ mode, limit, ageSec }: QuickOrderChange): Part
  * be chosen at any time.
  */
 export function saveQuickChoice(patch: Partial<EditableSettings>): Promise<IpcResult<SettingsView>> {
-  const save = () => saveSettings({ ...patch, quickAccount: currentAccountKey() });
-  const asksLess = patch.quickBeast || patch.oneClick || INSTANT_CLOSE_FLAGS.some(({ flag }) => patch[flag]);
-  return asksLess ? unlessHeld(save) : save();
+  // While the PIN is typed, another account may become active.
+  const quickAccount = currentAccountKey();
+  const save = () => saveSettings({ ...patch, quickAccount });
+  const saveWithPin = async () => {
+    const reason = t("Masukkan PIN untuk mengubah Order dan risiko.");
+    return (await requireRiskPin(reason)) ? save() : failed(reason);
+  };
+  // Without a mode, the bounds of the queue are what changes.
+  const sendsMore = patch.quickBeast ?? patch.beastLimit ?? patch.beastAgeSec;
+  const asksLess = sendsMore || patch.oneClick || INSTANT_CLOSE_FLAGS.some(({ flag }) => patch[flag]);
+  return asksLess ? unlessHeld(saveWithPin) : save();
 }
 
 /** Answers why it could not be saved. */

@@ -122,6 +122,7 @@ export const pin = {
   "Masukkan PIN untuk membuka pengaturan Keamanan.": "Enter the PIN to open the Security settings.",
   "Masukkan PIN untuk membuka bagian ini.": "Enter the PIN to open this section.",
   "Masukkan PIN untuk mengubah batas risiko.": "Enter the PIN to change the risk limits.",
+  "Masukkan PIN untuk mengubah Order dan risiko.": "Enter the PIN to change Orders and risk.",
   "5 menit": "5 minutes",
   "15 menit": "15 minutes",
   "30 menit": "30 minutes",
