@@ -172,6 +172,7 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
   expect(next_at).toMatch(/T01:00:00/);
   await page.getByRole("radio", { name: /^Semua \d/ }).click();
   await page.getByRole("heading", { name: "Belum ada otomasi selain pantauan." }).waitFor();
+  await page.getByText(/^Di akun .+: pantauan 1\./).waitFor();
   await press("Lihat pantauan");
 
   await press("Pantauan baru");

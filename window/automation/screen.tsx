@@ -1,6 +1,7 @@
 import { Fragment, type ReactNode, useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
+import { type Armed, armedText } from "../account/armed.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
 import { opensTeamCase } from "../alerts/records.ts";
@@ -81,6 +82,30 @@ function NothingYet({ onWatches }: { onWatches(): void }) {
         'Minta AI di Terminal, misalnya: "setiap hari kerja pukul 08.30 beri saya briefing XAUUSD" atau "BUY 0,04 XAUUSD bila H1 menutup di atas 3.260". Hasilnya muncul di sini.',
       )}
     </EmptyState>
+  );
+}
+
+/** What acts on this account without a row in the table: who cancels every row must not think that nothing acts. */
+function BesidesTable({ armed, onWatches }: { armed: readonly Armed[]; onWatches?(): void }) {
+  const { active, go } = useApp();
+  const { watches = 0, team_cases = 0 } = armed.find(({ account }) => account === active?.key) ?? {};
+  if (!active || watches + team_cases === 0) return null;
+  return (
+    <div className="automation-notes">
+      <p className="automation-warning">
+        {t("Di akun {label}: {what}.", { label: active.label, what: armedText({ watches, team_cases }) })}{" "}
+        {watches > 0 && onWatches && (
+          <button type="button" className="link" onClick={onWatches}>
+            {t("Lihat pantauan")}
+          </button>
+        )}{" "}
+        {team_cases > 0 && (
+          <button type="button" className="link" onClick={() => go("tim")}>
+            {t("Lihat di Tim")}
+          </button>
+        )}
+      </p>
+    </div>
   );
 }
 
@@ -211,6 +236,8 @@ export function AutomationScreen() {
       {!isToldInRows && <TerminalBlock />}
       {/* Without the tasks: the table has those of every account, as it has the alerts. */}
       <Elsewhere armed={armed.map(({ scheduled_tasks: _, ...one }) => one)} />
+      {/* Where the table is empty, what stands in its place leads to the watches. */}
+      {tab === "all" && <BesidesTable armed={armed} onWatches={rows.all.length > 0 ? () => setTab("pt") : undefined} />}
       {hosted && <hosted.Pane />}
       {table &&
         (rows.all.length === 0 && !list.loading ? (

@@ -537,6 +537,8 @@ export const marketTrading = {
   "Di EA gagal dipasang: {error}": "Could not be set in the EA: {error}",
   "Alert diubah: {title}. Dipantau selama aplikasi berjalan.":
     "Alert changed: {title}. Watched while the app is running.",
+  "Alert diubah: {title}. Masih dijeda.": "Alert changed: {title}. Still paused.",
+  "Setelah disimpan, alert ini aktif lagi.": "Once saved, this alert is active again.",
   "Alert dipasang: {title}. Dipantau selama aplikasi berjalan.":
     "Alert set: {title}. Watched while the app is running.",
   "Ubah alert di {symbol}": "Edit the alert on {symbol}",

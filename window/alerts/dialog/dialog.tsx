@@ -6,6 +6,7 @@ import { formatNumber } from "../../base/format.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
+import { AlertStateChip } from "../state-chip.tsx";
 import { useTelegramStatus } from "../telegram-status.ts";
 import { type AlertDialogDraft, choicesOf } from "./draft.ts";
 import { type AlertForm, eaCopyOf, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
@@ -91,7 +92,12 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       )}
       <p className="al-hint">
         {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}{" "}
-        {t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")}
+        {(edit?.state === "fired" || edit?.state === "expired") && t("Setelah disimpan, alert ini aktif lagi.")}{" "}
+        {edit?.state === "paused" ? (
+          <AlertStateChip state="paused" />
+        ) : (
+          t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")
+        )}
       </p>
       <Button onClick={onClose}>{t("Batal")}</Button>
       <Button kind="main" type="submit" disabled={busy} {...(asksTeam && AI_DENY)}>

@@ -156,6 +156,16 @@ test.each([
   expect(priceAlerts.get()).toEqual([alert]);
 });
 
+test("an alert that its user has paused stays so when it is edited; a fired one is set again", async () => {
+  void addAlert(alertWith({ state: "paused" }));
+  const edited = () => draftOfAlert(priceAlerts.get()[0]);
+  expect((await save(edited(), { message: "New" })).text).toMatch(/Masih dijeda\.$/);
+  expect(priceAlerts.get()).toMatchObject([{ message: "New", state: "paused" }]);
+  void patchAlert("a", { state: "fired" });
+  await save(edited(), { message: "Newer" });
+  expect(priceAlerts.get()).toMatchObject([{ message: "Newer", state: "active" }]);
+});
+
 test("a line that the chart has lost must be replaced first", async () => {
   const edit = alertWith({ price: 0, line: { drawing: 3, name: "Ray" } });
   expect((await save({ ...GOLD, edit })).text).toMatch(/^Garisnya sudah dihapus/);

@@ -132,7 +132,8 @@ function readForm(form: AlertForm, choices: AlertChoices, { telegramReady, now }
     message: message === previewSummary(form, choices) ? "" : message,
     // Whoever saves the dialog stands for its words.
     byAi: actorNow() && (true as const),
-    state: "active" as const,
+    // What its user has paused stays so until they resume it: a new text must not set the team to work.
+    ...(choices.edit?.state !== "paused" && { state: "active" as const }),
     account: choices.account,
     ...{ firedBid: undefined, lastStamp: undefined },
   };
@@ -148,16 +149,17 @@ export async function submitAlertDialog(
   if (typeof fields === "string") return { ok: false, text: fields };
 
   const { edit } = choices;
+  // The alert may have fired while the dialog was open, or have been deleted: whoever saves it wants it kept.
+  const stored = priceAlerts.get().find(({ id }) => id === edit?.id);
   const alert = {
-    ...(edit ?? newAlertRecord({ ...choices, id: newAlertId(), cond: fields, now: circumstances.now })),
+    ...(stored ?? edit ?? newAlertRecord({ ...choices, id: newAlertId(), cond: fields, now: circumstances.now })),
     ...fields,
   };
-  // The alert may have fired while the dialog was open, or have been deleted: whoever saves it wants it set.
-  const exists = priceAlerts.get().some(({ id }) => id === alert.id);
-  if (!(await (exists ? patchAlert(alert.id, fields) : addAlert(alert)))) return { ok: false, text: notStoredText() };
+  if (!(await (stored ? patchAlert(alert.id, fields) : addAlert(alert)))) return { ok: false, text: notStoredText() };
   saveAlertDefaults(form.notify);
 
   const title = alertTitle(alert);
+  if (alert.state === "paused") return { ok: true, text: t("Alert diubah: {title}. Masih dijeda.", { title }) };
   const saved = edit
     ? t("Alert diubah: {title}. Dipantau selama aplikasi berjalan.", { title })
     : t("Alert dipasang: {title}. Dipantau selama aplikasi berjalan.", { title });

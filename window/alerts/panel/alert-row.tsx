@@ -75,7 +75,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
   const switchState = () => {
     const next = alertSwitch(alert, Date.now()).state;
     if (next) void patchAlert(id, { state: next }).then(onStored);
-    else onEdit?.(alert);
+    else onEdit?.({ ...alert, state: "active" });
   };
   return (
     <li className="al-row">

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { priceAlerts } from "../../alerts/store.ts";
 import { alertWith } from "../../alerts/testing.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
-import { moveAlertLine } from "./actions.ts";
+import { alertLineMenu, moveAlertLine } from "./actions.ts";
 import { alertRequest } from "./open.ts";
 
 beforeEach(() => void fakeStorage());
@@ -14,4 +14,12 @@ test("a fired alert is set again where its line is dropped, but not one whose ti
   moveAlertLine("a:b", 1.3);
   expect(priceAlerts.get()).toMatchObject([{ price: 1.2, state: "active" }, over]);
   expect(alertRequest.get()?.edit).toMatchObject({ id: "b", price: 1.3 });
+});
+
+test("one that was paused until its time was over is resumed by the dialog, which else leaves it paused", () => {
+  const [resume, edit] = alertLineMenu(alertWith({ state: "paused", expires: 5 }));
+  resume.run?.();
+  expect(alertRequest.get()?.edit?.state).toBe("active");
+  edit.run?.();
+  expect(alertRequest.get()?.edit?.state).toBe("paused");
 });

@@ -26,7 +26,11 @@ export const dropAlert = (alert: PriceAlert): void => tell(deleteAlert(alert), n
 async function moveAlert(alert: PriceAlert, moved: Partial<PriceAlert>, to: number): Promise<boolean> {
   const { id, price, price2, state, digits } = alert;
   const stored = await patchAlert(id, moved);
-  const text = t("Alert dipindah ke {price}.", { price: formatNumber(to, digits) });
+  const facts = { price: formatNumber(to, digits) };
+  const text =
+    moved.state === state
+      ? t("Alert dipindah ke {price}.", facts)
+      : t("Alert dipindah ke {price}. Alert ini aktif lagi.", facts);
   if (stored) offerAlertBack(text, alert, () => patchAlert(id, { price, price2, state }));
   return stored;
 }
@@ -42,14 +46,14 @@ export function moveAlertLine(lineId: string, price: number): void {
 
 export function alertLineMenu(alert: PriceAlert): MenuItem[] {
   const { label, state } = alertSwitch(alert, Date.now());
-  const edit = () => openAlertDraft(undefined, alert);
+  const edit = (edited: PriceAlert) => () => openAlertDraft(undefined, edited);
   return [
     {
       icon: state === "paused" ? "pause" : "play",
       label,
-      run: state ? () => tell(patchAlert(alert.id, { state }), null) : edit,
+      run: state ? () => tell(patchAlert(alert.id, { state }), null) : edit({ ...alert, state: "active" }),
     },
-    { icon: "edit", label: t("Ubah"), run: edit },
+    { icon: "edit", label: t("Ubah"), run: edit(alert) },
     copyPriceItem(alert.price, alert.digits),
     { icon: "trash", label: t("Hapus"), danger: true, sep: true, run: () => dropAlert(alert) },
   ];
