@@ -124,6 +124,9 @@ test("on an account in euros the dollars of EURUSD are changed at the price that
   const equityAt = (input: StressInput) => stressTest({ ...input, moves: [-0.25] }).rows[0].equity;
   expect(equityAt(euros)).toBe(5500);
   expect(equityAt({ ...euros, account: account() })).toBe(6000);
+  // What was closed on the way keeps the euros that it brought: 2000 dollars at 1.05.
+  const sold = position("SELL", 0.1, 1.25, { tp: 1.05 });
+  expect(equityAt({ ...euros, positions: [sold] })).toBeCloseTo(11_904.76, 2);
 });
 
 test.each([

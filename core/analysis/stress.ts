@@ -103,6 +103,7 @@ export function stressTest(input: StressInput): StressTestResult {
   const profitNow = sum(mine, ({ profit }) => profit);
   const changedAtPrice = isChangedAtItsPrice(info, account);
   const now = referencePrice(info, netLots);
+  const worthOf = (end: number) => (changedAtPrice && end > 0 ? now / end : 1);
   const waiting = pending.filter((order) => !fills(order, now));
   const targeted = targetedOf(mine, now);
   // An order against an open side protects it only if it fills and holds: nobody can count on that.
@@ -119,7 +120,8 @@ export function stressTest(input: StressInput): StressTestResult {
     let filled_orders = 0;
     let filled_lots = 0;
     let net_lots = netLots;
-    let moved = netLots * move * valuePerPoint;
+    const worth = worthOf(price);
+    let change = netLots * move * valuePerPoint * worth + profitNow * (worth - 1);
     // The margin stays as it is: that of a hedge needn't fall with one of its sides.
     let taken = 0;
     for (const order of orders) {
@@ -127,8 +129,9 @@ export function stressTest(input: StressInput): StressTestResult {
       const { tp, price_open, volume } = order;
       const lots = directionOf(orderSide(order.type)) * volume;
       const closed = tp > 0 && (price - tp) * lots >= 0;
-      const result = lots * ((closed ? tp : price) - price_open) * valuePerPoint;
-      moved += result;
+      const end = closed ? tp : price;
+      const result = lots * (end - price_open) * valuePerPoint * worthOf(end);
+      change += result;
       filled_orders += 1;
       filled_lots += volume;
       if (closed) taken += result;
@@ -137,19 +140,18 @@ export function stressTest(input: StressInput): StressTestResult {
     for (const { type, volume, tp, profit } of targeted) {
       const lots = directionOf(type) * volume;
       if ((price - tp) * lots < 0) continue;
-      moved -= lots * (price - tp) * valuePerPoint;
+      const resultAt = (end: number) => (profit + lots * (end - now) * valuePerPoint) * worthOf(end);
+      change += resultAt(tp) - resultAt(price);
       net_lots -= lots;
-      taken += profit + lots * (tp - now) * valuePerPoint;
+      taken += resultAt(tp);
     }
-    const worth = changedAtPrice && price > 0 ? now / price : 1;
-    const change = moved * worth + profitNow * (worth - 1);
     const equity = exact(account.equity + change);
     // The margin of other symbols counts even where this symbol's own isn't known.
     const margin =
       marginPerLot !== null || account.margin > 0 ? account.margin + filled_lots * (marginPerLot ?? 0) : null;
     const level = margin !== null && margin > 0 ? exact((equity / margin) * 100) : null;
     const status = statusOf(account, equity, level);
-    const floating = account.profit + change - taken * worth;
+    const floating = account.profit + change - taken;
     return {
       move,
       price,
