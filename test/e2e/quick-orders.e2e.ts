@@ -105,6 +105,15 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   expect(sent()).toBe(8);
   await page.keyboard.press("Escape");
 
+  // Clicks that wait end with Beast's mode.
+  await set(page, { quickBeast: true });
+  terminal.fault("trade", { delay: 2000, match: isReal, times: 1 });
+  await button("Buy, Beast").click({ clickCount: 3 });
+  await expect.poll(sent).toBe(9);
+  await set(page, { quickBeast: false });
+  await strip.getByText(/2 cancelled/).waitFor();
+  expect(sent()).toBe(9);
+
   // A lot that the user's own limit forbids leads to that limit, also with a drawing tool in hand.
   await page.keyboard.press("Alt+H");
   await page.getByText("Esc to cancel").waitFor();

@@ -30,6 +30,7 @@ export const marketTrading = {
   "Dibatalkan: antrean dihentikan": "Cancelled: the queue was stopped",
   "Dibatalkan: {why}": "Cancelled: {why}",
   "akun atau layar berganti": "the account or the screen was changed",
+  "mode Sell/Buy berganti": "the Sell/Buy mode has changed",
   "mode LIVE atau simulasi berganti": "LIVE or simulation mode was changed",
   "TUTUP SEMUA ditekan": "CLOSE ALL was pressed",
   "Dibatalkan oleh Anda": "Cancelled by you",

@@ -29,8 +29,10 @@ function useQueueRules(): void {
   }, [queue, limit, ageSec]);
   useLayoutEffect(() => () => leaveBeastQueue(account), [account]);
   useLayoutEffect(() => {
+    if (!left) return;
     // An old refusal would stand beside orders that go through. What is not certain has a note of its own.
-    if (left) queue.clear();
+    queue.clear();
+    queue.halt(t("mode Sell/Buy berganti"));
   }, [queue, left]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a click made in simulation must never become a real order
   useLayoutEffect(() => void queue.halt(t("mode LIVE atau simulasi berganti")), [queue, mode]);
