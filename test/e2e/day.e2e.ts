@@ -19,9 +19,10 @@ test("one day, from the terminal's arrival to the restart", { timeout: 240_000 }
   await teamTrades(day, terminal);
   await watchFinds(day, terminal);
 
-  // It tells what AIs did: sending the chat's order was the user's own step.
+  // It tells what AIs did, and what their user made of it.
   expect(await readReport(day)).toEqual([
     "AI Chat open BUY 0.01 XAUUSD prepared",
+    expect.stringMatching(`^You open BUY 0.01 XAUUSD sent #\\d+ @ ${Math.floor(level) + 1}$`),
     "team:executor:1 open BUY 0.01 XAUUSD prepared",
     expect.stringMatching(`^team:executor:1 open BUY 0.01 XAUUSD sent #\\d+ @ ${Math.floor(level) + 1}$`),
     "watch:1 open BUY 0.01 limit XAUUSD prepared",
