@@ -67,8 +67,12 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await said("MT5 has lost its broker's server").waitFor();
 });
 
-const LOOK = `(({ borderStyle, backgroundColor }) => [borderStyle, backgroundColor])(
-  getComputedStyle(document.querySelector("[role=switch]")))`;
+/** Once its colour has changed, which takes a moment. */
+const LOOK = `(async (toggle) => {
+  await Promise.all(toggle.getAnimations().map(({ finished }) => finished));
+  const { borderStyle, backgroundColor } = getComputedStyle(toggle);
+  return [borderStyle, backgroundColor];
+})(document.querySelector("[role=switch]"))`;
 
 test("in high contrast a switch is still there, and shows whether it is on", async () => {
   const { page } = await openRoad();
