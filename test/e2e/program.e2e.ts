@@ -147,9 +147,9 @@ unixTest(
     symlinkSync(findBrowser()!, browser);
     const program = start(dataDir, { ZUV_BROWSER: browser });
     await program.page();
-    const [running] = descendants(program.child.pid!);
     rmSync(browser);
-    process.kill(running, "SIGKILL");
+    // Another child of the program's may still be at work, such as the shell that it asks for its path.
+    for (const id of descendants(program.child.pid!).reverse()) if (isRunning(id)) process.kill(id, "SIGKILL");
     await until("the failure in the log", () => program.output().includes("renderer not brought back"));
     symlinkSync(findBrowser()!, browser);
     await once(startProgram({ dataDir }).child, "exit");
