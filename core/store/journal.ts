@@ -39,6 +39,7 @@ interface JournalInput {
 }
 
 interface JournalQuery {
+  id?: number;
   account?: AccountRef;
   /** Notes written from here on, and before `until`. */
   since?: Date;
@@ -95,6 +96,7 @@ export class Journal {
   list(query: JournalQuery = {}): JournalNote[] {
     const account = query.account === undefined ? this.#scope() : query.account;
     const { where, values } = whereGiven(
+      ["id = ?", query.id],
       ["account = ?", account ?? undefined],
       ["at >= ?", query.since?.toISOString()],
       ["at < ?", query.until?.toISOString()],

@@ -7,8 +7,8 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const leaves = tool.leaves?.(args, rt);
   const ends = tool.ends?.(args, rt);
   const ask = permit({ do: "call a tool", tool, leaves, ends }, rt.rules());
-  const about = ask && account ? await rt.withAccount(account, () => tool.about?.(args, rt)) : undefined;
-  const work = leaves ?? ends ?? about;
+  const about = async () => (ask && account ? rt.withAccount(account, () => tool.about?.(args, rt)) : undefined);
+  const work = leaves ?? ends ?? (await about());
   const whose = rt.book.noteName(work?.account ?? account);
   await rt.hooks.beforeTool({ tool, account, args, work: work && { ...work, account: whose }, ask });
 }

@@ -20,6 +20,7 @@ import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { author, byAi } from "../call/call.ts";
+import { joined } from "../report/page/format.ts";
 import { refuseStray } from "../risk/distances.ts";
 import { noteAlerts } from "../risk/lost-rules.ts";
 import type { Runtime } from "../runtime.ts";
@@ -44,11 +45,9 @@ export function alertsMeantBy({ kind, id, which }: Record<string, unknown>): Ale
   return kind !== undefined || typeof meant === "number" || meant === "fired" || meant === "all" ? "expert" : "window";
 }
 
-const joined = (...words: (string | undefined)[]): string => words.filter(Boolean).join(" ");
-
 function eaAlertText({ symbol, kind, threshold }: Pick<EaAlert, "kind" | "threshold"> & { symbol?: string }): string {
   const phrase = alertKindPhrase(kind);
-  return joined(symbol, phrase ? t(phrase) : kind, number(threshold));
+  return joined(" ", symbol, phrase ? t(phrase) : kind, number(threshold));
 }
 
 /** The alerts that a call means, in words. */
@@ -187,7 +186,7 @@ export const alertTools = [
     about({ kind, value, symbol, condition }) {
       if (kind && value !== undefined) return { prompt: eaAlertText({ symbol, kind, threshold: value }) };
       const levels = [condition?.value, condition?.value2].filter((level) => level !== undefined);
-      return { prompt: oneLine(joined(symbol, condition?.indicator?.type, levels.map(number).join(" – ")), 80) };
+      return { prompt: oneLine(joined(" ", symbol, condition?.indicator?.type, levels.map(number).join(" – ")), 80) };
     },
     async run({ kind, value, symbol: asked, condition, ...options }, rt) {
       const { key, broker } = rt.account();

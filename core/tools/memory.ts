@@ -13,8 +13,7 @@ const DAY_MS = 86_400_000;
 const days = z.int().min(1).max(3650).optional();
 const limit = z.int().min(1).max(500).default(50);
 /** High enough for the user to read back through all of their notes. */
-const ALL_NOTES = 100_000;
-const noteLimit = z.int().min(1).max(ALL_NOTES).default(50);
+const noteLimit = z.int().min(1).max(100_000).default(50);
 const id = z.int().positive();
 
 const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
@@ -136,7 +135,7 @@ export const memoryTools = [
     repeatable: true,
     input: { id, put_back: z.boolean().optional() },
     about({ id }, rt) {
-      const found = rt.journal.list({ limit: ALL_NOTES }).find((one) => one.id === id);
+      const [found] = rt.journal.list({ id });
       return found && { prompt: oneLine(found.note, 200) };
     },
     run: ({ id, put_back }, rt) =>

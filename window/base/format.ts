@@ -51,6 +51,9 @@ export const figureText = (value: Figure): string => formatNumber(value, Number.
 /** A price of 0 means that none is set. */
 export const formatPrice = (value: Figure, decimals: number): string => (value ? formatNumber(value, decimals) : NONE);
 
+/** With as many decimals as it came with, and two at least: 4815 as "4.815" could be read as less than five. */
+export const givenPriceText = (price: Figure): string => formatPrice(price, Math.max(2, decimalsOf(price ?? 0)));
+
 export function decimalsOf(value: number): number {
   const [digits, exponent = 0] = String(value).split("e");
   return Math.max(0, (digits.split(".")[1]?.length ?? 0) - Number(exponent));

@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { decimalsOf, formatNumber, lotText } from "../base/format.ts";
+import { givenPriceText, lotText } from "../base/format.ts";
 import { typeName } from "../base/type-name.ts";
 import type { SlipPreview } from "./preview.ts";
 
@@ -76,7 +76,7 @@ function slipChangeTitle(order: string): string | undefined {
     side: type.replaceAll("_", " "),
     lot: lotText(Number(lot)),
     symbol,
-    price: price ? formatNumber(Number(price), Math.max(2, decimalsOf(Number(price)))) : "",
+    price: price ? givenPriceText(Number(price)) : "",
   });
 }
 

@@ -5,7 +5,7 @@ import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult, Problem } from "../../shared/result.ts";
 import { problemList, problemText } from "../base/errors.ts";
-import { decimalsOf, formatAmount, formatNumber, lotText } from "../base/format.ts";
+import { formatAmount, givenPriceText, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { type Deed, deedOf, simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
@@ -60,7 +60,7 @@ export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>, d
 const SAYS_DONE = /^(\d+ of \d+ )?done$|^request (executed|completed)$/i;
 
 export function replyText({ comment, order, deal, fill_price, filled_volume: lots }: Reply): string {
-  const price = fill_price && formatNumber(fill_price, Math.max(2, decimalsOf(fill_price)));
+  const price = fill_price && givenPriceText(fill_price);
   const filled =
     price &&
     (lots ? t("Terisi {lots} lot di {price}.", { lots: lotText(lots), price }) : t("Terisi di {price}.", { price }));

@@ -2,7 +2,15 @@ import { memo } from "react";
 import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName, type TicketOutcome } from "../../shared/watch.ts";
-import { dayClockText, formatAmount, formatNumber, formatWithUnit, isToday, lotText } from "../base/format.ts";
+import {
+  dayClockText,
+  formatAmount,
+  formatNumber,
+  formatWithUnit,
+  givenPriceText,
+  isToday,
+  lotText,
+} from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { AI_DENY, aiAllow } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -10,7 +18,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { setSymbol } from "../market/state.ts";
 import type { BoardCommands } from "./commands.ts";
 import { FindingCorrectionForm } from "./correction-form.tsx";
-import { outcomeKindText, outcomeRText, outcomeTone, priceText, rewardText, sideText } from "./texts.ts";
+import { outcomeKindText, outcomeRText, outcomeTone, rewardText, sideText } from "./texts.ts";
 import "./finding-card.css";
 
 interface FindingCardProps {
@@ -61,7 +69,7 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
 
 function entryText({ order_type, entry, filled }: WatchBoardFinding): string {
   if (entry === null) return t("harga pasar");
-  const price = priceText(entry);
+  const price = givenPriceText(entry);
   return order_type === "market" && !filled ? t("harga pasar, ditemukan di {price}", { price }) : price;
 }
 
@@ -69,8 +77,8 @@ function FindingLevels({ finding }: { finding: WatchBoardFinding }) {
   const { order_type, sl, tp } = finding;
   const levels = [
     [order_type === "market" ? t("Entry") : t("Entry ({kind})", { kind: orderName(finding) }), entryText(finding)],
-    [t("Stop loss"), priceText(sl || null)],
-    [t("Take profit"), priceText(tp)],
+    [t("Stop loss"), givenPriceText(sl || null)],
+    [t("Take profit"), givenPriceText(tp)],
     [t("Risiko banding hasil"), rewardText(finding)],
   ];
   return (
@@ -92,7 +100,10 @@ function FindingState({ finding: { status, status_note, valid_until, void_beyond
       <p className="muted">
         {void_beyond === null
           ? t("Berlaku sampai {time}", { time })
-          : t("Berlaku sampai {time}, atau gugur bila harga melewati {level}", { time, level: priceText(void_beyond) })}
+          : t("Berlaku sampai {time}, atau gugur bila harga melewati {level}", {
+              time,
+              level: givenPriceText(void_beyond),
+            })}
       </p>
     );
   }
@@ -114,8 +125,8 @@ function FindingResult({ outcome }: { outcome: TicketOutcome }) {
     " ",
     filled_at &&
       entry !== null &&
-      t("Terisi {time} di {price}.", { time: dayClockText(filled_at), price: priceText(entry) }),
-    exit !== null && t("Keluar di {price}.", { price: priceText(exit) }),
+      t("Terisi {time} di {price}.", { time: dayClockText(filled_at), price: givenPriceText(entry) }),
+    exit !== null && t("Keluar di {price}.", { price: givenPriceText(exit) }),
   );
   return (
     <div className={`finding-result ${outcomeTone(outcome)}`}>

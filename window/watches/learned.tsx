@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTIONS, orderName, type TicketOutcome } from "../../shared/watch.ts";
-import { monthShort } from "../base/format.ts";
+import { givenPriceText, monthShort } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
@@ -12,7 +12,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import type { BoardCommands } from "./commands.ts";
 import { correctionField, isCorrection } from "./corrections.ts";
-import { outcomeTone, priceText, rText } from "./texts.ts";
+import { outcomeTone, rText } from "./texts.ts";
 
 const SHOWN_RESULTS = 3;
 
@@ -82,7 +82,7 @@ function ResultLine({ result: { at, side, order_type, entry, outcome } }: { resu
   return (
     <li className="watch-result">
       <span className="muted">{`${date.getDate()} ${monthShort(date.getMonth())}`}</span>
-      <span>{`${orderName({ side, order_type: order_type ?? "market" })} ${priceText(entry)}`}</span>
+      <span>{`${orderName({ side, order_type: order_type ?? "market" })} ${givenPriceText(entry)}`}</span>
       <span className={outcomeTone(outcome)}>{endingText(outcome)}</span>
     </li>
   );

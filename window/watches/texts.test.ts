@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
+import { givenPriceText } from "../base/format.ts";
 import { watchScheduleText } from "./schedule-text.ts";
-import { costText, dayAndClockText, priceText, rewardText, rText, sizingText } from "./texts.ts";
+import { costText, dayAndClockText, rewardText, rText, sizingText } from "./texts.ts";
 
 beforeEach(() => setLang("id"));
 afterEach(() => {
@@ -15,8 +16,8 @@ const hours = (days: number[], all_day = false) =>
 test.each([
   ["0,0 R", () => rText(-0.04)],
   ["−1,3 R", () => rText(-1.25)],
-  ["–", () => priceText(0)],
-  ["1,08525", () => priceText(1.08525)],
+  ["–", () => givenPriceText(0)],
+  ["1,08525", () => givenPriceText(1.08525)],
   ["1 : 3,0", () => rewardText({ entry: 2000, first_sl: 1990, tp: 2030 })],
   ["–", () => rewardText({ entry: null, first_sl: 1990, tp: 2030 })],
   ["risiko 0,50% ekuitas per entry", () => sizingText({ mode: "risk", percent: 0.5 })],

@@ -3,10 +3,8 @@ import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { TicketOutcome, WatchSizing } from "../../shared/watch.ts";
 import {
   dayClockText,
-  decimalsOf,
   figureText,
   formatNumber,
-  formatPrice,
   formatSigned,
   isToday,
   localClock,
@@ -23,9 +21,6 @@ export function dayAndClockText(time: string | number, now: number): string {
   if (isToday(time, now) || Math.abs(day.getTime() - now) > NAMED_MS) return dayClockText(time, now);
   return `${weekdayLong(day.getDay())} ${localClock(time)}`;
 }
-
-/** With as many decimals as it came with, and two at least: 4815 as "4.815" could be read as less than five. */
-export const priceText = (price: number | null): string => formatPrice(price, Math.max(2, decimalsOf(price ?? 0)));
 
 export const sideText = (side: WatchBoardFinding["side"]): string => side.toUpperCase();
 

@@ -1,8 +1,9 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { type Failure, failed } from "../../../shared/result.ts";
 
+const PLACES = ["account", "chart", "symbol", "row", "lot"] as const;
 /** What a press acts on. Right after a change, the user's press may still be meant for the one before. */
-type Place = "account" | "chart" | "symbol" | "row" | "lot";
+type Place = (typeof PLACES)[number];
 
 const NEW_MS = 2500;
 /** The least time in which anybody can see why a press was held. What comes sooner is the rest of a double click. */
@@ -12,7 +13,6 @@ const PAUSE_MS = 1000;
 /** From the beginning of a press to its click. */
 const CLICK_MS = 100;
 
-const PLACES = ["account", "chart", "symbol", "row", "lot"] as const satisfies Place[];
 const of = <Value>(value: Value) => Object.fromEntries(PLACES.map((place) => [place, value])) as Record<Place, Value>;
 
 const heldUntil = of(0);

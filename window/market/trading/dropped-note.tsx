@@ -2,7 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import type { DroppedOrder } from "../../../shared/status.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
-import { decimalsOf, formatNumber, lotText } from "../../base/format.ts";
+import { givenPriceText, lotText } from "../../base/format.ts";
 import { typeName } from "../../base/type-name.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
@@ -20,7 +20,7 @@ export function DroppedOrdersNote() {
       type: typeName(type),
       lot: lotText(volume),
       symbol: label ? `${symbol} (${label})` : symbol,
-      price: formatNumber(price, Math.max(2, decimalsOf(price))),
+      price: givenPriceText(price),
     });
   };
   return (

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
-import { decimalsOf, formatNumber } from "../../../base/format.ts";
+import { givenPriceText } from "../../../base/format.ts";
 import { Field } from "../../../base/widgets/field.tsx";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
@@ -32,7 +32,7 @@ export function ContextNoteCard({ note, ...opening }: { note: ContextNote } & Op
     momentText(note.created_at),
     authorText(note.created_by),
     note.edited_by_user && t("sudah Anda sunting"),
-    note.prices.map(({ symbol, bid }) => `${symbol} ${formatNumber(bid, Math.max(2, decimalsOf(bid)))}`).join(", "),
+    note.prices.map(({ symbol, bid }) => `${symbol} ${givenPriceText(bid)}`).join(", "),
   );
   const factsAbove = <p className="context-facts">{facts}</p>;
   const form = (
