@@ -556,6 +556,17 @@ describe("tasks", () => {
     await expect(update({ paused: true })).rejects.toThrow("(status cancelled)");
   });
 
+  test("run once at the moment they were made for, however they are paused and resumed", async () => {
+    const made = await core.call("schedule_task", { prompt, in_minutes: 90 });
+    const update = (paused: boolean) => core.call("update_task", { id: made.id, paused });
+    await update(true);
+    expect(await update(false)).toMatchObject({ next_run: made.runs_at });
+    await update(true);
+    core.rt.automations.patch(made.id, { due: Date.now() - 1000 });
+    await expect(update(false)).rejects.toThrow("no run left");
+    expect(core.rt.automations.get(made.id)?.status).toBe("paused");
+  });
+
   test("are listed for as long as they wait, however many have ended since", async () => {
     const { id } = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "daily" });
     const { automations } = core.rt;

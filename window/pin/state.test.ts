@@ -58,16 +58,22 @@ test("asks only where a PIN is set and no earlier one counts, or when forced", a
   expect(asked).toEqual(["forced", "guarded"]);
 });
 
-test("limits that a PIN guards are not changed without it from anywhere", async () => {
-  const { requireRiskPin, setPinAsker, startPinState } = await freshWindow();
-  startPinState();
-  setPinAsker(async () => false);
-  const view = (risk: boolean) => ({ ...LOCKED, locked: false, cfg: { ask: { risk } } }) as PinView;
-  main.push(view(false));
-  expect(await requireRiskPin()).toBe(true);
-  main.push(view(true));
-  expect(await requireRiskPin()).toBe(false);
-});
+test.each([
+  ["risk", "requireRiskPin"],
+  ["ai", "requireAiPin"],
+] as const)(
+  "what stands on a page that a PIN guards (%s) is not changed without it from anywhere",
+  async (page, name) => {
+    const { setPinAsker, startPinState, ...state } = await freshWindow();
+    startPinState();
+    setPinAsker(async () => false);
+    for (const guarded of [false, true]) {
+      const ask = { risk: !guarded, ai: !guarded, [page]: guarded };
+      main.push({ ...LOCKED, locked: false, cfg: { ask } } as PinView);
+      expect(await state[name]()).toBe(!guarded);
+    }
+  },
+);
 
 test("a lock that is pushed while an older answer is on its way stays", async () => {
   const { currentPinState, startPinState } = await freshWindow();

@@ -81,6 +81,12 @@ export async function requireRiskPin(reason = t("Masukkan PIN untuk mengubah bat
   return !set || !cfg.ask.risk || requirePin(reason);
 }
 
+/** Asked before a question about an AI changes what stands on the page of the AI's rights. */
+export async function requireAiPin(): Promise<boolean> {
+  const { set, cfg } = known.get() ?? (await knownPinState());
+  return !set || !cfg.ask.ai || requirePin(t("Masukkan PIN untuk mengubah izin AI."));
+}
+
 export function holdDurationText(ms: number): string {
   const seconds = Math.max(1, Math.ceil(ms / 1000));
   return seconds < 60 ? t("{n} detik", { n: seconds }) : t("{n} menit", { n: Math.ceil(seconds / 60) });

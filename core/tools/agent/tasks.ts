@@ -89,11 +89,12 @@ const NOT_FORCED = { forced: false, forced_by: undefined };
 
 function resume(rt: Runtime, row: TaskRow): void {
   if (row.status !== "paused") throw refuse("task_not_paused", { number: row.id });
+  const now = Date.now();
   const schedule = taskSchedule(row);
-  const due = schedule ? nextRun(schedule, Date.now()) : Date.now();
-  if (due === undefined) {
-    throw refuse("task_without_run", { number: row.id });
-  }
+  // One that was made with a delay keeps its moment, and like every other date that has passed, it has no run left.
+  const asked = Date.parse(row.due_at);
+  const due = schedule ? nextRun(schedule, now) : asked > now ? asked : undefined;
+  if (due === undefined) throw refuse("task_without_run", { number: row.id });
   rt.automations.patch(row.id, { status: "pending", due, data: { ...row.data, ...NOT_FORCED } });
 }
 

@@ -35,6 +35,7 @@ export const pin = {
 
   // Security settings: when ZUV locks
   "Masukkan PIN untuk mengubah pengaturan keamanan.": "Enter the PIN to change the security settings.",
+  "Masukkan PIN untuk mengubah izin AI.": "Enter the PIN to change what AI may do.",
   "Buka dengan Windows Hello": "Unlock with Windows Hello",
   "Sidik jari di Mac. Di Windows memakai Windows Hello. PIN tetap bisa dipakai.":
     "Fingerprint on a Mac, Windows Hello on Windows. The PIN still works.",

@@ -4,6 +4,7 @@ import { isPermissionKind, type UiPermissionKind } from "../../../shared/setting
 import { readSettings, saveSettings } from "../../base/state/settings.ts";
 import { useBorrowedFocus } from "../../base/widgets/focus.ts";
 import { useArmed } from "../../base/widgets/use-armed.ts";
+import { requireAiPin } from "../../pin/state.ts";
 import { answerConsent } from "../guide/consent.ts";
 import { type GuideQuestion, guideNow } from "../guide/state.ts";
 import { UserButton } from "./user-button.tsx";
@@ -30,6 +31,7 @@ function useSecondsLeft(until: number): number {
 }
 
 async function allowAlways(ask: GuideQuestion, kind: UiPermissionKind): Promise<void> {
+  if (!(await requireAiPin())) return;
   const read = await readSettings();
   if (read.ok && read.data) await saveSettings({ aiUiPermissions: { ...read.data.aiUiPermissions, [kind]: "auto" } });
   // The yes was for this question, not for one that has followed it meanwhile.
