@@ -155,6 +155,17 @@ test("a nested failure undoes only its own work, and a failed commit leaves no t
   expect(sql<{ a: number }>(db, "SELECT a FROM t").all()).toEqual([{ a: 1 }, { a: 4 }]);
 });
 
+test("a write that answers its row, and fails as it is committed, says so", () => {
+  const db = open(newFile());
+  db.pragma("foreign_keys = ON");
+  db.exec("CREATE TABLE parent (id INTEGER PRIMARY KEY)");
+  db.exec("CREATE TABLE child (id INTEGER PRIMARY KEY, of REFERENCES parent DEFERRABLE INITIALLY DEFERRED)");
+  const add = sql<{ id: number }>(db, "INSERT INTO child (of) VALUES (?) RETURNING id");
+  expect(() => add.get(7)).toThrow("FOREIGN KEY");
+  sql(db, "INSERT INTO parent VALUES (7)").run();
+  expect(add.get(7)).toEqual({ id: 1 });
+});
+
 test("old rows go to the first account that connects, once", () => {
   const db = open(newFile());
   db.exec("CREATE TABLE t (account TEXT); INSERT INTO t VALUES (NULL), (NULL), ('B')");

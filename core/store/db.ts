@@ -163,7 +163,10 @@ export function sql<Row = unknown>(db: Db, text: string): Database.Statement<unk
   }
   let statement = prepared.get(text);
   if (!statement) {
-    statement = db.prepare(text);
+    const made = db.prepare(text);
+    // The library's `get` stops at the first row and never hears that the write behind it failed, as on a full disk.
+    if (made.reader && !made.readonly) made.get = (...values) => made.all(...values)[0];
+    statement = made;
     prepared.set(text, statement);
   }
   return statement as Database.Statement<unknown[], Row>;
