@@ -21,6 +21,8 @@ import { NoteForm } from "./form.tsx";
 import { hasOlder, type ShownNote, shownNotes, tagsOf } from "./notes.ts";
 import "./screen.css";
 
+/** An AI writes here too. */
+const REREAD_MS = 4000;
 const FIRST_NOTES = 100;
 
 /** The trader's notes. They lie on this computer, so no terminal is needed. */
@@ -36,7 +38,7 @@ export function JournalScreen() {
   const { data, error, stale } = useTool(
     "get_journal",
     { tag: tag || undefined, limit, account: choice || undefined },
-    0,
+    REREAD_MS,
   );
   const notes = data && shownNotes(data);
   const account = choice && choice !== "all" ? choice : active?.key;

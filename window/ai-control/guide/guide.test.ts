@@ -4,7 +4,7 @@ import { emit } from "../../base/state/events.ts";
 import { requireControl } from "../../market/handles/reach.ts";
 import { giveUp } from "../act/turns.ts";
 import { answerConsent } from "./consent.ts";
-import { resumeGuide, showGuide, stopGuide } from "./guide.ts";
+import { resumeGuide, showGuide, showStoppedResult, stopGuide } from "./guide.ts";
 import { GUIDE_OPS } from "./ops.ts";
 import { guideNow } from "./state.ts";
 
@@ -114,7 +114,7 @@ test("whoever stops an AI can still put back what it did, until another one begi
   const stop = () => {
     GUIDE_OPS.ui_note({ label: "Chat", undo: true });
     stopGuide(true);
-    expect(guideNow()).toMatchObject({ on: false, stopped: "Chat" });
+    expect(guideNow()).toMatchObject({ on: false, stopped: { ai: "Chat" } });
     vi.advanceTimersByTime(20_000);
   };
   stop();
@@ -124,11 +124,24 @@ test("whoever stops an AI can still put back what it did, until another one begi
   vi.advanceTimersByTime(10_000);
   expect(guideNow().stopped).toBeUndefined();
 
+  // What it changes once its work was put back is offered anew.
+  stop();
+  showStoppedResult(guideNow().stopped!, "Put back");
+  expect(guideNow().stopped).toEqual({ ai: "Chat", result: "Put back" });
+  GUIDE_OPS.ui_note({ label: "Chat", undo: true });
+  expect(guideNow()).toMatchObject({ on: true, undo: true });
+  stopGuide(true);
+  const { stopped } = guideNow();
+  GUIDE_OPS.ui_note({ label: "Chat", undo: true });
+  showStoppedResult(stopped!, "Put back");
+  expect(guideNow().stopped).toEqual({ ai: "Chat" });
+  vi.advanceTimersByTime(20_000);
+
   // Its first change was still on its way.
   show();
   stopGuide(true);
   GUIDE_OPS.ui_note({ label: "Chat", undo: true });
-  expect(guideNow()).toMatchObject({ on: false, stopped: "Chat" });
+  expect(guideNow()).toMatchObject({ on: false, stopped: { ai: "Chat" } });
 });
 
 test("an AI that is stopped in its chat leaves no question; its work can be put back, and it may begin again", async () => {
@@ -136,7 +149,7 @@ test("an AI that is stopped in its chat leaves no question; its work can be put 
   const asked = Promise.resolve(GUIDE_OPS.ui_ask({ kind: "alert", what: "Delete", label: "Chat", work: 7 }));
   giveUp(7);
   await expect(asked).rejects.toThrow("the user stopped this");
-  expect(guideNow()).toMatchObject({ on: false, ask: undefined, stopped: "Chat" });
+  expect(guideNow()).toMatchObject({ on: false, ask: undefined, stopped: { ai: "Chat" } });
   show();
   expect(guideNow().on).toBe(true);
 });

@@ -6,7 +6,7 @@ import { squeezeText } from "../map/squeeze.ts";
 import type { WindowRequest } from "../op.ts";
 import { countdown } from "./countdown.ts";
 import { clearHighlight } from "./pointer.ts";
-import { type AiGuideState, guideNow, setGuide } from "./state.ts";
+import { type AiGuideState, guideNow, type StoppedAi, setGuide } from "./state.ts";
 
 const GUIDE_IDLE_MS = 30_000;
 const STOP_HOLD_MS = 20_000;
@@ -21,13 +21,17 @@ const idle = countdown(() => guideNow().ask || stopGuide(false));
 
 const undoOffer = countdown(() => endUndoOffer());
 
-/** Prolongs the undo offer, so that the user can also read how an undo went. */
-export const keepUndoOffer = (): void => undoOffer.start(UNDO_OFFER_MS);
+function showStopped(stopped: StoppedAi): void {
+  setGuide({ stopped });
+  undoOffer.start(UNDO_OFFER_MS);
+}
 
 /** A user who stops an AI may want to undo what it did. */
-export function offerUndo(request: WindowRequest): void {
-  setGuide({ stopped: nameOf(request) });
-  keepUndoOffer();
+export const offerUndo = (request: WindowRequest): void => showStopped({ ai: nameOf(request) });
+
+/** Says how the undo of a stopped AI's work went, unless that AI has changed something else meanwhile. */
+export function showStoppedResult(offer: StoppedAi, result: string): void {
+  if (guideNow().stopped === offer) showStopped({ ...offer, result });
 }
 
 export function endUndoOffer(): void {
@@ -77,7 +81,7 @@ export function checkStillWanted(): void {
   if (!guideNow().on) throw refuse("guide_ended");
 }
 
-/** `stopped`: the AI was told to stop, here or where it runs, rather than cut short by a lock or another account. */
+/** `stopped`: the AI was told to stop, or its user went to another account; its work can still be put back. */
 export function stopGuide(byUser: boolean, stopped = byUser): void {
   idle.cancel();
   clearHighlight();

@@ -10,6 +10,12 @@ export interface GuideQuestion {
   until: number;
 }
 
+export interface StoppedAi {
+  ai: string;
+  /** How putting its work back went. What it changes after that is offered anew. */
+  result?: string;
+}
+
 /** What the user is shown of an AI that is at work in the window. */
 export interface AiGuideState {
   on: boolean;
@@ -35,8 +41,8 @@ export interface AiGuideState {
   undo: boolean;
   /** Why the AI had to stop; the user may let it go on. */
   hold?: string;
-  /** The AI that the user has stopped, for as long as its work can be put back from the bar. */
-  stopped?: string;
+  /** The AI that was stopped, for as long as its work can be put back from the bar. */
+  stopped?: StoppedAi;
 }
 
 export const guide = store<AiGuideState>({

@@ -7,8 +7,8 @@ import { useApp } from "../../base/app-context.ts";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
-import { endUndoOffer, keepUndoOffer, resumeGuide, showUndoResult, stopGuide } from "../guide/guide.ts";
-import type { AiGuideState } from "../guide/state.ts";
+import { endUndoOffer, resumeGuide, showStoppedResult, showUndoResult, stopGuide } from "../guide/guide.ts";
+import type { AiGuideState, StoppedAi } from "../guide/state.ts";
 import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
 import { UserButton } from "./user-button.tsx";
@@ -89,16 +89,12 @@ export function AiBar({ state }: { state: AiGuideState }) {
 }
 
 /** After the user's stop: what the AI did can still be put back. */
-export function StoppedAiBar({ ai }: { ai: string }) {
-  const [result, setResult] = useState<string>();
+export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
+  const { ai, result } = stopped;
   // The stop ends its work on the screen alone.
   const goesOn = useApp().status?.aiPause
     ? t("Gambar dan alert darinya jalan terus: Pengaturan > AI.")
     : t("Gambar, alert, dan order jalan terus: Pengaturan > AI.");
-  const tell = (text: string) => {
-    setResult(text);
-    keepUndoOffer();
-  };
   return (
     // This bar appears under the pointer that has just pressed the stop.
     <WorkBar className="ai-bar" tone="waiting" data-ai-overlay {...SINGLE_PRESS}>
@@ -106,7 +102,7 @@ export function StoppedAiBar({ ai }: { ai: string }) {
         <WorkDot /> {t("{ai} berhenti", { ai })}
       </b>
       <p aria-live="polite">{result ?? goesOn}</p>
-      {result === undefined && <UndoButton onDone={tell} />}
+      {result === undefined && <UndoButton onDone={(text) => showStoppedResult(stopped, text)} />}
       <UserButton run={endUndoOffer}>{t("Selesai")}</UserButton>
     </WorkBar>
   );

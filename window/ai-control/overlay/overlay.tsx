@@ -41,5 +41,5 @@ function Shown({ state }: { state: AiGuideState }) {
 export function AiOverlay() {
   const state = guide.use();
   if (state.on) return <Shown state={state} />;
-  return state.stopped === undefined ? null : <StoppedAiBar ai={state.stopped} />;
+  return state.stopped ? <StoppedAiBar stopped={state.stopped} /> : null;
 }
