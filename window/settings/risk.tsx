@@ -100,7 +100,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   const { limitsSaved } = useSettings();
   const dayLossNote = useDayLossNote();
   const old = useOldLimits();
-  const [outcome, setOutcome] = useState<{ error?: string }>();
+  const [outcome, setOutcome] = useState<{ error?: string; own?: boolean }>();
   const change = (changed: TypedLimits) => {
     setTyped(withTyped(typed, changed));
     // What is typed now isn't saved.
@@ -110,12 +110,13 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     const answer = await windowApi.riskSave(limitsOf(form));
-    if (answer.ok && answer.data) {
-      onSaved(answer.data);
-      setTyped({});
-      limitsSaved();
-    }
-    setOutcome(answer.ok ? {} : { error: riskErrorText(answer.error, Object.values(form.numbers)) });
+    if (!answer.ok) return setOutcome({ error: riskErrorText(answer.error, Object.values(form.numbers)) });
+    const { data: now = limits } = answer;
+    const kept = Object.keys(own) as (keyof RiskOverride)[];
+    setOutcome({ own: kept.some((key) => JSON.stringify(limits[key]) !== JSON.stringify(now[key])) });
+    onSaved(now);
+    setTyped({});
+    limitsSaved();
   };
   return (
     <form className="settings-form" onSubmit={(event) => void submit(event)}>
@@ -177,7 +178,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
         <Button kind="main" type="submit">
           {t("Simpan batas risiko")}
         </Button>
-        {outcome && !outcome.error && <LimitsSaved old={old} own={Object.keys(own).length > 0} />}
+        {outcome && !outcome.error && <LimitsSaved old={old} own={outcome.own} />}
         {!outcome && isChanged && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
         {!outcome && !isChanged && limits.unseen && (
           <span className="warn">{t("Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.")}</span>

@@ -22,7 +22,7 @@ export function useOldLimits(account?: string) {
 
 interface LimitsSavedProps {
   old: ReturnType<typeof useOldLimits>;
-  /** Default limits were saved, and the active account has some of its own. */
+  /** What was changed of the default limits doesn't hold on the active account, which has its own. */
   own?: boolean;
 }
 

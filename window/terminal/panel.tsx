@@ -66,7 +66,7 @@ function AiStatus() {
         <a
           className="tm-paused"
           href="#/pengaturan/ai/jeda"
-          title={t("AI tidak bisa membuat atau mengirim order sampai dilanjutkan di Pengaturan > AI.")}
+          title={t("AI tidak bisa mengirim, mengubah, atau menutup apa pun sampai dilanjutkan di Pengaturan > AI.")}
           {...AI_DENY}
         >
           {t("Order AI dijeda")}

@@ -574,8 +574,8 @@ export const marketChart = {
   "Cari zona entry terbaik {symbol} saat ini, hitung lot untuk risiko 1% dari balance, gambar posisinya di chart, lalu siapkan ordernya dan tunjukkan dulu ke saya sebelum dikirim.":
     "Find the best entry zone of {symbol} right now, compute the lot for a risk of 1% of the balance, draw the position on the chart, then prepare the order and show it to me before it is sent.",
   "Tool ZUV yang bisa dipakai AI di terminal ini.": "The ZUV tools the AI in this terminal can use.",
-  "AI tidak bisa membuat atau mengirim order sampai dilanjutkan di Pengaturan > AI.":
-    "The AI cannot make or send orders until it is resumed in Settings > AI.",
+  "AI tidak bisa mengirim, mengubah, atau menutup apa pun sampai dilanjutkan di Pengaturan > AI.":
+    "AI cannot send, change or close anything until it is resumed in Settings > AI.",
   "Order AI dijeda": "AI orders paused",
   "{n} gagal sebelumnya": "{n} failed earlier",
   "MT5 terputus dari server broker. Order tidak bisa dikirim sampai tersambung lagi.":

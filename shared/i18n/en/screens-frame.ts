@@ -475,10 +475,10 @@ export const screensFrame = {
   "Dijeda oleh AI": "Paused by an AI",
   "Dijeda oleh {ai}": "Paused by {ai}",
   "Dijeda oleh Anda": "Paused by you",
-  "AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.":
-    "The AI in the Terminal, Claude and AI Chat cannot make or send orders until they are resumed. Your own clicks still work.",
-  "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh.":
-    "Stops all new orders from AI (Terminal, Claude, AI Chat, Watcher, Team) at once, on all accounts. Open positions, and orders that already wait at the broker, are not touched.",
+  "AI di Terminal, Claude, dan AI Chat tidak bisa mengirim order, juga tidak bisa menutup atau mengubah posisi dan order, sampai dilanjutkan. Klik Anda sendiri tetap berjalan.":
+    "The AI in the Terminal, Claude and AI Chat cannot send orders, nor close or change positions and orders, until they are resumed. Your own clicks still work.",
+  "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh: AI juga tidak bisa menutup atau mengubahnya.":
+    "Stops all new orders from AI (Terminal, Claude, AI Chat, Watcher, Team) at once, on all accounts. Open positions, and orders that already wait at the broker, are not touched: an AI can't close or change them either.",
   "AI yang menjeda bisa melanjutkannya sendiri, kecuali Anda mengambil alih jeda ini.":
     "The AI that paused them can resume them itself, unless you take this pause over.",
   "Ambil alih jeda": "Take over the pause",

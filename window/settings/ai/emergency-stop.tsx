@@ -17,7 +17,7 @@ function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   const who = by === "ai" ? byWhom : t("Dijeda oleh Anda");
   const why = reason ? `: ${reason.replace(/\.$/, "")}` : "";
   const held = t(
-    "AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.",
+    "AI di Terminal, Claude, dan AI Chat tidak bisa mengirim order, juga tidak bisa menutup atau mengubah posisi dan order, sampai dilanjutkan. Klik Anda sendiri tetap berjalan.",
   );
   const endsItself = t("AI yang menjeda bisa melanjutkannya sendiri, kecuali Anda mengambil alih jeda ini.");
   return [`${who}${why}.`, held, ais?.length === 1 && endsItself].filter(Boolean).join(" ");
@@ -44,7 +44,7 @@ export function EmergencyStop() {
           {pause
             ? pausedText(pause)
             : t(
-                "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh.",
+                "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh: AI juga tidak bisa menutup atau mengubahnya.",
               )}
         </p>
       </div>
