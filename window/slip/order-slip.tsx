@@ -170,7 +170,12 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
               <SlipClosedResult preview={preview} since={phase.since} units={units} account={slip.account} />
             </SlipOutcome>
           ) : (
-            <SlipDetails preview={preview} units={units} account={slip.account} isOvertaken={slip.isOvertaken} />
+            <SlipDetails
+              {...{ preview, units }}
+              account={slip.account}
+              before={slip.request.before}
+              isOvertaken={slip.isOvertaken}
+            />
           )}
         </>
       )}

@@ -259,6 +259,8 @@ export const marketTrading = {
   "Margin dipakai": "Margin used",
   "0 (leverage tak terbatas)": "0 (unlimited leverage)",
   "Entry asisten sesudahnya": "Assistant entries afterwards",
+  "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan Anda ini membatalkannya.":
+    "{what} has meanwhile been changed elsewhere: {change}. Your change takes that back.",
   "Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.":
     "The price has moved to {price}. This order will be filled near there.",
   "Harga sudah bergerak ke {price}. Bila terisi di sana, hasil jika kena SL {result}.":
