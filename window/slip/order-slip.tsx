@@ -167,7 +167,12 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
           </p>
           {phase.at === "done" ? (
             <SlipOutcome answer={phase.answer} preview={preview} units={units}>
-              <SlipClosedResult preview={preview} since={phase.since} units={units} account={slip.account} />
+              <SlipClosedResult
+                {...{ preview, units }}
+                answer={phase.answer}
+                since={phase.since}
+                account={slip.account}
+              />
             </SlipOutcome>
           ) : (
             <SlipDetails

@@ -149,6 +149,7 @@ export const marketTrading = {
   "{n} dibatalkan, masih terbuka.": "{n} cancelled, still open.",
   "{side} entry dari": "{side} entry from",
   "{side} entry sampai": "{side} entry to",
+  "Sudah tertutup sebelumnya: {tickets}.": "Already closed before: {tickets}.",
   "{n} dilewati: sudah tertutup.": "{n} skipped: already closed.",
   "hasil sejauh ini": "result so far",
   Ditutup: "Closed",
