@@ -56,6 +56,8 @@ export interface BundleStep extends Partial<Problem> {
   deal?: number;
   /** Lots that were filled by the time of the answer. */
   filled_volume?: number;
+  /** The positions of this step that were closed before it. */
+  gone?: readonly number[];
   changed?: ChangedLevels;
 }
 

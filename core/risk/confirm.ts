@@ -1,6 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
-import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, refusedFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -13,6 +13,7 @@ import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
 import { INVALID_LEVELS, isRefusedFor, offTickOf } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
+import { goneOrder } from "./ownership.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
 import { recheckAgreed, recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
@@ -161,6 +162,15 @@ function outdated(error: unknown): unknown {
   return isRefusedFor(error, OVERTAKEN) ? new Refusal([...reasonsOf(error), because("preview_overtaken")]) : error;
 }
 
+/** The expert says only that the order is gone, and its user may hold its position by now. */
+async function ofGoneOrder(guard: TradeGuard, { request }: StoredPreview, error: unknown): Promise<unknown> {
+  if (!("ticket" in request) || !refusedFor(error, "ea_order_gone")) return error;
+  return goneOrder(guard, request.ticket).then(
+    (reason) => new Refusal([reason]),
+    () => error,
+  );
+}
+
 /** The expert takes a request to close many even where it then closes none, such as only those in profit. */
 const closedNone = ({ sent }: TradeReply): boolean => Array.isArray(sent) && sent.length === 0;
 
@@ -179,7 +189,9 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
     // The log, too, must not read as if nothing had been sent.
-    const told = lost ? answerLost(error, guard.opts.accountAmongOthers?.(), row.action) : error;
+    const told = lost
+      ? answerLost(error, guard.opts.accountAmongOthers?.(), row.action)
+      : await ofGoneOrder(guard, preview, error);
     guard.auditSafe(lost ? "unknown" : "failed", {
       ...row,
       detail: { ...problemOf(told), ...(lost && changed && { changed }) },
@@ -188,7 +200,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     else if (out) guard.unsure.end(out);
     if (!lost) {
       const offTick = await offTickOf(guard, preview.request, preview.symbol, error);
-      throw offTick.length > 0 ? new Refusal(offTick) : outdated(error);
+      throw offTick.length > 0 ? new Refusal(offTick) : outdated(told);
     }
     if (opens) guard.sent.add();
     throw told;

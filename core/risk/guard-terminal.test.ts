@@ -259,3 +259,26 @@ test("a change of a stop-limit order counts from its limit price, as far as that
     "limit price of this stop-limit order is not",
   );
 });
+
+test("who cancels or changes an order that has filled meanwhile is told what they hold now", async () => {
+  const { guard, terminal } = await start({});
+  terminal.setPrice("XAUUSD", 2350, 20);
+  const { ticket } = terminal.place({ ...buy, type: "BUY_LIMIT", price: 2340, own: true });
+  const early = [await guard.previewCancel(ticket), await guard.previewModifyOrder(ticket, { sl: 2300 })];
+  terminal.setPrice("XAUUSD", 2339, 20);
+  const filled = `order ${ticket} has filled: it is the open position ${ticket} now, BUY 0.01 lots XAUUSD`;
+  for (const { confirm_token } of early) await expect(guard.confirm(confirm_token)).rejects.toThrow(filled);
+  await expect(guard.previewCancel(ticket)).rejects.toThrow(filled);
+
+  terminal.close(ticket);
+  await expect(guard.previewCancel(ticket)).rejects.toThrow("not found on this account");
+});
+
+test("a grid that closes doesn't claim the position that its user has closed in MT5 meanwhile", async () => {
+  const { guard, terminal } = await start({});
+  const [first, ...rest] = [1, 2, 3].map(() => terminal.open({ ...buy, own: true, comment: "ZUV grid 7" }).ticket);
+  const { confirm_token } = await guard.previewGridAction(7, "close");
+  terminal.close(first);
+  const step = { step: `positions ${rest.join(", ")}`, sent: true, gone: [first] };
+  expect(await guard.confirm(confirm_token)).toMatchObject({ result: { steps: [step] } });
+});

@@ -62,11 +62,19 @@ export async function ownPosition(guard: TradeGuard, ticket: number, asked: Aske
   );
 }
 
+/** Why an order waits no more, as far as that can be told: the position of one that has filled has its number. */
+export async function goneOrder({ broker }: TradeGuard, ticket: number): Promise<Reason> {
+  const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
+  if (!position) return because("order_gone", { ticket });
+  const { type, volume, symbol } = position;
+  return because("order_filled", { ticket, type, volume, symbol });
+}
+
 export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked): Promise<PendingOrder> {
   const order = (await guard.broker.getPendingOrders()).find((each) => each.ticket === ticket);
   if (!order) {
     await assertGone(guard.broker);
-    throw guard.refusal(asked, undefined, [because("order_gone", { ticket })]);
+    throw guard.refusal(asked, undefined, [await goneOrder(guard, ticket)]);
   }
   if (mayManage(guard, order)) return order;
   const { magic } = guard.opts;

@@ -12,7 +12,7 @@ import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
 import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
-import { entriesBeforeOrder } from "./ownership.ts";
+import { entriesBeforeOrder, goneOrder } from "./ownership.ts";
 import type { Held, OrderChange } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
@@ -116,7 +116,7 @@ export async function recheckChange(
     return problems.length > 0 ? problems : changedSince(order, request, seen);
   }
   await assertGone(broker);
-  return [because("order_gone", { ticket })];
+  return [await goneOrder(guard, ticket)];
 }
 
 /**

@@ -288,6 +288,11 @@ export const ORDER_REASONS = {
     id: "Order pending #{ticket} tidak ditemukan (mungkin sudah terpicu atau dibatalkan).",
     en: "Pending order #{ticket} was not found (it may have been triggered or cancelled).",
   }),
+  order_filled: wording<{ ticket: number; type: string; volume: number; symbol: string }>({
+    ai: "order {ticket} has filled: it is the open position {ticket} now, {type} {volume} lots {symbol}. Tell the user; preview_close_position closes it, preview_modify_position changes its levels",
+    id: "Order #{ticket} sudah terisi: Anda sekarang punya posisi {type} {volume} lot {symbol}.",
+    en: "Order #{ticket} has filled: you now hold {type} {volume} lot {symbol}.",
+  }),
   positions_without_profit: wording({
     ai: "none of these positions is in profit once its swap is counted",
     id: "Tidak ada posisi yang untung setelah swap dihitung.",

@@ -55,6 +55,16 @@ test("LIVE: a position that an AI opened gets a stop, is halved, and closed with
   const [position] = [...terminal.account.positions.values()];
   expect(position).toMatchObject({ sl: 2340.5, tp: 0 });
 
+  // Tightened in MT5 while another one is typed here.
+  await row.getByRole("button", { name: "2.340,50" }).click();
+  await page.getByLabel("Stop loss").fill("2343");
+  position.sl = 2345;
+  await row.getByRole("button", { name: "2.345,00" }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByText("sudah diubah di tempat lain: 2.340,50 menjadi 2.345,00.").waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "Batal" }).click();
+  await page.keyboard.press("Escape");
+
   await asAi(page, "preview_close_position", { ticket: position.ticket, volume: 0.05 });
   await row.getByText("0,05", { exact: true }).waitFor();
   // The spread. It was closed elsewhere, and counts all the same as soon as the balance tells of it.

@@ -96,13 +96,14 @@ export const levelCellProps = ({ ticket }: Entry, { digits, managed, focus, onEd
 });
 
 /** Opens the slip for something done to the row, whose form closes when that is through. */
-export function useRowSlip({ digits, onEndEdit, onChanged }: EditableRow): (title: string, asked: SlipOrder) => void {
+export function useRowSlip({ digits, onEndEdit, onChanged }: EditableRow) {
   const openSlip = useSlip();
   const onDone = (executed: boolean) => {
     if (executed) onEndEdit();
     onChanged();
   };
-  return (title, asked) => openSlip({ title, ...asked, digits, onDone });
+  return (title: string, asked: SlipOrder, before?: LevelChanges) =>
+    openSlip({ title, ...asked, before, digits, onDone });
 }
 
 interface EntryRowProps {
@@ -147,10 +148,10 @@ function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row">
   const preview = useRowSlip(row);
   const { ticket, price_open, sl, tp } = entry;
   const pending = "time_setup" in entry;
-  const onPreview = (changes: LevelChanges) => {
+  const onPreview = (changes: LevelChanges, before: LevelChanges) => {
     const args = { account: row.account, ticket, ...changes };
-    if (pending) preview(t("Ubah order #{ticket}", { ticket }), { tool: "preview_modify_order", args });
-    else preview(t("Ubah SL/TP #{ticket}", { ticket }), { tool: "preview_modify_position", args });
+    if (pending) preview(t("Ubah order #{ticket}", { ticket }), { tool: "preview_modify_order", args }, before);
+    else preview(t("Ubah SL/TP #{ticket}", { ticket }), { tool: "preview_modify_position", args }, before);
   };
   const levels = { price: pending ? price_open : undefined, sl, tp };
   const limitPrice = pending ? entry.limit_price : undefined;

@@ -14,7 +14,7 @@ export interface LevelTyping {
 /** What is typed over the levels as they are now; a field that wasn't touched follows them. */
 export function useLevelTyping(levels: Levels, digits: number, { typed, onType }: LevelTyping) {
   const [refused, setRefused] = useState(false);
-  const { changes, unreadable } = levelChanges(levels, typed, digits);
+  const { changes, before, unreadable } = levelChanges(levels, typed, digits);
   const anyChange = Object.keys(changes).length > 0;
   const names: LevelName[] = levels.price === undefined ? ["sl", "tp"] : ["price", "sl", "tp"];
   return {
@@ -25,12 +25,13 @@ export function useLevelTyping(levels: Levels, digits: number, { typed, onType }
     /** The last try to go on was refused, and there is nothing to go on with. */
     unchanged: refused && unreadable.length === 0 && !anyChange,
     isWrong: (name: LevelName) => refused && unreadable.includes(name),
-    textOf: (name: LevelName) => typed[name] ?? priceText(levels[name] ?? 0, digits),
-    type: (name: LevelName, text: string) => onType({ ...typed, [name]: text }),
-    submit(goOn: (changes: LevelChanges) => void): void {
+    textOf: (name: LevelName) => typed[name]?.text ?? priceText(levels[name] ?? 0, digits),
+    type: (name: LevelName, text: string) =>
+      onType({ ...typed, [name]: { text, before: typed[name]?.before ?? levels[name] ?? 0 } }),
+    submit(goOn: (changes: LevelChanges, before: LevelChanges) => void): void {
       const ready = unreadable.length === 0 && anyChange;
       setRefused(!ready);
-      if (ready) goOn(changes);
+      if (ready) goOn(changes, before);
     },
   };
 }

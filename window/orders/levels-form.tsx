@@ -14,7 +14,8 @@ interface LevelsFormProps extends LevelTyping {
   focus: LevelName;
   /** Nothing can be sent now; what was typed stays. */
   away: boolean;
-  onPreview(changes: LevelChanges): void;
+  /** `before`: the same levels as the person found them. */
+  onPreview(changes: LevelChanges, before: LevelChanges): void;
   /** Escape leaves it. */
   onClose(): void;
 }

@@ -1,9 +1,11 @@
 import { t } from "../../shared/i18n/t.ts";
+import type { ConfirmResult } from "../../shared/orders.ts";
 import { closedSince } from "../account/closed-profit.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { result, type SlipUnits } from "./figures.ts";
+import { goneBefore } from "./outcome.tsx";
 import type { SlipPreview } from "./preview.ts";
 import { closedTickets } from "./preview-now.ts";
 import { SlipRows } from "./rows.tsx";
@@ -13,14 +15,16 @@ const CLOCK_ERROR_MS = 2000;
 
 interface SlipClosedResultProps {
   preview: SlipPreview;
+  answer: ConfirmResult;
   since: number;
   units: SlipUnits;
   account: string | undefined;
 }
 
 /** What the closing came to, as soon as the history tells; only the active account's is at hand. */
-export function SlipClosedResult({ preview, since, units, account }: SlipClosedResultProps) {
-  const tickets = closedTickets(preview);
+export function SlipClosedResult({ preview, answer, since, units, account }: SlipClosedResultProps) {
+  const gone = goneBefore(answer);
+  const tickets = closedTickets(preview).filter((ticket) => !gone.includes(ticket));
   const isActive = useAccountKey() === account;
   const deals = useTradeProfit(isActive && tickets.length > 0)?.deals;
   const offset = useServerClockOffset();

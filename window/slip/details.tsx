@@ -2,21 +2,24 @@ import { t } from "../../shared/i18n/t.ts";
 import { remarkTexts } from "../base/errors.ts";
 import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
 import { SlipGridTable } from "./grid-table.tsx";
+import { levelChangeText } from "./levels.ts";
 import { SlipMovedPrice } from "./moved-price.tsx";
 import { SlipNews } from "./news.tsx";
 import { newOrderSymbol, type SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
+import { type LevelsBefore, undoneMoves } from "./undone-moves.ts";
 import { SlipWiderSpread } from "./wider-spread.tsx";
 
 interface SlipDetailsProps {
   preview: SlipPreview;
   units: SlipUnits;
   account: string | undefined;
+  before: LevelsBefore | undefined;
   isOvertaken: boolean;
 }
 
 /** The figures of a preview, and what speaks against it. */
-export function SlipDetails({ preview, units, account, isOvertaken }: SlipDetailsProps) {
+export function SlipDetails({ preview, units, account, before, isOvertaken }: SlipDetailsProps) {
   const { legs, grid_action, bulk_action, warnings = [], why } = preview;
   return (
     <>
@@ -34,6 +37,14 @@ export function SlipDetails({ preview, units, account, isOvertaken }: SlipDetail
             {t("Disiapkan sebelum order yang baru saja terkirim. Angka dan peringatan di sini belum menghitungnya.")}
           </p>
         )}
+        {undoneMoves(preview, before).map(({ name, from, to }) => (
+          <p key={name} className="slip-caution" role="status">
+            {t("{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan Anda ini membatalkannya.", {
+              what: { price: t("Harga order"), sl: "Stop loss", tp: "Take profit" }[name],
+              change: levelChangeText({ from, to }, units.digits),
+            })}
+          </p>
+        ))}
         <SlipMovedPrice preview={preview} units={units} account={account} />
         <SlipWiderSpread preview={preview} units={units} account={account} />
         <SlipNews symbol={newOrderSymbol(preview)} account={account} />

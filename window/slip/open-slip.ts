@@ -1,6 +1,7 @@
 import { createContext, useContext, useSyncExternalStore } from "react";
 import type { SlipOffer } from "../../shared/orders.ts";
 import type { ToolArgs, ToolThat } from "../base/data/tools.ts";
+import type { LevelsBefore } from "./undone-moves.ts";
 
 type PreviewTool = ToolThat<{ does: "previews" }>;
 
@@ -14,6 +15,8 @@ export type SlipRequest = ((SlipOrder & { preview?: undefined }) | (SlipOffer & 
   from?: string;
   /** Decimals of prices; without them, as many as the preview's prices have. */
   digits?: number;
+  /** Of a change, the levels as its user found them: they may be moved in MT5 before the slip opens. */
+  before?: LevelsBefore;
   /**
    * AI Chat prepared it, so that only the user can send it. Escape puts it aside, and its step in the conversation shows
    * it again.

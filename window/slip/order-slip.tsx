@@ -167,10 +167,20 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
           </p>
           {phase.at === "done" ? (
             <SlipOutcome answer={phase.answer} preview={preview} units={units}>
-              <SlipClosedResult preview={preview} since={phase.since} units={units} account={slip.account} />
+              <SlipClosedResult
+                {...{ preview, units }}
+                answer={phase.answer}
+                since={phase.since}
+                account={slip.account}
+              />
             </SlipOutcome>
           ) : (
-            <SlipDetails preview={preview} units={units} account={slip.account} isOvertaken={slip.isOvertaken} />
+            <SlipDetails
+              {...{ preview, units }}
+              account={slip.account}
+              before={slip.request.before}
+              isOvertaken={slip.isOvertaken}
+            />
           )}
         </>
       )}

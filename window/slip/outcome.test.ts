@@ -73,13 +73,14 @@ test.each([
   expect(stepLabel(step)).toBe(text);
 });
 
-test("a step tells its order's number once", () => {
+test("a step tells its order's number once, and what was closed before it", () => {
   const steps = [
     { step: "order 2", sent: true, order: 934 },
     { step: "order 935", sent: true, order: 935 },
+    { step: "position 12", sent: true, gone: [11] },
   ];
   const text = renderToStaticMarkup(createElement(SlipSteps, { steps })).replace(/<[^>]*>/g, "");
-  expect(text).toBe("✓ Order ke-2 (#934)✓ Order #935");
+  expect(text).toBe("✓ Order ke-2 (#934)✓ Order #935✓ Posisi #12. Sudah tertutup sebelumnya: #11.");
 });
 
 test("in English one position and several are told apart", () => {

@@ -12,7 +12,7 @@ import { failureText } from "./failure.ts";
 import { changeFigures, type SlipUnits } from "./figures.ts";
 import type { SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
-import { SlipSteps } from "./steps.tsx";
+import { goneText, SlipSteps } from "./steps.tsx";
 
 /** The reply to one order, to a bundle of them (`steps`), or to closes that went out together (`sent`, `skipped`). */
 interface Reply {
@@ -40,6 +40,13 @@ interface Closed {
 
 /** The expert's reply comes as it sent it: an older one may give a number here. */
 const listOf = (closes: unknown): Closed[] => (Array.isArray(closes) ? closes : []);
+
+/** Of the positions that were to be closed, those that somebody else had closed before. */
+export function goneBefore({ result }: ConfirmResult): readonly number[] {
+  const { steps = [], skipped } = result as Reply;
+  const together = listOf(skipped).filter(({ reason }) => reason === "gone");
+  return [...steps.flatMap(({ gone = [] }) => gone), ...together.map(({ ticket }) => ticket)];
+}
 
 /** How many requests went through, of how many; nothing for a single order. */
 function countOf({ steps, done = 0, sent, skipped }: Reply): { done: number; total: number } | undefined {
@@ -109,7 +116,11 @@ export function SlipOutcome({ answer, preview, units, children }: SlipOutcomePro
       {steps && <SlipSteps steps={steps} />}
       {listOf(skipped).map(
         ({ ticket, reason }) =>
-          reason !== "open" && <p key={ticket}>{t("Posisi #{ticket} tidak ditutup.", { ticket })}</p>,
+          reason !== "open" && (
+            <p key={ticket}>
+              {reason === "gone" ? goneText([ticket]) : t("Posisi #{ticket} tidak ditutup.", { ticket })}
+            </p>
+          ),
       )}
       {basket?.set && <p className="muted">{t("Target total {n} dipantau EA.", { n: formatAmount(basket.target) })}</p>}
       {basket && !basket.set && (

@@ -3,7 +3,7 @@ import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/anal
 import { directionOf, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
-import { type Level, type SlipPosition as Position, type SlipPreview, stepTickets } from "./preview.ts";
+import { isChange, type Level, type SlipPosition as Position, type SlipPreview, stepTickets } from "./preview.ts";
 
 type Order = ToolAnswer<"get_pending_orders">["orders"][number];
 type SymbolFacts = MoneyFacts & Pick<ToolAnswer<"get_symbol_info">, "ask">;
@@ -72,9 +72,6 @@ function closeManyNow({ only_profit, orders, steps = [] }: SlipPreview, open: re
   const estimated_result = round(counted.reduce((sum, one) => sum + floatingOf(one), 0));
   return { open, positions: open.length, ...(orders && { orders: orders - filled }), estimated_result };
 }
-
-const isChange = (level: unknown): level is { from: number; to: number; stays?: true } =>
-  typeof level === "object" && level !== null && "from" in level;
 
 const follow = <L>(level: L, now: number): L =>
   isChange(level) ? { ...level, from: now, ...(level.stays && { to: now }) } : level;

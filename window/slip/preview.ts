@@ -15,6 +15,8 @@ export type SlipPosition = ToolAnswer<"get_positions">["positions"][number];
 
 /** A price, or a level before and after (0 where none is set). */
 export type Level = SlipPreview["sl"];
+export const isChange = (level: unknown): level is { from: number; to: number; stays?: true } =>
+  typeof level === "object" && level !== null && "from" in level;
 export type SlipLeg = NonNullable<SlipPreview["legs"]>[number];
 
 /** How many requests one confirmation sends; 0 for a single order. */

@@ -4,6 +4,7 @@ import type { BundleStep } from "../../shared/orders.ts";
 import { problemLine } from "../base/errors.ts";
 import { lotText } from "../base/format.ts";
 import { failureText } from "./failure.ts";
+import { ticketsText } from "./figures.ts";
 
 /** "order 3" is the third of a grid; tickets are longer: "order 5120441", "positions 11, 12". */
 export function stepLabel(step: string): string {
@@ -14,11 +15,15 @@ export function stepLabel(step: string): string {
   return `${kind === "order" ? "Order" : t("Posisi")} #${list.replaceAll(", ", ", #")}`;
 }
 
+/** Of what was to be closed. */
+export const goneText = (tickets: readonly number[]): string =>
+  t("Sudah tertutup sebelumnya: {tickets}.", { tickets: ticketsText(tickets) });
+
 /** What became of the steps of a bundle. */
 export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
   return (
     <ol className="slip-steps copyable">
-      {steps.map(({ step, order, filled_volume: lots, changed, error, why, fate }) => {
+      {steps.map(({ step, order, filled_volume: lots, gone, changed, error, why, fate }) => {
         const unsure = fate === "unknown";
         const [mark, tone] = error === undefined ? ["✓", "slip-step-ok"] : unsure ? ["?", "warn"] : ["✕", "loss"];
         const label = stepLabel(step);
@@ -27,6 +32,7 @@ export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
             <span className={tone}>{mark}</span> {label}
             {order !== undefined && !label.endsWith(`#${order}`) && <span className="muted"> (#{order})</span>}
             {changed && ` ${changedText(changed)}`}
+            {gone && `. ${goneText(gone)}`}
             {lots !== undefined && ` ${t("Terisi {lots} lot.", { lots: lotText(lots) })}`}
             {error !== undefined && `: ${failureText(problemLine({ error, why }), unsure, why)}`}
           </li>

@@ -61,8 +61,11 @@ export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figu
   onceFilled?: PlannedStep;
 }
 
+const positionsLabel = (tickets: readonly number[]) =>
+  `${tickets.length > 1 ? "positions" : "position"} ${tickets.join(", ")}`;
+
 export const positionLeg = (tickets: readonly number[], preview: PlannedStep["preview"]): PlannedStep => ({
-  label: `${tickets.length > 1 ? "positions" : "position"} ${tickets.join(", ")}`,
+  label: positionsLabel(tickets),
   refused: (why) => because("position_refused", { tickets, why }),
   preview,
 });
@@ -335,11 +338,24 @@ async function confirmStep(
     const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }), ...(changed && { changed }) };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
     const unclosed = warning !== undefined && { error: warning, why: result.why };
-    return { step: { step: leg.label, sent: executed, ...(fate && { fate }), ...numbers, ...unclosed }, unlogged };
+    const step = { step: leg.label, sent: executed, ...(fate && { fate }), ...numbers, ...unclosed };
+    return { step: { ...step, ...withoutGone(leg, result) }, unlogged };
   } catch (error) {
     const step = { step: leg.label, sent: false, fate: fateOf(error), ...problemOf(error) };
     return { step, lineFailed: isOfLine(error) };
   }
+}
+
+/** Of positions that were to close together, some may have been closed before: by a stop, or by their user in MT5. */
+function withoutGone({ preview: { request } }: BundleLeg, { skipped }: TradeReply): Partial<BundleStep> {
+  if (request.action !== "close_many" || !Array.isArray(skipped)) return {};
+  const gone: number[] = skipped.flatMap(({ ticket, reason }) => (reason === "gone" ? ticket : []));
+  if (gone.length === 0) return {};
+  const closed = request.tickets
+    .split(",")
+    .map(Number)
+    .filter((ticket) => !gone.includes(ticket));
+  return { gone, ...(closed.length > 0 && { step: positionsLabel(closed) }) };
 }
 
 /** Whether the leg's waiting order is an open position by now; the broker gives that the order's number. */

@@ -149,6 +149,7 @@ export const marketTrading = {
   "{n} dibatalkan, masih terbuka.": "{n} cancelled, still open.",
   "{side} entry dari": "{side} entry from",
   "{side} entry sampai": "{side} entry to",
+  "Sudah tertutup sebelumnya: {tickets}.": "Already closed before: {tickets}.",
   "{n} dilewati: sudah tertutup.": "{n} skipped: already closed.",
   "hasil sejauh ini": "result so far",
   Ditutup: "Closed",
@@ -259,6 +260,8 @@ export const marketTrading = {
   "Margin dipakai": "Margin used",
   "0 (leverage tak terbatas)": "0 (unlimited leverage)",
   "Entry asisten sesudahnya": "Assistant entries afterwards",
+  "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan Anda ini membatalkannya.":
+    "{what} has meanwhile been changed elsewhere: {change}. Your change takes that back.",
   "Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.":
     "The price has moved to {price}. This order will be filled near there.",
   "Harga sudah bergerak ke {price}. Bila terisi di sana, hasil jika kena SL {result}.":

@@ -3,7 +3,10 @@ import type { TradeLine } from "./trade-line.ts";
 
 /** What the hand asks of a trade's lines. Nothing is changed here: a moved line returns until its data change. */
 export interface TradeLineActions {
-  /** A line was dropped at another price, rounded to the digits. Without this the lines are only painted. */
+  /**
+   * A line was dropped at another price, rounded to the digits; `line` has the one from which it was taken. Without this
+   * the lines are only painted.
+   */
   onMove?: (line: TradeLine, price: number) => void;
   /** A line's trade or level changed so much under the hand that the move was given up. */
   onLost?: () => void;

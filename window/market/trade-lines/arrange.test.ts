@@ -45,7 +45,7 @@ test("a level that waits for confirmation is seen in full, though its trade is i
 });
 
 test("a dragged handle is painted as the level that it would set", () => {
-  const drag = { id: "p2:tp", price: 250, pressY: 9, moved: true };
+  const drag = { id: "p2:tp", from: 200, price: 250, pressY: 9, moved: true };
   expect(arranged("all", { drag }).at(-1)).toMatchObject({ kind: "tp", price: 250, label: "TP 250, +5" });
   const byKeys = arranged("all", { drag: { ...drag, pressY: undefined } }).at(-1);
   expect(byKeys?.label).toBe("TP 250, +5, menunggu konfirmasi");
@@ -54,6 +54,6 @@ test("a dragged handle is painted as the level that it would set", () => {
 
 test("a dragged order doesn't melt into the one that it passes", () => {
   const orders = [entry("o1", "BUY LIMIT", 100), entry("o2", "BUY LIMIT", 200)];
-  const drag = { id: "o1:price", price: 199, moved: true };
+  const drag = { id: "o1:price", from: 190, price: 199, moved: true };
   expect(shown(arranged("compact", { drag }, orders))).toBe("(o2:price) o1:price");
 });

@@ -69,7 +69,7 @@ export function TradeRow({ row, crowd, stage, active }: TradeRowProps) {
           line={line}
           stage={stage}
           className={`line-${line.kind}`}
-          onMove={(price) => stage.onMove?.(line, price)}
+          onMove={(price, from) => stage.onMove?.({ ...line, price: from }, price)}
           onLost={stage.onLost}
           name={t("Geser {label}", { label })}
           tip={t(

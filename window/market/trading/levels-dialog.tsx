@@ -14,8 +14,8 @@ interface LevelsDialogProps extends Levels, LevelTyping {
   limitPrice?: number | null;
   /** It was a pending order when the dialog was opened. */
   hasFilled: boolean;
-  /** Only what was changed; 0 removes a level. */
-  onSubmit(changes: LevelChanges): void;
+  /** Only what was changed; 0 removes a level. `before`: the same levels as the person found them. */
+  onSubmit(changes: LevelChanges, before: LevelChanges): void;
   onClose(): void;
 }
 

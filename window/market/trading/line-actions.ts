@@ -35,7 +35,9 @@ export function moveRequest(line: TradeLine, price: number, account: string | un
   const title = line.common
     ? t("Geser {what} {kind} #{ticket} saja", named)
     : t("Geser {what} {kind} #{ticket}", named);
-  return { title, ...modifyOrder(trade, { [level]: price }, account) };
+  // A handle for a level that the trade doesn't have stands at the entry.
+  const before = level === "price" || line.reached ? line.price : 0;
+  return { title, before: { [level]: before }, ...modifyOrder(trade, { [level]: price }, account) };
 }
 
 interface LineMenuHost {

@@ -150,6 +150,7 @@ test("a dropped line waits at its new price, and its slip changes that level alo
 
   expect(moveRequest(stop, 1995, "main")).toEqual({
     title: "Move SL of position #1",
+    before: { sl: 1990 },
     tool: "preview_modify_position",
     args: { account: "main", ticket: 1, sl: 1995 },
   });

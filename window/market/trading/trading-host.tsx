@@ -55,13 +55,13 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
   const what = trade && `${typeName(trade.type)} ${lotText(trade.volume)} lot ${trade.symbol}`;
   const name = [what, tradeName(target)].filter(Boolean).join(", ");
   const close = () => editedLevels.set(null);
-  const submit = (changes: LevelChanges) => {
+  const submit = (changes: LevelChanges, before: LevelChanges) => {
     close();
     const title = changes.price === undefined ? t("Ubah SL / TP {name}", { name }) : t("Ubah {name}", { name });
     // What was refused, or not sent after all, can be mended.
     let spent = false;
     openSlip({
-      ...{ title, digits },
+      ...{ title, digits, before },
       ...modifyOrder(target, changes, account),
       onSpent() {
         spent = true;

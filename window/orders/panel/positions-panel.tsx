@@ -1,5 +1,6 @@
 import { createPortal } from "react-dom";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { closeOffer } from "../../closing/close-ask.ts";
 import { CloseAllDialog } from "../../closing/close-dialog.tsx";
 import { commonSymbolName } from "../../closing/position-rules.ts";
 import { CardList } from "./card-list.tsx";
@@ -23,8 +24,7 @@ function CloseQuestion({ panel }: { panel: Panel }) {
   const { desk, all, nameOf, digitsOf, currency } = panel;
   const { ask, busy, progress } = desk.state.use();
   if (!ask) return null;
-  const tickets = new Set(ask.kind === "one" ? [ask.ticket] : ask.tickets);
-  const offered = all.filter(({ ticket }) => tickets.has(ticket));
+  const { offered } = closeOffer(ask, all);
   // Outside the box, which would bound it, but inside what the lock covers.
   return createPortal(
     <CloseAllDialog

@@ -33,7 +33,8 @@ interface LineSliderProps {
   name: string;
   tip: string;
   className?: string;
-  onMove?: (price: number) => void;
+  /** `from`: where the line stood as it was taken. */
+  onMove?: (price: number, from: number) => void;
   /** The line went, or was drawn anew as something else, while it was on its way to another price. */
   onLost?: () => void;
   children: ReactNode;
@@ -46,8 +47,9 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, onL
   const pressed = () => hand.dragOf(line)?.pressY !== undefined;
 
   function drop(): void {
+    const { from = line.price } = hand.dragOf(line) ?? {};
     const moved = hand.drop(line);
-    if (moved !== undefined) onMove?.(moved);
+    if (moved !== undefined) onMove?.(moved, from);
   }
 
   // No release is reported to an element that is gone.

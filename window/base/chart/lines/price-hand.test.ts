@@ -35,3 +35,15 @@ test("keys add up in whole points, and a pointer that passes by leaves them alon
   hand.pull(line, 300, 1.1);
   expect(hand.drop(line)).toBe(1.2454);
 });
+
+test("a line that is moved under the hand was taken from where it stood", () => {
+  const hand = newHand();
+  const movedLine = { ...line, price: 1.24 };
+  hand.press(line, 100);
+  hand.pull(movedLine, 140, 1.2);
+  expect(hand.dragOf(movedLine)).toMatchObject({ from: line.price, price: 1.2 });
+  hand.cancel();
+  hand.nudge(line, 10, { digits: 4 });
+  hand.nudge(movedLine, 10, { digits: 4 });
+  expect(hand.dragOf(movedLine)?.from).toBe(line.price);
+});

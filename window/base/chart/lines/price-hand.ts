@@ -12,6 +12,8 @@ export interface PricedLine {
 export interface PriceDrag {
   /** Only the line's id: the line itself may be renewed at any time. */
   id: string;
+  /** Where the line stood as it was taken; it may have been moved meanwhile. */
+  from: number;
   price: number;
   /** None for a move by keys. */
   pressY?: number;
@@ -39,7 +41,7 @@ export class PriceHand {
   }
 
   press({ id, price }: PricedLine, y: number): void {
-    this.#drag.set({ id, price, pressY: y, moved: false });
+    this.#drag.set({ id, from: price, price, pressY: y, moved: false });
   }
 
   /** The pointer stands at `y`, where the price is `price`. */
@@ -54,7 +56,7 @@ export class PriceHand {
     const drag = this.dragOf(line);
     const by = Math.sign(points) * Math.max(Math.abs(points) * 10 ** -digits, tickSize);
     const price = onTick((drag ?? line).price + by, digits, tickSize);
-    this.#drag.set({ ...drag, id: line.id, price, moved: true });
+    this.#drag.set({ from: line.price, ...drag, id: line.id, price, moved: true });
   }
 
   /** Ends the line's drag, and answers its new price if it has one. */
