@@ -56,6 +56,8 @@ export interface BundleStep extends Partial<Problem> {
   deal?: number;
   /** Lots that were filled by the time of the answer. */
   filled_volume?: number;
+  /** How many positions have closed, of several that close together. */
+  closed?: number;
   changed?: ChangedLevels;
 }
 

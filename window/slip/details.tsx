@@ -6,6 +6,7 @@ import { SlipMovedPrice } from "./moved-price.tsx";
 import { SlipNews } from "./news.tsx";
 import { newOrderSymbol, type SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
+import { SlipStillWaiting } from "./still-waiting.tsx";
 import { SlipWiderSpread } from "./wider-spread.tsx";
 
 interface SlipDetailsProps {
@@ -34,6 +35,7 @@ export function SlipDetails({ preview, units, account, isOvertaken }: SlipDetail
             {t("Disiapkan sebelum order yang baru saja terkirim. Angka dan peringatan di sini belum menghitungnya.")}
           </p>
         )}
+        <SlipStillWaiting preview={preview} cancels={preview.steps} account={account} />
         <SlipMovedPrice preview={preview} units={units} account={account} />
         <SlipWiderSpread preview={preview} units={units} account={account} />
         <SlipNews symbol={newOrderSymbol(preview)} account={account} />
