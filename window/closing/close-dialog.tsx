@@ -163,13 +163,8 @@ function useStillWaiting(asked: boolean): string {
   const key = useApp().active?.key;
   const orders = useTool("get_pending_orders", undefined, 2000, asked).data?.orders.length ?? 0;
   const armed = useTool("list_automations", { kind: "task" }, 2000, asked).data?.armed;
-  return key
-    ? mayOpenText(
-        orders,
-        armed?.find(({ account }) => account === key),
-        alertsForTeam(key),
-      )
-    : "";
+  const own = armed?.find(({ account }) => account === key);
+  return mayOpenText(orders, own, key ? alertsForTeam(key) : 0);
 }
 
 function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
