@@ -58,6 +58,8 @@ export interface BundleStep extends Partial<Problem> {
   filled_volume?: number;
   /** The positions of this step that were closed before it. */
   gone?: readonly number[];
+  /** How many positions have closed, of several that close together. */
+  closed?: number;
   changed?: ChangedLevels;
 }
 

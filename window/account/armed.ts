@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
+import { joined } from "../base/joined.ts";
 
 /** What waits or runs by itself on one account. */
 export type Armed = ToolAnswer<"list_automations">["armed"][number];
@@ -18,3 +19,13 @@ export const armedText = (armed: Partial<Armed>, alerts = 0): string =>
     .filter(([, count]) => count)
     .map(([name, count]) => `${name} ${count}`)
     .join(", ");
+
+/** What can still open positions, and where that is cancelled which no list of orders shows; nothing if nothing waits. */
+export function mayOpenText(orders: number, armed: Partial<Armed> = {}, alerts = 0): string {
+  const what = joined(", ", orders > 0 && `${t("order pending")} ${orders}`, armedText(armed, alerts));
+  return joined(
+    " ",
+    what && t("Masih menunggu dan bisa membuka posisi: {what}.", { what }),
+    armed.conditional_orders && t("Order bersyarat dibatalkan di Otomasi."),
+  );
+}

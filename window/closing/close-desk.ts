@@ -100,6 +100,7 @@ export class CloseDesk {
     try {
       const outcome = await this.#close(ask, asked, { account, factsOf, onClosed: this.#mark });
       if (ask.kind === "close" && outcome.rows.length > 0) {
+        if (ask.locked > 0) outcome.notes.push(t("{n} posisi bergembok tetap terbuka.", { n: ask.locked }));
         if (others > 0) outcome.notes.push(t("{n} posisi lain tetap terbuka.", { n: others }));
         const known = positions.map(({ ticket }) => ticket);
         outcome.notes.push(...(await stillWaiting(account, known, this.#outside)));

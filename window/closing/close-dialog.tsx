@@ -1,8 +1,10 @@
 import { useEffect, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { mayOpenText } from "../account/armed.ts";
 import { UsdNote } from "../account/figures.tsx";
 import { AccountTag } from "../account/widgets.tsx";
+import { alertsForTeam } from "../alerts/store.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
@@ -22,7 +24,6 @@ import { type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } f
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
 import { entriesText, type ListedPosition, sideArrowText } from "./position-rules.ts";
-import { ordersMayOpen } from "./still-waiting.ts";
 import "./close-dialog.css";
 
 /** Whoever has looked at the question for so long may have left it: a key that is hit then is no yes. */
@@ -157,10 +158,19 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
 const lots = (positions: readonly ListedPosition[]) =>
   `${lotText(positions.reduce((sum, { volume }) => sum + volume, 0))} lot`;
 
+/** What can open positions once all are closed. */
+function useStillWaiting(asked: boolean): string {
+  const key = useApp().active?.key;
+  const orders = useTool("get_pending_orders", undefined, 2000, asked).data?.orders.length ?? 0;
+  const armed = useTool("list_automations", { kind: "task" }, 2000, asked).data?.armed;
+  const own = armed?.find(({ account }) => account === key);
+  return mayOpenText(orders, own, key ? alertsForTeam(key) : 0);
+}
+
 function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
   const { ask, offer, symbol, nameOf = (name) => name, digits } = props;
   const { offered, others } = offer;
-  const waiting = useTool("get_pending_orders", undefined, 2000, ask.kind === "close").data?.orders.length ?? 0;
+  const waiting = useStillWaiting(ask.kind === "close");
   if (ask.kind === "one") {
     const [{ type, volume, price_open, price_current }] = offered;
     const move = type === "BUY" ? price_current - price_open : price_open - price_current;
@@ -227,7 +237,7 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
         {ask.locked > 0 && ` ${t("{n} posisi bergembok dilewati.", { n: ask.locked })}`}
       </p>
       {others > 0 && <p className="warn">{t("{n} posisi lain tetap terbuka.", { n: others })}</p>}
-      {waiting > 0 && <p className="warn">{ordersMayOpen(waiting)}</p>}
+      {waiting && <p className="warn">{waiting}</p>}
     </>
   );
 }

@@ -332,16 +332,17 @@ test("whoever closes all is told what has opened since, and what still may; clic
     await vi.advanceTimersByTimeAsync(300);
     return closeReceipts.get().at(-1)?.notes;
   };
-  const waiting = "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1, alert 1.";
+  const waiting =
+    "Masih menunggu dan bisa membuka posisi: order pending 2, order bersyarat 1, alert 1. Order bersyarat dibatalkan di Otomasi.";
   // As where the list was filtered.
   expect(await notes(1)).toEqual(["1 posisi lain tetap terbuka.", waiting]);
   onLook = () => {
     if (open.length === 0) open = [position(3)];
   };
   expect(await notes(2)).toEqual(["1 posisi terbuka sementara itu.", waiting]);
-  // One with a padlock stays open, and takes nothing from the warning.
+  // One with a padlock stays open, too.
   open = [position(4), position(5)];
-  expect(await notes(4, 1)).toEqual([expect.stringContaining("order pending 2")]);
+  expect(await notes(4, 1)).toEqual(["1 posisi bergembok tetap terbuka.", waiting]);
   expect(dropped.mock.calls).toEqual([["A"], ["A"], ["A"]]);
 });
 

@@ -1,14 +1,9 @@
 import { t } from "../../shared/i18n/t.ts";
-import { armedText } from "../account/armed.ts";
+import { mayOpenText } from "../account/armed.ts";
 import { alertsForTeam } from "../alerts/store.ts";
-import { joined } from "../base/joined.ts";
 import { ask } from "../slip/without-slip.ts";
 import type { CloseOutside } from "./close-one.ts";
 import type { ListedPosition } from "./position-rules.ts";
-
-const mayOpen = (what: string) => t("Masih menunggu dan bisa membuka posisi: {what}.", { what });
-const ordersText = (n: number) => `${t("order pending")} ${n}`;
-export const ordersMayOpen = (n: number) => mayOpen(ordersText(n));
 
 /**
  * What whoever has closed the last position of a symbol, or of all, must know. On a netting account, orders that were to
@@ -23,7 +18,7 @@ export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account
   const open = positions.data.positions.filter((other) => other.ticket !== ticket);
   if (open.some((other) => other.symbol === symbol)) return [];
   const n = pending.data.orders.filter((order) => open.length === 0 || order.symbol === symbol).length;
-  return n > 0 ? [ordersMayOpen(n)] : [];
+  return n > 0 ? [mayOpenText(n)] : [];
 }
 
 /**
@@ -41,7 +36,6 @@ export async function stillWaiting(account: string, known: readonly number[], { 
   const notes = opened > 0 ? [t("{n} posisi terbuka sementara itu.", { n: opened })] : [];
   const orders = pending.ok ? pending.data.orders.length : 0;
   const armed = automations.ok ? automations.data.armed.find((one) => one.account === account) : undefined;
-  const alerts = alertsForTeam(account);
-  const what = joined(", ", orders > 0 && ordersText(orders), armedText(armed ?? {}, alerts));
-  return what ? [...notes, mayOpen(what)] : notes;
+  const waiting = mayOpenText(orders, armed, alertsForTeam(account));
+  return waiting ? [...notes, waiting] : notes;
 }

@@ -19,6 +19,7 @@ export function confirmLabel(preview: SlipPreview, account: string | undefined):
     return account ? t("Ya, batalkan di {account}", { account }) : t("Ya, batalkan");
   }
   if (live && deed === "change") return account ? t("Ya, ubah di {account}", { account }) : t("Ya, ubah");
+  if (live && deed === "close") return account ? t("Ya, tutup di {account}", { account }) : t("Ya, tutup");
   if (account) return live ? t("Kirim ke {account}", { account }) : t("Validasi di {account}", { account });
   if (legs) return live ? t("Kirim {n} order", { n: legs.length }) : t("Validasi {n} order", { n: legs.length });
   return live ? t("Kirim order") : t("Validasi order");
@@ -30,6 +31,7 @@ function consequence(preview: SlipPreview, account: AccountView | undefined): st
   if (deed === "cancel") return t("Menekan tombol di bawah membatalkan order di broker.");
   // Who fears a second order would say no, and leave the position without its stop.
   if (deed === "change") return t("Menekan tombol di bawah mengubah yang sudah ada di broker. Tidak ada order baru.");
+  if (deed === "close") return t("Menekan tombol di bawah langsung menutupnya di broker. Tidak ada order baru.");
   // On a demo account nothing warns of real money: users would learn to overlook the warning where it is true.
   return account && accountKind(account) === "demo"
     ? t("Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.")

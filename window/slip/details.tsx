@@ -7,6 +7,7 @@ import { SlipMovedPrice } from "./moved-price.tsx";
 import { SlipNews } from "./news.tsx";
 import { newOrderSymbol, type SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
+import { SlipStillWaiting } from "./still-waiting.tsx";
 import { type LevelsBefore, undoneMoves } from "./undone-moves.ts";
 import { SlipWiderSpread } from "./wider-spread.tsx";
 
@@ -45,6 +46,7 @@ export function SlipDetails({ preview, units, account, before, isOvertaken }: Sl
             })}
           </p>
         ))}
+        <SlipStillWaiting preview={preview} cancels={preview.steps} account={account} />
         <SlipMovedPrice preview={preview} units={units} account={account} />
         <SlipWiderSpread preview={preview} units={units} account={account} />
         <SlipNews symbol={newOrderSymbol(preview)} account={account} />

@@ -10,6 +10,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { SlipAccount } from "./account.tsx";
 import { SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
+import { deedOf } from "./deed.ts";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
 import { isUnlimitedLeverage, type SlipUnits, ticketsText } from "./figures.ts";
@@ -64,6 +65,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
           progress={phase.progress}
           total={steps}
           live={phase.preview.mode === "LIVE"}
+          deed={deedOf(phase.preview)}
           isStopped={isStopped}
         />
         {/* The second press of a double click must not put away the slip as well. */}
@@ -166,7 +168,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
             )}
           </p>
           {phase.at === "done" ? (
-            <SlipOutcome answer={phase.answer} preview={preview} units={units}>
+            <SlipOutcome answer={phase.answer} preview={preview} units={units} account={slip.account}>
               <SlipClosedResult
                 {...{ preview, units }}
                 answer={phase.answer}

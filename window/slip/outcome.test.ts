@@ -9,18 +9,22 @@ import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";
 import { SlipSteps, stepLabel } from "./steps.tsx";
+import { leftWaitingText } from "./still-waiting.tsx";
 
 const steps = [
   { step: "order 1", sent: true },
-  { step: "order 2", sent: false },
+  { step: "order 2", sent: false, error: "refused" },
 ];
+const closing = { step: "positions 11, 12", sent: true };
 
 test.each([
   ["LIVE", true, { order: 7 }, "Terkirim ke broker"],
   ["DRY_RUN", false, {}, "Divalidasi broker, tidak dikirim"],
-  ["LIVE", false, { steps, done: 0 }, "0 dari 2 berhasil"],
-  ["DRY_RUN", false, { steps, done: 2 }, "Divalidasi broker, tidak dikirim"],
-  ["DRY_RUN", false, { steps, done: 1 }, "1 dari 2 berhasil"],
+  ["LIVE", false, { steps: [steps[1]] }, "0 dari 1 berhasil"],
+  ["DRY_RUN", false, { steps: [steps[0]] }, "Divalidasi broker, tidak dikirim"],
+  ["DRY_RUN", false, { steps }, "1 dari 2 berhasil"],
+  ["LIVE", true, { steps: [steps[0], closing] }, "3 dari 3 berhasil", "close"],
+  ["LIVE", true, { steps: [{ ...closing, closed: 1, error: "still open" }] }, "1 dari 2 berhasil", "close"],
   ["LIVE", true, { sent: [], skipped: [{ ticket: 4 }] }, "0 dari 1 berhasil"],
   ["LIVE", true, { closed: 3, skipped: 1 }, "Terkirim ke broker"],
   ["LIVE", true, { order: 7 }, "Dibatalkan", "cancel"],
@@ -36,6 +40,7 @@ test.each([
   ["bulk_cancel_pending", "LIVE", "Ya, batalkan"],
   ["cancel", "DRY_RUN", "Validasi order"],
   ["modify", "LIVE", "Ya, ubah"],
+  ["grid_close", "LIVE", "Ya, tutup"],
 ] as const)("the yes to %s in %s says: %s", (action, mode, label) => {
   expect(confirmLabel({ about: { action, symbol: "XAUUSD" }, mode } as SlipPreview, undefined)).toBe(label);
 });
@@ -46,6 +51,14 @@ test.each([
   [{ comment: "Done" }, ""],
 ])("the reply %o reads %j", (reply, text) => {
   expect(replyText(reply)).toBe(text);
+});
+
+test("whoever cancels all pending orders reads what still waits", () => {
+  const orders = [{ ticket: 11 }, { ticket: 12 }, { ticket: 13 }];
+  expect(leftWaitingText(["order 11", "order 13"], orders, 1)).toBe(
+    "Masih menunggu dan bisa membuka posisi: order pending 1, order bersyarat 1. Order bersyarat dibatalkan di Otomasi.",
+  );
+  expect(leftWaitingText(["order 11", "order 12", "order 13"], orders, undefined)).toBe("");
 });
 
 test("progress estimates the rest from the third step on, and keeps refused and unanswered apart", () => {

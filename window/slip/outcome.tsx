@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { sum } from "../../core/analysis/sum.ts";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
@@ -10,9 +11,10 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { type Deed, deedOf, simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
 import { changeFigures, type SlipUnits } from "./figures.ts";
-import type { SlipPreview } from "./preview.ts";
+import { type SlipPreview, stepTickets } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
 import { goneText, SlipSteps } from "./steps.tsx";
+import { SlipStillWaiting } from "./still-waiting.tsx";
 
 /** The reply to one order, to a bundle of them (`steps`), or to closes that went out together (`sent`, `skipped`). */
 interface Reply {
@@ -22,7 +24,6 @@ interface Reply {
   fill_price?: number;
   filled_volume?: number;
   steps?: BundleStep[];
-  done?: number;
   basket?: { set: boolean; target: number; note?: string } & Partial<Problem>;
   warning?: string;
   /** Of `warning`. */
@@ -48,9 +49,15 @@ export function goneBefore({ result }: ConfirmResult): readonly number[] {
   return [...steps.flatMap(({ gone = [] }) => gone), ...together.map(({ ticket }) => ticket)];
 }
 
-/** How many requests went through, of how many; nothing for a single order. */
-function countOf({ steps, done = 0, sent, skipped }: Reply): { done: number; total: number } | undefined {
-  if (steps) return { done, total: steps.length };
+const entriesIn = (step: string): number => stepTickets([step]).length;
+
+/** How many orders and positions went through, of how many; nothing for a single order. */
+function countOf({ steps, sent, skipped }: Reply): { done: number; total: number } | undefined {
+  if (steps) {
+    // One step may close several positions.
+    const done = ({ step, closed, error }: BundleStep) => closed ?? (error === undefined ? entriesIn(step) : 0);
+    return { done: sum(steps, done), total: sum(steps, ({ step }) => entriesIn(step)) };
+  }
   return Array.isArray(sent) ? { done: sent.length, total: sent.length + listOf(skipped).length } : undefined;
 }
 
@@ -94,11 +101,12 @@ interface SlipOutcomeProps {
   answer: ConfirmResult;
   preview: SlipPreview;
   units: SlipUnits;
+  account: string | undefined;
   children?: ReactNode;
 }
 
 /** What the broker made of it. */
-export function SlipOutcome({ answer, preview, units, children }: SlipOutcomeProps) {
+export function SlipOutcome({ answer, preview, units, account, children }: SlipOutcomeProps) {
   const told = answer as ConfirmResult<Reply>;
   const { steps, basket, warning, why, skipped } = told.result;
   const reply = steps ? "" : replyText(told.result);
@@ -114,6 +122,11 @@ export function SlipOutcome({ answer, preview, units, children }: SlipOutcomePro
       {children}
       {told.mode !== "LIVE" && (deed || warning) && <p className="muted">{simulatedText(deed)}</p>}
       {steps && <SlipSteps steps={steps} />}
+      <SlipStillWaiting
+        preview={preview}
+        cancels={steps?.flatMap(({ step, error }) => (error === undefined ? step : []))}
+        account={account}
+      />
       {listOf(skipped).map(
         ({ ticket, reason }) =>
           reason !== "open" && (

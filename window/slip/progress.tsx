@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { useNow } from "../base/clocks.ts";
+import type { Deed } from "./deed.ts";
 import type { SlipProgressState } from "./session.ts";
 import { SlipSteps } from "./steps.tsx";
 
@@ -33,17 +34,21 @@ interface SlipProgressProps {
   progress: SlipProgressState;
   total: number;
   live: boolean;
+  deed: Deed | undefined;
   isStopped: boolean;
 }
 
 /** A bundle on its way, order by order. */
-export function SlipProgress({ progress, total, live, isStopped }: SlipProgressProps) {
+export function SlipProgress({ progress, total, live, deed, isStopped }: SlipProgressProps) {
   const { done, current, sums } = progressView(progress, total, useNow(500));
   const n = { n: current, total };
+  const sending = deed
+    ? t("Langkah {n} dari {of}", { n: current, of: total })
+    : t("Mengirim order {n} dari {total}…", n);
   return (
     <div className="slip-progress">
       <p className="slip-progress-head" role="status">
-        {live ? t("Mengirim order {n} dari {total}…", n) : t("Memvalidasi order {n} dari {total}…", n)}
+        {live ? sending : t("Memvalidasi order {n} dari {total}…", n)}
       </p>
       <div
         className={done > 0 ? "slip-progress-bar" : "slip-progress-bar slip-progress-idle"}

@@ -334,11 +334,12 @@ async function confirmStep(
       await turnToPosition(guard, leg);
       return confirm();
     });
-    const { order, deal, changed, warning } = result;
+    const { order, deal, changed, warning, sent } = result;
     const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }), ...(changed && { changed }) };
+    const closed = Array.isArray(sent) && { closed: sent.length };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
     const unclosed = warning !== undefined && { error: warning, why: result.why };
-    const step = { step: leg.label, sent: executed, ...(fate && { fate }), ...numbers, ...unclosed };
+    const step = { step: leg.label, sent: executed, ...(fate && { fate }), ...numbers, ...closed, ...unclosed };
     return { step: { ...step, ...withoutGone(leg, result) }, unlogged };
   } catch (error) {
     const step = { step: leg.label, sent: false, fate: fateOf(error), ...problemOf(error) };

@@ -598,7 +598,7 @@ export const marketChart = {
     "Without an SL, the loss of these positions and orders is unlimited.",
   "Hapus SL dari {n} posisi/order, {where}": "Remove the SL of {n} position{+s}/order{+s}, {where}",
   "Hapus TP dari {n} posisi/order, {where}": "Remove the TP of {n} position{+s}/order{+s}, {where}",
-  "Batalkan {n} order pending, {where}": "Cancel {n} pending orders, {where}",
+  "Batalkan {n} order pending, {where}": "Cancel {n} pending order{+s}, {where}",
   "Bukan milik asisten": "Not the assistant's",
   "Dilewati, bukan milik asisten": "Left out, not the assistant's",
 };
