@@ -67,6 +67,8 @@ export const routineTools = [
     undo: "routines",
     unasked: "never",
     repeatable: true,
+    // Routines belong to no account, but each schedule does.
+    filesFor: ({ schedule }) => Boolean(schedule),
     input: {
       name,
       steps: routineSteps.meta(IN_WORDS),
