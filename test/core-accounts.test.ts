@@ -75,6 +75,7 @@ test("an order of a client that names no account is refused while its user has c
   const routine = { name: "Morning", steps: [{ do: "ask_ai", prompt: "Look at gold" }] };
   await expect(call("save_routine", { ...routine, schedule: { at_wib: "08:30" } })).rejects.toThrow('"Real:2"');
   await call("save_routine", routine);
+  await expect(call("run_routine", { name: "Morning" })).rejects.toThrow('"Real:2"');
   await expect(call("switch_watch", { name: "Gold", enabled: false })).rejects.toThrow('"Real:2"');
 
   // The team would trade there by itself.

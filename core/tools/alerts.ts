@@ -90,18 +90,11 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
 }
 
 /** A model whose first call was slow says it again, and its user would be told twice. */
-function refuseTwin(twin: { id: number | string } | undefined): void {
-  if (twin) throw unfit(`the same alert waits already (id ${twin.id}): nothing new was set`);
-}
-
-async function refuseEaTwin(rt: Runtime, kind: AlertKind, value: number, symbol = ""): Promise<void> {
+async function refuseTwin(rt: Runtime, kind: AlertKind, value: number, symbol = ""): Promise<void> {
   if (!byAi()) return;
-  const alerts = await rt.account().broker.listAlerts();
-  refuseTwin(
-    alerts.find((one) => {
-      return one.state === "active" && one.kind === kind && one.threshold === value && (one.symbol ?? "") === symbol;
-    }),
-  );
+  const waiting = (await rt.account().broker.listAlerts()).filter(({ state }) => state === "active");
+  const twin = waiting.find((one) => one.kind === kind && one.threshold === value && one.symbol === symbol);
+  if (twin) throw unfit(`the same alert waits already (id ${twin.id}): nothing new was set`);
 }
 
 /** The expert can't change an alert. The new one comes first, so that a failure never leaves the user without any. */
@@ -231,7 +224,7 @@ export const alertTools = [
       const ofPrice = kind === "price_above" || kind === "price_below";
       if (ofPrice && !asked) throw unfit("symbol is required for a price alert");
       const symbol = ofPrice && asked ? await resolveSymbol(broker, asked) : undefined;
-      await refuseEaTwin(rt, kind, value, symbol);
+      await refuseTwin(rt, kind, value, symbol);
       return setEaAlert(rt, kind, value, symbol);
     },
   }),

@@ -276,8 +276,9 @@ test.each<[string, Reason, object]>([
   expect(log.list()).toMatchObject([ending]);
 });
 
-test("all conditional orders of a job are counted while it goes on", () => {
+test("all conditional orders of a job are counted while it goes on, also after a refused one", () => {
   for (const id of [4, 5]) call("set_conditional_order", START, sent({ id, status: "pending" }));
+  call("set_conditional_order", START, { ok: false, text: "one like it waits" });
   expect(log.list()).toMatchObject([{ state: "running", result: "2 order bersyarat menunggu" }]);
 });
 

@@ -197,9 +197,10 @@ function soFar(run: AiRun, step: AiRunStep, becameOf: BecameOf): string {
   const all = ending(run, becameOf);
   if (all.state === "unknown") return all.result;
   if (step.phase !== ORDERING) return "";
-  const steps = step.waits ? stepsOf(run).filter(({ waits }) => waits) : [step];
-  const { state, result } = ending({ ...run, steps }, becameOf);
-  return state === "done" && !step.token && !step.waits ? t("AI bekerja") : result;
+  // A correction that was refused leaves the order as it waits.
+  const waiting = step.waits || !step.ok ? stepsOf(run).filter(({ waits }) => waits) : [];
+  const { state, result } = ending({ ...run, steps: waiting.length > 0 ? waiting : [step] }, becameOf);
+  return state === "done" && !step.token && waiting.length === 0 ? t("AI bekerja") : result;
 }
 
 function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" | "reason"> {

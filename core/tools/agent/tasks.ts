@@ -77,9 +77,10 @@ function refuseTwin(rt: Runtime, account: string | null, task: ScheduledTask, du
 /** Adds a task for the call's account, and answers when it first runs. */
 export function putTask(rt: Runtime, work: TaskWork, { due, repeat, at_wib, schedule }: FirstRun) {
   const task = { ...work, repeat, at_wib, runs: 0, schedule };
-  refuseTwin(rt, rt.account().key || null, task, due);
+  const account = rt.account().key || null;
+  refuseTwin(rt, account, task, due);
   checkTaskRoom(rt);
-  const { id, due_at } = rt.automations.add("task", rt.account().key || null, task, author(), due);
+  const { id, due_at } = rt.automations.add("task", account, task, author(), due);
   return { id, due, runs_at: due_at, runs_at_wib: wibMoment(due), repeat, schedule };
 }
 

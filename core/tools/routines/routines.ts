@@ -99,6 +99,7 @@ export const routineTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    leadsToOrders: true,
     input: { name, symbol: z.string().trim().max(40).optional() },
     leaves: ({ name }, rt) => routineLeft(rt.routines.get(name)?.steps),
     run: ({ name, symbol }, rt) => playRoutine(rt, needRoutine(rt, name, " (list_routines shows them)"), symbol),

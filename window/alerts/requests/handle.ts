@@ -54,7 +54,8 @@ function refuseTeamAlert({ id, notify }: PriceAlert): void {
 
 /** A model whose first call was slow says it again, and its user would be told twice. */
 function refuseTwin(asked: PriceAlert): void {
-  const watched = ({ account, symbol, tf, line, bars, ...alert }: PriceAlert) => {
+  const watched = (alert: PriceAlert) => {
+    const { account, symbol, tf, line, bars } = alert;
     const conditions = alertConditions(alert).map(({ op, price, price2, source }) => [op, price, price2, source]);
     return JSON.stringify([account, symbol, tf, line?.drawing, bars, conditions]);
   };
