@@ -47,7 +47,8 @@ test("the expert's alert is set, replaced and deleted, also while the window is 
 });
 
 test("a client that sets the same alert again has one, not two", async () => {
-  const set = (alert: Record<string, unknown>) => begin({ kind: "ai", client: "mcp" }, () => core.call("set_alert", alert));
+  const set = (alert: Record<string, unknown>) =>
+    begin({ kind: "ai", client: "mcp" }, () => core.call("set_alert", alert));
   for (const alert of [
     { ...GOLD, value: 4100 },
     { kind: "equity_below", value: 100 },

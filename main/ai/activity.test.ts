@@ -277,9 +277,14 @@ test.each<[string, Reason, object]>([
 });
 
 test("all conditional orders of a job are counted while it goes on, also after a refused one", () => {
+  let row: object = { kind: "conditional", status: "pending" };
+  log = new AiActivity(undefined, undefined, () => row as AutomationRow);
   for (const id of [4, 5]) call("set_conditional_order", START, sent({ id, status: "pending" }));
   call("set_conditional_order", START, { ok: false, text: "one like it waits" });
   expect(log.list()).toMatchObject([{ state: "running", result: "2 order bersyarat menunggu" }]);
+  row = { kind: "conditional", status: "sent", data: { result: { order: 7 } } };
+  log.tick(START);
+  expect(log.list()).toMatchObject([{ state: "running", result: "Order terkirim: order bersyarat" }]);
 });
 
 test.each<[string, ReturnType<BecameOf>, object]>([

@@ -109,7 +109,8 @@ export class AiActivity {
       Object.assign(step, { waits: undefined }, outcome, { more: this.#more(row.account ?? undefined, outcome.more) });
       return true;
     });
-    const last = run.steps.at(-1);
+    // Whatever its AI did meanwhile, an order that has gone out is the news.
+    const last = ended.findLast(({ ok, sent }) => sent || !ok) ?? run.steps.at(-1);
     if (ended.length > 0 && run.ended) Object.assign(run, ending(run, this.#becameOf));
     else if (last && ended.length > 0) run.result = soFar(run, last, this.#becameOf);
     return ended.length > 0;
