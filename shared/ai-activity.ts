@@ -10,9 +10,12 @@ export interface AiRunStep {
   more: string;
   /** For a sending tool that succeeded, maybe in part: sent to the broker, or only checked in DRY_RUN. */
   sent?: "live" | "dry";
-  /** An order of this step left, and nobody knows what became of it. */
+  /** An order of this step, or one before that its AI hasn't looked for, left, and nobody knows what became of it. */
   unsure?: true;
-  /** Its token was not open any more: the user may have sent the order from the slip. */
+  /**
+   * Its refusal doesn't tell that no order was sent: its token was not open any more, and the user may have sent the order
+   * from the slip, or the same order is still on its way.
+   */
   spent?: true;
   /** Of the order that this step prepared. */
   token?: string;

@@ -69,6 +69,14 @@ test("an order of a client that names no account is refused while its user has c
   await expect(call("save_trade_plan", plan)).rejects.toThrow('"Real:2"');
   await expect(call("add_journal_note", { note: "Bought" })).rejects.toThrow('"Real:2"');
   expect(await core.call("get_journal", { account: DEMO })).toEqual([]);
+  const wish = { key: "lots", text: "Never more than 0.05 lots" };
+  await expect(call("set_preference", { ...wish, applies_to: "account" })).rejects.toThrow('"Real:2"');
+  await call("set_preference", wish);
+  const routine = { name: "Morning", steps: [{ do: "ask_ai", prompt: "Look at gold" }] };
+  await expect(call("save_routine", { ...routine, schedule: { at_wib: "08:30" } })).rejects.toThrow('"Real:2"');
+  await call("save_routine", routine);
+  await expect(call("run_routine", { name: "Morning" })).rejects.toThrow('"Real:2"');
+  await expect(call("switch_watch", { name: "Gold", enabled: false })).rejects.toThrow('"Real:2"');
 
   // The team would trade there by itself.
   await expect(call("open_team_case", { symbol: "XAUUSD", request: "buy" })).rejects.toThrow('"Practice"');

@@ -370,19 +370,32 @@ describe("conditional orders", () => {
   });
 
   test("a client that says the same again has one waiting, not two", async () => {
-    const say = (volume: number) =>
-      begin(callerNamed("mcp"), () => core.call("set_conditional_order", { ...BREAKOUT, volume }));
-    await say(0.1);
-    await expect(say(0.1)).rejects.toThrow("waits already (id 1)");
-    await say(0.2);
-    expect(await orders()).toHaveLength(2);
+    const say = (changed: object = {}) =>
+      begin(callerNamed("mcp"), () => core.call("set_conditional_order", { ...BREAKOUT, ...changed }));
+    expect(await say()).not.toHaveProperty("also_waiting");
+    await expect(say()).rejects.toThrow("the same conditional order waits already (id 1)");
+    const corrections = [
+      { tp: 4030 },
+      { sl: 3999 },
+      { volume: 0.05 },
+      { level: 4011 },
+      { type: "limit", price: 4005 },
+      { condition: "close_above" },
+    ];
+    for (const changed of corrections) await expect(say(changed)).rejects.toThrow("waits already (id 1)");
+    // The next step of a ladder, and the other direction.
+    const next = await say({ level: 4020, sl: 4010 });
+    expect(next).toMatchObject({ also_waiting: [{ id: 1 }], note: expect.stringContaining("ADDED") });
+    await say({ side: "SELL", sl: 4020 });
+    expect(await orders()).toHaveLength(3);
 
     // The first may still fail, and would then be missing for whoever was told that it waits.
     const asked = terminal.next("cond_add");
     terminal.fault("cond_add", { delay: 500, times: 1 });
-    const slow = say(0.3);
+    const far = { level: 4040, sl: 4030 };
+    const slow = say(far);
     await asked;
-    await expect(say(0.3)).rejects.toThrow("is still being set (id 3)");
+    await expect(say(far)).rejects.toThrow("is still being set (id 4)");
     expect((await orders())[0]).toHaveProperty("being_set");
     await slow;
     expect((await orders())[0]).not.toHaveProperty("being_set");
@@ -600,6 +613,20 @@ describe("tasks", () => {
     await expect(core.call("schedule_task", soon)).rejects.toThrow("20 tasks are already scheduled");
     await core.call("update_task", { id: 1, paused: true });
     await core.call("schedule_task", soon);
+  });
+
+  test("a client that says the same again has one waiting, not two", async () => {
+    const say = (changed: object) =>
+      begin(callerNamed("mcp"), () => core.call("schedule_task", { prompt, ...changed }));
+    const schedule = { kind: "repeat", days: [1], times: ["08:30"] };
+    const times = [{ at_wib: "20:00", repeat: "daily" }, { in_minutes: 30 }, { schedule }];
+    for (const when of times) {
+      await say(when);
+      await expect(say(when)).rejects.toThrow("the same task waits already");
+    }
+    await say({ in_minutes: 60 });
+    await say({ at_wib: "20:00", repeat: "daily", prompt: "Look at silver" });
+    expect(core.rt.automations.list("task")).toHaveLength(5);
   });
 
   test("a run that ends while a task gets its new schedule keeps its count and time", async () => {

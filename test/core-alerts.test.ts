@@ -46,6 +46,20 @@ test("the expert's alert is set, replaced and deleted, also while the window is 
   expect(await core.call("list_alerts")).toEqual([]);
 });
 
+test("a client that sets the same alert again has one, not two", async () => {
+  const set = (alert: Record<string, unknown>) =>
+    begin({ kind: "ai", client: "mcp" }, () => core.call("set_alert", alert));
+  for (const alert of [
+    { ...GOLD, value: 4100 },
+    { kind: "equity_below", value: 100 },
+  ]) {
+    const { id } = await set(alert);
+    await expect(set(alert)).rejects.toThrow(`the same alert waits already (id ${id})`);
+  }
+  await set({ ...GOLD, value: 4200 });
+  expect(await core.call("list_alerts")).toHaveLength(3);
+});
+
 test("an AI that finds no alert of the expert hears of those that the window watches", async () => {
   const list = () => begin({ kind: "ai", client: "mcp" }, () => core.call("list_alerts"));
   expect((await list()).note).toContain("may watch others");

@@ -138,11 +138,12 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
 
   const orders = tool.does === "previews" || tool.does === "sends";
   /** Refused where its account is in doubt: a model that is only told of that often goes on. */
-  const isGrave = orders || tool.leadsToOrders === true || tool.warns === true || tool.files === true;
+  const mustBeSure = (args: Args): boolean =>
+    orders || Boolean(tool.leadsToOrders || tool.warns || tool.files || tool.filesFor?.(args));
   /** Answers about what an account holds, and about orders there, name the account. */
   const namesAccount = orders || tool.accounts === "all";
 
-  function accountMeant(reference: string): { meant: TradingAccount; isSure: boolean } {
+  function accountMeant(reference: string, isGrave: boolean): { meant: TradingAccount; isSure: boolean } {
     const { account, thread } = theCall();
     const meant = (!reference && account) || rt.resolve(reference);
     if (!thread) return { meant, isSure: true };
@@ -161,7 +162,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   async function runFor(account: TradingAccount, args: Args, call: ToolExtra) {
     const { thread } = theCall();
     // What it sets going may happen before the client waits for it.
-    if (thread && isGrave) unheardOn(account, thread, rt.events);
+    if (thread && mustBeSure(args)) unheardOn(account, thread, rt.events);
     await admit(tool, account.key, args, rt);
     try {
       const isLinked = tool.live && readByAi() ? hasItsBroker(account.broker) : true;
@@ -191,7 +192,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (thread) noteBeginning(thread, rt);
     const reference = typeof account === "string" ? account.trim() : "";
     if (!["all", "semua"].includes(reference.toLowerCase())) {
-      const { meant, isSure } = accountMeant(reference);
+      const { meant, isSure } = accountMeant(reference, mustBeSure(args));
       const before = thread?.inMind;
       const answer = await forReader(await runFor(meant, args, call), args);
       if (thread) noteTold(thread, [meant], before, namesAccount);

@@ -89,6 +89,14 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
   };
 }
 
+/** A model whose first call was slow says it again, and its user would be told twice. */
+async function refuseTwin(rt: Runtime, kind: AlertKind, value: number, symbol = ""): Promise<void> {
+  if (!byAi()) return;
+  const waiting = (await rt.account().broker.listAlerts()).filter(({ state }) => state === "active");
+  const twin = waiting.find((one) => one.kind === kind && one.threshold === value && one.symbol === symbol);
+  if (twin) throw unfit(`the same alert waits already (id ${twin.id}): nothing new was set`);
+}
+
 /** The expert can't change an alert. The new one comes first, so that a failure never leaves the user without any. */
 async function replaceEaAlert(rt: Runtime, id: number, value: number | undefined) {
   if (value === undefined) throw unfit("an EA alert has only its threshold to change: give value");
@@ -213,9 +221,11 @@ export const alertTools = [
           `margin_level_below takes percent: a margin level of ${value} is never reached, and 150 means 150%`,
         );
       }
-      if (kind !== "price_above" && kind !== "price_below") return setEaAlert(rt, kind, value, undefined);
-      if (!asked) throw unfit("symbol is required for a price alert");
-      return setEaAlert(rt, kind, value, await resolveSymbol(broker, asked));
+      const ofPrice = kind === "price_above" || kind === "price_below";
+      if (ofPrice && !asked) throw unfit("symbol is required for a price alert");
+      const symbol = ofPrice && asked ? await resolveSymbol(broker, asked) : undefined;
+      await refuseTwin(rt, kind, value, symbol);
+      return setEaAlert(rt, kind, value, symbol);
     },
   }),
 

@@ -118,6 +118,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   warns?: true;
   /** On another account than the one that was meant, nobody would find what it keeps, or it would be taken for that one's. */
   files?: true;
+  /** The same, where only some of its inputs keep anything for an account. */
+  filesFor?(input: z.output<z.ZodObject<Input>>): boolean;
   /** Tells how things stand at the broker now: an AI is told when MT5 has lost it, and all of this is old. */
   live?: true;
   /** Called again with the same input it changes nothing more. */

@@ -7,7 +7,7 @@ import { changedText } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
-import { toUser } from "../../shared/refusals/refusals.ts";
+import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFacts } from "../../shared/result.ts";
 import { textOf } from "./activity-text.ts";
@@ -93,8 +93,9 @@ export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd)
     return {
       ok,
       more: oneLine(why?.map(toUser).join(" ") || textOf(error) || textOf(message) || text, 180),
-      ...(fate === "unknown" && { unsure: true }),
-      ...(spent && { spent }),
+      // Of an earlier order, which its user may know from nowhere else once the program was started anew.
+      ...((fate === "unknown" || isFor(why, "order_unread")) && { unsure: true }),
+      ...((spent || isFor(why, "order_on_its_way")) && { spent: true }),
     };
   }
   if (tool === "set_conditional_order") {

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from "vitest";
 import type { AutomationRow } from "../../core/automation/records.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { AiActivity, type AiCallRecord, type BecameOf } from "./activity.ts";
 import { outcomeOf } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
@@ -252,8 +253,38 @@ test.each<[string, Partial<AiCallRecord>]>([
   expect(log.list()[0].steps).toMatchObject([{ unsure: true }]);
   for (let i = 0; i < 80; i += 1) call("get_positions");
   call("quick_order", START, { ok: false, text: "too many orders", fate: "refused" });
+  const result = "Order mungkin sudah terkirim: periksa posisi Anda";
+  expect(log.list()).toMatchObject([{ state: "running", result }]);
   log.end("terminal", START);
-  expect(log.list()).toMatchObject([{ state: "unknown", result: "Order mungkin sudah terkirim: periksa posisi Anda" }]);
+  expect(log.list()).toMatchObject([{ state: "unknown", result }]);
+});
+
+test.each<[string, Reason, object]>([
+  [
+    "may have been sent",
+    because("order_unread", { account: "a", tools: "get_positions" }),
+    { state: "unknown", result: "Order mungkin sudah terkirim: periksa posisi Anda" },
+  ],
+  [
+    "is on its way",
+    because("order_on_its_way", { account: "a", tools: "get_positions" }),
+    { state: "done", result: "Selesai tanpa order" },
+  ],
+])("an order that is refused since an earlier one %s doesn't tell that none was sent", (_, reason, ending) => {
+  call("quick_order", START, { ok: false, text: "look first", fate: "refused", why: [reason] });
+  log.end("terminal", START);
+  expect(log.list()).toMatchObject([ending]);
+});
+
+test("all conditional orders of a job are counted while it goes on, also after a refused one", () => {
+  let row: object = { kind: "conditional", status: "pending" };
+  log = new AiActivity(undefined, undefined, () => row as AutomationRow);
+  for (const id of [4, 5]) call("set_conditional_order", START, sent({ id, status: "pending" }));
+  call("set_conditional_order", START, { ok: false, text: "one like it waits" });
+  expect(log.list()).toMatchObject([{ state: "running", result: "2 order bersyarat menunggu" }]);
+  row = { kind: "conditional", status: "sent", data: { result: { order: 7 } } };
+  log.tick(START);
+  expect(log.list()).toMatchObject([{ state: "running", result: "Order terkirim: order bersyarat" }]);
 });
 
 test.each<[string, ReturnType<BecameOf>, object]>([

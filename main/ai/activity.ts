@@ -109,9 +109,10 @@ export class AiActivity {
       Object.assign(step, { waits: undefined }, outcome, { more: this.#more(row.account ?? undefined, outcome.more) });
       return true;
     });
-    const last = run.steps.at(-1);
+    // Whatever its AI did meanwhile, an order that has gone out is the news.
+    const last = ended.findLast(({ ok, sent }) => sent || !ok) ?? run.steps.at(-1);
     if (ended.length > 0 && run.ended) Object.assign(run, ending(run, this.#becameOf));
-    else if (last && ended.includes(last)) run.result = orderEnded(run, last, this.#becameOf);
+    else if (last && ended.length > 0) run.result = soFar(run, last, this.#becameOf);
     return ended.length > 0;
   }
 
@@ -129,11 +130,11 @@ export class AiActivity {
     const token = preparedBy(tool, end);
     const step: AiRunStep = { at, tool, phase, what: labelOf(tool, args), ...outcome, more, ...(token && { token }) };
     run.steps.push(step);
-    run.result = phase === ORDERING ? orderEnded(run, step, this.#becameOf) : "";
     const dropped = run.steps
       .splice(0, run.steps.length - KEEP_STEPS)
       .filter((step) => step.sent || step.unsure || step.token || step.waits);
     if (dropped.length > 0) earlierOrders.set(run, [...(earlierOrders.get(run) ?? []), ...dropped]);
+    run.result = soFar(run, step, this.#becameOf);
     run.phase = phase;
     run.seen[phase - 1] = true;
     run.updated = at;
@@ -189,10 +190,18 @@ function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
   return { ...step, ...outcomeOf("confirm_trade", { ...became, text }) };
 }
 
-/** Told while its AI goes on, or may: a step is noted once it has ended, and "Closing all positions" would say otherwise. */
-function orderEnded(run: AiRun, step: AiRunStep, becameOf: BecameOf): string {
-  const { state, result } = ending({ ...run, steps: [step] }, becameOf);
-  return state === "done" && !step.token && !step.waits ? t("AI bekerja") : result;
+/**
+ * Told while its AI goes on, or may: a step is noted once it has ended, and "Closing all positions" would say otherwise.
+ * An order that may have been sent is told whatever came after it.
+ */
+function soFar(run: AiRun, step: AiRunStep, becameOf: BecameOf): string {
+  const all = ending(run, becameOf);
+  if (all.state === "unknown") return all.result;
+  if (step.phase !== ORDERING) return "";
+  // A correction that was refused leaves the order as it waits.
+  const waiting = step.waits || !step.ok ? stepsOf(run).filter(({ waits }) => waits) : [];
+  const { state, result } = ending({ ...run, steps: waiting.length > 0 ? waiting : [step] }, becameOf);
+  return state === "done" && !step.token && waiting.length === 0 ? t("AI bekerja") : result;
 }
 
 function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" | "reason"> {

@@ -28,6 +28,8 @@ test.each([
   ["a failure, until it was seen", [ended(3, "failed", 9_000_000)], 3],
   ["a failure that was seen", [ended(2, "failed", 0)], undefined],
   ["an order that nobody knows of, also behind a newer job", [ended(4, "ok", 0), ended(3, "unknown", 9_000_000)], 3],
+  ["such an order, also while another job runs", [job(4), ended(3, "unknown", 0)], 3],
+  ["a job that waits for the user", [job(4, { waiting: true }), ended(3, "unknown", 0)], 4],
   ["such an order that was seen", [ended(2, "unknown", 0)], undefined],
   ["only the newest job counts", [ended(4, "ok", 61_000), ended(3, "failed", 0)], undefined],
 ])("%s", (_name, runs, id) => {

@@ -22,14 +22,15 @@ export const longPhase = (phase: AiPhase): string => phrase(LONG[phase]);
 const KEEP_MS = { ok: 60_000, done: 20_000 };
 
 /**
- * The job that the pill shows: a running one, else one whose order's fate is unknown, else the newest while it is news.
+ * The job that the pill shows: one that waits for the user, else one whose order's fate is unknown, else a running one,
+ * else the newest while it is news.
  * Failed jobs and unknown fates are news until the user has seen them.
  */
 export function runToShow(runs: readonly AiRun[], now: number, seenFailure: number): AiRun | undefined {
   const running = runs.find((run) => run.state === "running");
-  if (running) return running;
+  if (running?.waiting) return running;
   const unknown = runs.find((run) => run.state === "unknown" && run.id > seenFailure);
-  if (unknown) return unknown;
+  if (unknown ?? running) return unknown ?? running;
   const [newest] = runs;
   if (!newest?.ended || newest.state === "running" || newest.state === "unknown") return undefined;
   const shown = newest.state === "failed" ? newest.id > seenFailure : now - newest.ended < KEEP_MS[newest.state];

@@ -32,6 +32,9 @@ const NOTES = {
 const PRACTICE =
   "Simulation is on: if the condition comes true now, nothing is sent. It stays set when the user switches to LIVE, and is then sent with real money: tell them.";
 
+const BESIDE =
+  "This order was ADDED to those in also_waiting, and each of them sends its own: cancel the ones that it was to replace.";
+
 /** Its end at the broker would have to go with the order, and the expert that keeps it sends none. */
 const STAYS =
   "Once sent, the limit / stop order waits at the broker until it fills or is cancelled: expires_at ends only the wait for the condition.";
@@ -81,21 +84,41 @@ function senseless(condition: ConditionType, level: number, order: Order, info: 
   return near.length > 0 ? new Refusal(near) : undefined;
 }
 
-/** A model whose first call was slow says it again, and would have two orders at the level. */
-function refuseTwin(rt: Runtime, account: string, { symbol, condition, order }: ConditionalOrder): void {
+const orderAt = ({ condition, order }: ConditionalOrder): number => order.price ?? condition.level;
+const stopDistance = (data: ConditionalOrder): number => Math.abs(orderAt(data) - (data.order.sl ?? orderAt(data)));
+
+/**
+ * Whether the second was meant to replace the first: a model that is told to add a target, to take fewer lots or to wait
+ * for a close sets the order again. One of another step of a ladder lies farther from it than their stops.
+ */
+function isCorrection(first: ConditionalOrder, second: ConditionalOrder): boolean {
+  const goes = ({ condition: { type } }: ConditionalOrder) => (type.endsWith("above") ? "above" : "below");
+  if (goes(first) !== goes(second)) return false;
+  const apart = Math.abs(first.condition.level - second.condition.level);
+  return apart < Math.max(stopDistance(first), stopDistance(second));
+}
+
+/** Those that wait on the account for the same symbol and side. */
+const alike = (rt: Runtime, account: string, { symbol, order }: ConditionalOrder): ConditionalRow[] =>
+  rt.automations
+    .list("conditional", { status: "pending", account })
+    .filter(({ data }) => data.symbol === symbol && data.order.side === order.side);
+
+/** A model whose first call was slow says it again, or with a correction, and would have two orders at the level. */
+function refuseTwin(waiting: ConditionalRow[], asked: ConditionalOrder): void {
   if (!byAi()) return;
-  const said = JSON.stringify([symbol, condition, order]);
-  const twin = rt.automations.list("conditional", { status: "pending", account }).find(({ created_by, data }) => {
-    return created_by === author() && JSON.stringify([data.symbol, data.condition, data.order]) === said;
-  });
+  const twin = waiting.find(({ created_by, data }) => created_by !== "user" && isCorrection(data, asked));
   if (!twin) return;
+  const { id, data } = twin;
+  const said = ({ condition, order }: ConditionalOrder) => JSON.stringify([condition, order]);
+  const which = said(data) === said(asked) ? "the same conditional order" : "a conditional order like this one";
   if (isBeingSet(twin)) {
     throw unfit(
-      `the same conditional order is still being set (id ${twin.id}), and may fail. Look in list_automations in some seconds, and set it again only if it isn't there`,
+      `${which} is still being set (id ${id}), and may fail. Look in list_automations in some seconds, and set this one only if it isn't there`,
     );
   }
   throw unfit(
-    `the same conditional order waits already (id ${twin.id}). For more lots, cancel it and set one with them`,
+    `${which} waits already (id ${id}), and both would be sent. Nothing new was set, and ${id} waits as it was. To change it, or for more lots, cancel it first (cancel_automation), then set this one. Only if the user wants a second order beside it: leave that at the broker as a limit / stop order (preview_order)`,
   );
 }
 
@@ -175,7 +198,8 @@ export const conditionalTools = [
         note,
         runner: broker.condSupported() ? "ea" : undefined,
       };
-      refuseTwin(rt, key, data);
+      const others = alike(rt, key, data);
+      refuseTwin(others, data);
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
       permit({ do: "trade", opens: true }, rt.rules());
       checkRoom(rt, key);
@@ -194,7 +218,15 @@ export const conditionalTools = [
         expires_at: row.due_at,
         bid_now: bid,
         runs_in: runsIn(data),
-        note: [NOTES[runsIn(data)], kind !== "market" && STAYS, guard.mode === "DRY_RUN" && PRACTICE]
+        ...(others.length > 0 && {
+          also_waiting: others.map(({ id, data: { condition, order } }) => ({ id, condition, order })),
+        }),
+        note: [
+          others.length > 0 && BESIDE,
+          NOTES[runsIn(data)],
+          kind !== "market" && STAYS,
+          guard.mode === "DRY_RUN" && PRACTICE,
+        ]
           .filter(Boolean)
           .join(" "),
         ...(blocked.length > 0 && remarks("warnings", blocked)),

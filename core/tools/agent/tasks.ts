@@ -25,6 +25,8 @@ import { taskLeft } from "../work-left.ts";
 
 /** In the whole program; paused ones don't count. */
 export const MAX_TASKS = 20;
+/** A task with a delay that is asked for again some minutes later is due as much later. */
+const SAME_TIME_MS = 5 * 60_000;
 
 type TaskRow = AutomationOf<"task">;
 
@@ -61,11 +63,24 @@ export async function firstRun(rt: Runtime, when: TaskTime): Promise<FirstRun> {
   return { due: at_wib ? nextWib(at_wib, repeat, now) : now + in_minutes * 60_000, repeat, at_wib };
 }
 
+/** A model whose first call was slow says it again, and its prompt would run twice. */
+function refuseTwin(rt: Runtime, account: string | null, task: ScheduledTask, due: number): void {
+  if (!byAi()) return;
+  const said = ({ prompt, repeat, at_wib, schedule, team }: ScheduledTask) =>
+    JSON.stringify([prompt, repeat, at_wib, schedule, team]);
+  const twin = rt.automations
+    .list("task", { status: "pending", account, limit: MAX_TASKS })
+    .find(({ data, due_at }) => said(data) === said(task) && Math.abs(Date.parse(due_at) - due) < SAME_TIME_MS);
+  if (twin) throw unfit(`the same task waits already (id ${twin.id}, next run ${twin.due_at}): nothing new was set`);
+}
+
 /** Adds a task for the call's account, and answers when it first runs. */
 export function putTask(rt: Runtime, work: TaskWork, { due, repeat, at_wib, schedule }: FirstRun) {
-  checkTaskRoom(rt);
   const task = { ...work, repeat, at_wib, runs: 0, schedule };
-  const { id, due_at } = rt.automations.add("task", rt.account().key || null, task, author(), due);
+  const account = rt.account().key || null;
+  refuseTwin(rt, account, task, due);
+  checkTaskRoom(rt);
+  const { id, due_at } = rt.automations.add("task", account, task, author(), due);
   return { id, due, runs_at: due_at, runs_at_wib: wibMoment(due), repeat, schedule };
 }
 

@@ -67,6 +67,8 @@ export const routineTools = [
     undo: "routines",
     unasked: "never",
     repeatable: true,
+    // Routines belong to no account, but each schedule does.
+    filesFor: ({ schedule }) => Boolean(schedule),
     input: {
       name,
       steps: routineSteps.meta(IN_WORDS),
@@ -97,6 +99,7 @@ export const routineTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    leadsToOrders: true,
     input: { name, symbol: z.string().trim().max(40).optional() },
     leaves: ({ name }, rt) => routineLeft(rt.routines.get(name)?.steps),
     run: ({ name, symbol }, rt) => playRoutine(rt, needRoutine(rt, name, " (list_routines shows them)"), symbol),

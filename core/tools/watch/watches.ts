@@ -149,6 +149,7 @@ export const watchTools = [
       "Off means no more rounds; what the watch opened stays open at the broker with its stop loss and take profit. Switching on is the user's alone, because a watch that is on trades without asking. An AI may switch one off.",
     ...DECIDES,
     repeatable: true,
+    files: true,
     input: { name, enabled: z.boolean() },
     run({ name, enabled }, rt) {
       if (enabled) permit({ do: "switch a watch on" }, rt.rules());
@@ -166,6 +167,7 @@ export const watchTools = [
       "The watch goes, with its record of rounds and findings. What it opened stays at the broker with its stop loss and take profit; no AI reviews it any more, but the app still cancels a void order. An AI can delete only a watch that is off.",
     ...DECIDES,
     repeatable: true,
+    files: true,
     input: { name },
     run({ name }, rt) {
       const watch = named(rt, name);

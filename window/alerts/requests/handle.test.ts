@@ -111,8 +111,9 @@ test("an AI's alert is always noticed, never by Telegram, and set only when stor
   saveAlertDefaults({ ...DEFAULT_ALERT_NOTIFY, toast: false, sound: "", system: false, telegram: true, team: "go" });
   await create({});
   expect(first().notify).toEqual({ toast: true, sound: "", seconds: 0, system: false, telegram: false });
+  await expect(create({ trigger: "every" })).rejects.toThrow(`the same alert waits already (id ${first().id})`);
   fillStorage();
-  await expect(create({})).rejects.toThrow("storage is full");
+  await expect(create({ value: 1.2 })).rejects.toThrow("storage is full");
   expect(priceAlerts.get()).toHaveLength(1);
 });
 

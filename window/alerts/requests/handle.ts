@@ -7,6 +7,7 @@ import { chartSettings } from "../../base/chart-settings.ts";
 import {
   type AlertCondition,
   type AlertNotify,
+  alertConditions,
   channelEdges,
   hasExpired,
   isChannelOp,
@@ -51,6 +52,19 @@ function refuseTeamAlert({ id, notify }: PriceAlert): void {
   throw refuse("alert_opens_case", { id });
 }
 
+/** A model whose first call was slow says it again, and its user would be told twice. */
+function refuseTwin(asked: PriceAlert): void {
+  const watched = (alert: PriceAlert) => {
+    const { account, symbol, tf, line, bars } = alert;
+    const conditions = alertConditions(alert).map(({ op, price, price2, source }) => [op, price, price2, source]);
+    return JSON.stringify([account, symbol, tf, line?.drawing, bars, conditions]);
+  };
+  const said = watched(asked);
+  const twin = priceAlerts.get().find((one) => one.state === "active" && !one.notify.team && watched(one) === said);
+  if (!twin) return;
+  throw unfit(`the same alert waits already (id ${twin.id}): nothing new was set; update_alert changes its options`);
+}
+
 async function requireStored(stored: Promise<boolean>): Promise<void> {
   if (!(await stored)) throw refuse("alerts_not_stored");
 }
@@ -87,6 +101,7 @@ async function create(request: WindowRequest) {
     ...{ trigger, expiry, expires: alertExpiry(expiry, draft.expiry_date, now) },
     ...{ name: name.trim(), message: message.trim(), notify: noticeWays(), byAi },
   };
+  if (byAi) refuseTwin(alert);
   await requireStored(addAlert(alert));
   return {
     ...alertToolRecord(alert),
