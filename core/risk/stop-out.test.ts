@@ -51,14 +51,14 @@ test("a waiting order that would protect doesn't keep the warning back: it may n
 });
 
 test("an order and a grid that bring the account close to a margin call say so", async () => {
-  const { guard, paper } = nearStopOut();
+  const near = nearStopOut();
+  const { guard, paper } = near;
   Object.assign(paper.account, { margin: 0, free_margin: 1000, margin_call_level: 100 });
   const check = { margin: 400, margin_free: 600, margin_level: 250, comment: "" };
   const trade = vi.spyOn(paper.broker, "trade").mockImplementation(async () => ({ check }));
-  const small = { ...GRID, orders: 2, sl: 1990 };
-  expect(await order({ guard, paper, ticket: undefined }, 1990)).not.toHaveProperty("why");
+  expect(await order(near, 1990)).not.toHaveProperty("why");
   const level = { code: "near_margin_call", facts: { level: 125, call: 100 } };
-  expect((await guard.previewGrid(small)).why).toMatchObject([level]);
+  expect((await guard.previewGrid({ ...GRID, orders: 2, sl: 1990 })).why).toMatchObject([level]);
   trade.mockImplementation(async () => ({ check: { ...check, margin_level: 125 } }));
-  expect((await order({ guard, paper, ticket: undefined }, 1990)).why).toMatchObject([level]);
+  expect((await order(near, 1990)).why).toMatchObject([level]);
 });
