@@ -21,9 +21,11 @@ export interface Holding {
   realized: number;
   /** Of the deal that led to it; none for what the candle began with. */
   price?: number;
+  /** How many changes, of any symbol, the candle had seen by then. */
+  since: number;
 }
 
-const NOTHING: Holding = { lots: 0, net: 0, cost: 0, realized: 0 };
+const NOTHING: Holding = { lots: 0, net: 0, cost: 0, realized: 0, since: 0 };
 
 /** An account as its deals, replayed in their order, leave it. */
 export class EquityBooks {
@@ -34,11 +36,13 @@ export class EquityBooks {
   /** By the position's id. */
   readonly #legs = new Map<number, Leg>();
   readonly #held = new Set<number>();
+  #changes = 0;
 
   nextCandle(): void {
+    this.#changes = 0;
     for (const [symbol, all] of this.holdings) {
       const { lots, net, cost } = all[all.length - 1];
-      if (lots > 0) this.holdings.set(symbol, [{ lots, net, cost, realized: 0 }]);
+      if (lots > 0) this.holdings.set(symbol, [{ lots, net, cost, realized: 0, since: 0 }]);
       else this.holdings.delete(symbol);
     }
   }
@@ -78,6 +82,7 @@ export class EquityBooks {
       cost: exact(cost + change(({ direction, volume, price }) => direction * volume * price)),
       realized: realized + by.realized,
       price: by.price,
+      since: ++this.#changes,
     });
     this.holdings.set(by.symbol, all);
     if (after) this.#legs.set(id, after);

@@ -115,6 +115,23 @@ test("what was won and lost again within one candle is known by its trades, what
   expect(atOnce(steps).stats).toMatchObject({ max_drawdown: 130, max_open_lots: 2.6 });
 });
 
+test("a gain in one symbol and a later loss in another are no low before the gain", () => {
+  const yen = { symbol: "USDJPY", position_id: 2 };
+  const deals = [
+    DEPOSIT,
+    BOUGHT,
+    trade(1, "SELL", "OUT", 1, 110, { profit: 100 }),
+    trade(1, "BUY", "IN", 1, 150, yen),
+    trade(1, "SELL", "OUT", 1, 135, { ...yen, profit: -150 }),
+  ].map((one, i) => ({ ...one, time: one.time + i }));
+  const candles = new Map([
+    ["XAUUSD", CANDLES],
+    ["USDJPY", brokerCandles(CANDLES.map(() => [150, 150, 135, 135]))],
+  ]);
+  const steps = equitySteps(deals, [], candles, 3600, new Map([...candles.keys()].map((symbol) => [symbol, 10])));
+  expect(atOnce(steps).stats).toMatchObject({ min_equity: 950, max_drawdown: 150 });
+});
+
 test("what is paid in after a fall makes it no smaller, and what is taken out no larger", () => {
   const fallen = (flow: number) => estimate([DEPOSIT, BOUGHT, paid(at(3), flow)]).stats.max_drawdown_pct;
   expect([0, 9000, -800].map(fallen)).toEqual([27.27, 27.27, 27.27]);

@@ -130,8 +130,8 @@ export function* equitySteps(
     const flow = sum(paid, ({ amount }) => amount);
     const lows: Low[] = [
       {
-        equity: capital + sum(values, ({ worst }) => worst),
-        floating: sum(values, (one) => one.floating),
+        equity: capital + lowestTogether(values.map(({ equity }) => equity)),
+        floating: lowestTogether(values.map((one) => one.floating)),
         ...{ before: flow, after: 0 },
       },
     ];
@@ -215,13 +215,37 @@ function valueOver({ open, low, high, close }: BrokerCandle, holdings: readonly 
   const last = holdings[holdings.length - 1];
   const floating = ({ net, cost }: Holding, price: number) => perPoint * (net * price - cost);
   const equity = (one: Holding, price: number) => one.realized - last.realized + floating(one, price);
-  const worst = (value: typeof floating) =>
-    Math.min(
-      value(last, close),
-      ...holdings.map((one) => value(one, one.price ?? open)),
-      ...[low, high].map((price) => Math.max(...holdings.map((one) => value(one, price)))),
-    );
-  return { close: floating(last, close), worst: worst(equity), floating: worst(floating), lots: last.lots };
+  const worst = (value: typeof floating): Worst[] => {
+    const certain = Math.min(...[low, high].map((price) => Math.max(...holdings.map((one) => value(one, price)))));
+    return holdings.map((one) => {
+      const known = [value(one, one.price ?? open), ...(one === last ? [value(last, close)] : [])];
+      return { since: one.since, value: Math.min(certain, ...known) };
+    });
+  };
+  return { close: floating(last, close), equity: worst(equity), floating: worst(floating), lots: last.lots };
+}
+
+/** The worst value of a symbol from one of its trades to the next. */
+interface Worst {
+  since: number;
+  value: number;
+}
+
+/**
+ * All symbols may meet their worst price at once, but only with what was held at the same time: before a gain was taken,
+ * a later loss of another symbol was not there yet.
+ */
+function lowestTogether(symbols: readonly (readonly Worst[])[]): number {
+  let now = sum(symbols, ([first]) => first.value);
+  let lowest = now;
+  const changes = symbols.flatMap((all) =>
+    all.slice(1).map(({ since, value }, i) => ({ since, change: value - all[i].value })),
+  );
+  for (const { change } of changes.sort((a, b) => a.since - b.since)) {
+    now += change;
+    lowest = Math.min(lowest, now);
+  }
+  return lowest;
 }
 
 function statsOf(points: readonly EquityPoint[], spans: readonly Span[]): EquityStats {

@@ -66,6 +66,23 @@ describe("USD rates", () => {
     expect(money.toUsd(0.921, "EUR")).toBeCloseTo(1);
   });
 
+  it("follow the price after ten minutes, and stay as they were where it can't be read", async () => {
+    const symbols = { XAUUSD: dollarPair(142.9) };
+    const { broker } = terminal(symbols);
+    const unitsAfter = async (n: number, from: Broker) => {
+      minutes(n);
+      money.learnUsdRate(from, "JPY");
+      await settled();
+      return money.unitsPerUsd("JPY");
+    };
+    expect(await unitsAfter(0, broker)).toBeCloseTo(142.9);
+    symbols.XAUUSD = dollarPair(150);
+    expect(await unitsAfter(9, broker)).toBeCloseTo(142.9);
+    expect(await unitsAfter(1, broker)).toBeCloseTo(150);
+    const gone = { listSymbols: () => Promise.reject(new Error("gone")) } as unknown as Broker;
+    expect(await unitsAfter(10, gone)).toBeCloseTo(150);
+  });
+
   it("never keep an account read waiting", async () => {
     const broker = { listSymbols: vi.fn(() => new Promise(() => {})) };
     expect(money.learnUsdRate(broker as unknown as Broker, "EUR")).toBeUndefined();

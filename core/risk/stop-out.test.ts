@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Position } from "../bridge/records.ts";
 import { paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
@@ -48,4 +48,17 @@ test("a waiting order that would protect doesn't keep the warning back: it may n
   const near = nearStopOut();
   near.paper.wait({ type: "SELL_STOP", volume: 0.1, price_open: 1990 });
   expect((await order(near, 1930)).why).toMatchObject([{ code: "stop_beyond_equity" }]);
+});
+
+test("an order and a grid that bring the account close to a margin call say so", async () => {
+  const near = nearStopOut();
+  const { guard, paper } = near;
+  Object.assign(paper.account, { margin: 0, free_margin: 1000, margin_call_level: 100 });
+  const check = { margin: 400, margin_free: 600, margin_level: 250, comment: "" };
+  const trade = vi.spyOn(paper.broker, "trade").mockImplementation(async () => ({ check }));
+  expect(await order(near, 1990)).not.toHaveProperty("why");
+  const level = { code: "near_margin_call", facts: { level: 125, call: 100 } };
+  expect((await guard.previewGrid({ ...GRID, orders: 2, sl: 1990 })).why).toMatchObject([level]);
+  trade.mockImplementation(async () => ({ check: { ...check, margin_level: 125 } }));
+  expect((await order(near, 1990)).why).toMatchObject([level]);
 });

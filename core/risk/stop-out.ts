@@ -1,6 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { marginState } from "../analysis/margin-state.ts";
 import { moneyPerPrice, worthAt } from "../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../analysis/positions.ts";
 import { fills } from "../analysis/stress.ts";
@@ -97,6 +98,12 @@ export function stopOutWarnings(standing: Standing, stops: readonly number[], re
   const [share, least] = mode === "money" ? [0, level] : [level / 100, 0];
   const isFirst = stops.some((stop) => leftAt(standing, stop, share) < least - EPS);
   return isFirst ? [because("stop_beyond_equity", { loss: -result, equity, currency })] : [];
+}
+
+/** Warns of an order, or a grid, that leaves a margin level close to the broker's margin call. */
+export function marginCallWarnings(account: AccountInfo, level: number): Reason[] {
+  if (marginState({ ...account, margin_level_pct: level }) === "ok") return [];
+  return [because("near_margin_call", { level: fixed(level, 0), call: account.margin_call_level ?? 0 })];
 }
 
 /** The margin that is free once the price gets there; below 0 where some is missing. */

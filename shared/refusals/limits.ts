@@ -155,6 +155,11 @@ export const LIMIT_REASONS = {
     id: "Stop-out broker datang lebih dulu: rugi di stop ini {loss} {currency}, lebih dari yang bisa ditanggung ekuitas {equity} {currency}. Periksa lot dan SL-nya.",
     en: "The broker's stop-out comes before this stop: the loss there is {loss} {currency}, more than an equity of {equity} {currency} can bear. Check the lot and the SL.",
   }),
+  near_margin_call: wording<{ level: number; call: number }>({
+    ai: "once filled this leaves a margin level of {level}%, close to the broker's margin call at {call}%. Check the volume",
+    id: "Hampir margin call: setelah ini terisi, margin level tinggal {level}%, dan margin call broker di {call}%. Periksa lotnya.",
+    en: "Close to a margin call: once this is filled, the margin level is down to {level}%, and the broker's margin call is at {call}%. Check the lot.",
+  }),
   order_margin_short: wording<{ margin: number; free: number; currency: string }>({
     ai: "once the price gets there this order takes {margin} {currency} of margin, and only {free} would be free: the broker would drop it, and it would open nothing",
     id: "Saat harganya tercapai, order ini butuh margin {margin} {currency}, padahal yang bebas saat itu hanya {free} {currency}: broker bisa membatalkannya tanpa membuka posisi.",

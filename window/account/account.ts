@@ -1,3 +1,4 @@
+import type { MarginState } from "../../core/analysis/margin-state.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountKind, AccountView } from "../../shared/status.ts";
 import type { AccountFigures } from "../base/app-context.ts";
@@ -62,18 +63,6 @@ export function sumUsdEquity(accounts: readonly AccountView[]): { total: number;
     .map(({ last }) => last && toUsdAmount(last.equity, last.currency, last.usd_per_unit))
     .filter((amount) => typeof amount === "number");
   return { total: amounts.reduce((sum, amount) => sum + amount, 0), count: amounts.length };
-}
-
-export type MarginState = "ok" | "caution" | "danger";
-
-export type MarginFigures = Pick<AccountFigures, "margin_level_pct" | "margin_call_level" | "stop_out_mode">;
-
-/** How near the broker's margin call is. A limit given in money can't be compared with a level in percent. */
-export function marginState({ margin_level_pct, margin_call_level, stop_out_mode }: MarginFigures): MarginState {
-  const limit = margin_call_level ?? 0;
-  if (!margin_level_pct || limit <= 0 || (stop_out_mode ?? "percent") !== "percent") return "ok";
-  if (margin_level_pct <= limit) return "danger";
-  return margin_level_pct <= 2 * limit ? "caution" : "ok";
 }
 
 export const freeMarginState = ({

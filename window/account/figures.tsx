@@ -1,9 +1,10 @@
 import type { ReactNode } from "react";
+import { type MarginFigures, type MarginState, marginState } from "../../core/analysis/margin-state.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { type AccountFigures, useAccount, useApp } from "../base/app-context.ts";
 import { formatNumber, formatSigned } from "../base/format.ts";
 import { Tip } from "../base/widgets/tip.tsx";
-import { freeMarginState, type MarginFigures, type MarginState, marginState, toUsdAmount } from "./account.ts";
+import { freeMarginState, toUsdAmount } from "./account.ts";
 import "./figures.css";
 
 /** Gain and loss by sign, arrow and word; colour only repeats it. */

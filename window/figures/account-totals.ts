@@ -1,6 +1,7 @@
+import type { MarginFigures } from "../../core/analysis/margin-state.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import type { AccountView } from "../../shared/status.ts";
-import { type MarginFigures, toUsdAmount } from "../account/account.ts";
+import { toUsdAmount } from "../account/account.ts";
 import type { AccountFigures } from "../base/app-context.ts";
 import { isUnlimitedLeverage } from "../slip/figures.ts";
 

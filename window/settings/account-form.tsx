@@ -5,10 +5,12 @@ import type { AccountView } from "../../shared/status.ts";
 import { maskLogin } from "../account/account.ts";
 import { armedText } from "../account/armed.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useOwnMoney } from "../account/own-money.tsx";
 import { alertsWaitingOn, pauseAlertsOf } from "../alerts/store.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
+import { typedNumber } from "../base/numbers.ts";
 import { useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -139,6 +141,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
       <OwnLimits
         form={limits}
         isActive={isActive}
+        figures={a.last}
         onChange={(form) => {
           setLimits(form);
           typing();
@@ -165,11 +168,13 @@ interface OwnLimitsProps {
   form: OwnForm | undefined;
   /** What the active account's limits refuse leads here. */
   isActive: boolean;
+  figures: AccountView["last"];
   onChange(form: OwnForm): void;
 }
 
-function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
+function OwnLimits({ form, isActive, figures, onChange }: OwnLimitsProps) {
   const dayLossNote = useDayLossNote();
+  const ownMoney = useOwnMoney(figures);
   const own = form?.own ?? false;
   const saved = form && ownForm(form.risk).texts;
   /** Without a text the field follows the default limits again. */
@@ -187,13 +192,14 @@ function OwnLimits({ form, isActive, onChange }: OwnLimitsProps) {
       {form && own && (
         <>
           <div className="settings-fields">
-            {ownFields.map(([field, { label, optional }]) => (
+            {ownFields.map(([field, { label, optional, inUsd }]) => (
               <Field
                 key={field}
                 id={isActive ? ownLimitPlace(field) : undefined}
                 label={t(label)}
                 hint={
                   <>
+                    {inUsd && ownMoney(typedNumber(ownText(form, field)))}{" "}
                     {form.texts[field] === undefined ? (
                       t("Mengikuti bawaan")
                     ) : (

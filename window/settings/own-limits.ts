@@ -15,14 +15,15 @@ interface OwnLimit {
   whole?: true;
   /** Empty means no limit. */
   optional?: true;
+  inUsd?: true;
 }
 
 /** What an account's card sets, in this order. */
 const OVERRIDE_FIELDS = {
   max_lot_per_order: { label: "Lot per order maks." },
   max_assistant_entries: { label: "Entry asisten maks.", whole: true },
-  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", optional: true },
-  max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", optional: true },
+  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", optional: true, inUsd: true },
+  max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", optional: true, inUsd: true },
   max_spread_points: { label: "Spread maks. (point)", whole: true, optional: true },
 } as const satisfies Partial<Record<keyof RiskOverride, OwnLimit>>;
 

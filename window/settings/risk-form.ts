@@ -10,6 +10,7 @@ interface NumberField {
   max?: number;
   /** Empty means no limit. */
   optional?: true;
+  inUsd?: true;
 }
 
 /** In the order of the form, which has the trading hours before the news. */
@@ -17,8 +18,8 @@ const RISK_FIELDS = {
   max_lot_per_order: { label: "Lot per order", min: 0.01 },
   max_assistant_entries: { label: "Entry asisten maksimal", whole: true, min: 1 },
   confirm_ttl_seconds: { label: "Waktu konfirmasi (detik)", whole: true, min: 30 },
-  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", min: 0, optional: true },
-  max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", min: 0, optional: true },
+  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", min: 0, optional: true, inUsd: true },
+  max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", min: 0, optional: true, inUsd: true },
   max_spread_points: { label: "Spread maks. (point)", whole: true, min: 1, optional: true },
   max_deviation_points: { label: "Deviasi harga (point)", whole: true, min: 0 },
   news_block_minutes: { label: "Jeda sekitar berita besar (menit)", whole: true, min: 1, max: 720, optional: true },

@@ -1,12 +1,13 @@
-import { type FormEvent, Fragment, useEffect, useMemo, useState } from "react";
+import { type FormEvent, Fragment, type ReactNode, useEffect, useMemo, useState } from "react";
 import { FOREIGN_POSITIONS_HINT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
+import { useOwnMoney } from "../account/own-money.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { remarkTexts } from "../base/errors.ts";
-import { numberText } from "../base/numbers.ts";
+import { numberText, typedNumber } from "../base/numbers.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -99,6 +100,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   const isChanged = JSON.stringify(form) !== JSON.stringify(saved);
   const { limitsSaved } = useSettings();
   const dayLossNote = useDayLossNote();
+  const ownMoney = useOwnMoney();
   const old = useOldLimits();
   const [outcome, setOutcome] = useState<{ error?: string; own?: boolean }>();
   const change = (changed: TypedLimits) => {
@@ -118,10 +120,19 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
     setTyped({});
     limitsSaved();
   };
+  const noteOf = (field: keyof typeof form.numbers, money: ReactNode) => {
+    const isNew = form.numbers[field] !== saved.numbers[field];
+    if (!money && !(field in own) && !isNew) return undefined;
+    return (
+      <>
+        {money} {field in own && <OwnLimit field={field} limit={own[field]} />} {isNew && <NotInForce />}
+      </>
+    );
+  };
   return (
     <form className="settings-form" onSubmit={(event) => void submit(event)}>
       <div className="settings-fields">
-        {riskFields.map(([field, { label, optional }]) => (
+        {riskFields.map(([field, { label, optional, inUsd }]) => (
           <Fragment key={field}>
             {field === "news_block_minutes" && (
               <TradingHours
@@ -133,14 +144,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
             <Field
               id={limitPlace(field)}
               label={t(label)}
-              hint={
-                (field in own || form.numbers[field] !== saved.numbers[field]) && (
-                  <>
-                    {field in own && <OwnLimit field={field} limit={own[field]} />}{" "}
-                    {form.numbers[field] !== saved.numbers[field] && <NotInForce />}
-                  </>
-                )
-              }
+              hint={noteOf(field, inUsd && ownMoney(typedNumber(form.numbers[field])))}
             >
               {(control) => (
                 <input

@@ -24,7 +24,7 @@ import { type DayResult, dailyLossProblems, dayLossAtStops, dayResult, ordersInD
 import { magicOfNewOrder } from "../magic.ts";
 import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
-import { freeAt, type Holding, holdingsOn, type Standing, stopOutWarnings } from "../stop-out.ts";
+import { freeAt, type Holding, holdingsOn, marginCallWarnings, type Standing, stopOutWarnings } from "../stop-out.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { volumeProblems } from "../volume-problems.ts";
@@ -106,6 +106,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(type === "market"
       ? []
       : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),
+    ...(ofGrid || typeof broker_check !== "object" ? [] : marginCallWarnings(account, broker_check.margin_level)),
     ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
   ];
   if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {

@@ -366,6 +366,7 @@ export const marketTrading = {
   "Berapa lot supaya rugi saat kena stop loss sebesar jumlah ini. Stop loss diambil dari form.":
     "The lot for which the loss at the stop equals this amount. The stop loss is taken from the form.",
   "Risiko maksimal (USD)": "Maximum risk (USD)",
+  "Lebih dari seluruh isi akun ({equity}).": "More than the whole account ({equity}).",
   Hitung: "Work out",
   "Pakai {lot} lot": "Use {lot} lot",
   "Rugi harian maks.": "Max daily loss",

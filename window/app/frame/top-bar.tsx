@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { marginState } from "../../../core/analysis/margin-state.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../../shared/status.ts";
-import { freeMarginState, marginState, maskLogin } from "../../account/account.ts";
+import { freeMarginState, maskLogin } from "../../account/account.ts";
 import type { ClosedProfit } from "../../account/closed-profit.ts";
 import { FreeMargin, MarginLevel, SignedValue, UsdNote } from "../../account/figures.tsx";
 import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { useOwnMoney } from "../../account/own-money.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { remarkTexts } from "../../base/errors.ts";
@@ -41,6 +42,7 @@ function useLotForRisk(plan: PlannedPosition, risk: number): { lots: number; not
 function PlanLot({ plan }: { plan: PlannedPosition }) {
   const { symbol, facts } = useMarket();
   const { draftOrder } = useApp();
+  const ownMoney = useOwnMoney();
   const [risk, setRisk] = useState(keptRisk.get);
   const result = useLotForRisk(plan, risk);
   const changeRisk = (next: number) => {
@@ -55,6 +57,7 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
       <label>
         {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} decimals={2} empty strict />
       </label>
+      {ownMoney(risk)}
       <output title={result?.note}>{!result ? "…" : result.lots > 0 ? `${lotText(result.lots)} lot` : "lot –"}</output>
       <Button small disabled={!facts} onClick={() => void toOrder()}>
         {t("Pakai di order")}

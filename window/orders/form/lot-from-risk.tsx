@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { useOwnMoney } from "../../account/own-money.tsx";
 import { useApp } from "../../base/app-context.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
 import { useTool } from "../../base/data/use-tool.ts";
@@ -55,6 +56,7 @@ interface LotFromRiskProps {
 
 export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
   const { currency } = useApp();
+  const ownMoney = useOwnMoney();
   const [risk, setRisk] = useState("");
   const [sized, setSized] = useState<string>();
   const { side } = ORDER_TYPES[order.kind];
@@ -90,7 +92,7 @@ export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
       <p className="field-note">
         {t("Berapa lot supaya rugi saat kena stop loss sebesar jumlah ini. Stop loss diambil dari form.")}
       </p>
-      <Field label={t("Risiko maksimal (USD)")}>
+      <Field label={t("Risiko maksimal (USD)")} hint={ownMoney(risked)}>
         {(control) => (
           <div className="order-beside">
             <FigureInput {...control} value={risk} onText={setRisk} step={0.5} />

@@ -1,0 +1,16 @@
+export type MarginState = "ok" | "caution" | "danger";
+
+export interface MarginFigures {
+  /** None while no margin is in use. */
+  margin_level_pct: number | null;
+  margin_call_level?: number | null;
+  stop_out_mode?: string | null;
+}
+
+/** How near the broker's margin call is. A limit given in money can't be compared with a level in percent. */
+export function marginState({ margin_level_pct, margin_call_level, stop_out_mode }: MarginFigures): MarginState {
+  const limit = margin_call_level ?? 0;
+  if (!margin_level_pct || limit <= 0 || (stop_out_mode ?? "percent") !== "percent") return "ok";
+  if (margin_level_pct <= limit) return "danger";
+  return margin_level_pct <= 2 * limit ? "caution" : "ok";
+}
