@@ -63,6 +63,8 @@ export interface ScheduledTask {
   forced_by?: string;
   /** The user was told that no AI is there for the current run. */
   warned?: boolean;
+  /** The time of the newest run that the program was there for, begun or not. */
+  met?: string;
   last_run?: string;
   /** When its last run that was missed or skipped was given up. */
   left_out_at?: string;

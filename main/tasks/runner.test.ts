@@ -202,6 +202,21 @@ test("a prompt that was wanted in an hour isn't made up for the next morning", (
   expect(notes).toEqual([expect.stringContaining("Terlewat: aplikasi tidak terbuka")]);
 });
 
+test("a run that still waited when the program ended isn't put down to a closed program", async () => {
+  const id = add({ prompt: "", routine: "Night", schedule: DAILY });
+  runner({ play: () => new Promise(() => {}) }).run();
+  await settled();
+  now += 9 * 60 * MINUTE;
+  runner().run();
+  await settled();
+  expect(get(id).data).toMatchObject({ runs: 0, last_result: expect.stringContaining("the app was open at its time") });
+  expect(notes).toEqual([expect.stringContaining("ZUV terbuka pada waktunya")]);
+
+  now += DAY;
+  runner().run();
+  expect(get(id).data.last_result).toContain("the app was not open");
+});
+
 test("after days away a task still makes the run whose time has just come, and one note tells of all that were missed", () => {
   const half = { ...DAILY, times: ["08:00", "08:30"] };
   const ids = [add({ schedule: DAILY }), add({ schedule: half }), add({ schedule: { ...half, missed: "skip" } })];

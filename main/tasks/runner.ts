@@ -101,21 +101,18 @@ export class TaskRunner {
     this.#followBrokerClocks();
   }
 
-  async #due(row: TaskRow): Promise<void> {
+  async #due(found: TaskRow): Promise<void> {
+    const schedule = taskSchedule(found);
+    const late = this.#lateMs(found);
+    const lacksMt5 = this.#hooks.lacksMt5(found);
+    if ((lacksMt5 || !found.data.forced) && late > graceMs(schedule)) {
+      this.#hooks.log(`task ${found.id}: its time passed ${Math.round(late / 60_000)} min ago, left out`);
+      this.#miss(found);
+      return;
+    }
+    const row = this.#meet(found);
     const { data } = row;
-    const schedule = taskSchedule(row);
-    const late = this.#lateMs(row);
-    const lacksMt5 = this.#hooks.lacksMt5(row);
-    if ((lacksMt5 || !data.forced) && late > graceMs(schedule)) {
-      this.#hooks.log(`task ${row.id}: its time passed ${Math.round(late / 60_000)} min ago, left out`);
-      if (this.#lackMt5.has(row.id)) {
-        this.#finish(row, "missed: MT5 was not connected at its time", false);
-        this.#note(row, t("Terlewat: MT5 tidak terhubung pada waktunya. {prompt}", { prompt: workOf(row) }), "otomasi");
-      } else {
-        this.#finish(row, "missed: the app was not open or not ready at its time", false);
-        this.#missed.push(row);
-      }
-    } else if (row.account && !this.#hooks.accountName(row.account)) {
+    if (row.account && !this.#hooks.accountName(row.account)) {
       this.#finish(row, "skipped: its account was removed", false);
       const body = t("Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}", {
         account: row.account,
@@ -132,6 +129,35 @@ export class TaskRunner {
     } else {
       this.#prompt(row);
     }
+  }
+
+  #miss(row: TaskRow): void {
+    const prompt = workOf(row);
+    if (this.#lackMt5.has(row.id)) {
+      this.#finish(row, "missed: MT5 was not connected at its time", false);
+      this.#note(row, t("Terlewat: MT5 tidak terhubung pada waktunya. {prompt}", { prompt }), "otomasi");
+    } else if (row.data.met === row.due_at) {
+      this.#finish(row, "missed: the app was open at its time, but could not start it yet", false);
+      const body = t("Terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya. {prompt}", { prompt });
+      this.#note(row, body, "otomasi");
+    } else {
+      this.#finish(row, "missed: the app was not open or not ready at its time", false);
+      this.#missed.push(row);
+    }
+  }
+
+  /** A run may have to wait. If the program ends meanwhile, its next start must not say that it was closed at the time. */
+  #meet(row: TaskRow): TaskRow {
+    if (row.data.met === row.due_at) return row;
+    const data = { ...row.data, met: row.due_at };
+    try {
+      this.#hooks.store.patch(row.id, { data });
+    } catch (error) {
+      // Only the reason of a missed run hangs on this, so the run goes on.
+      this.#hooks.log(`task ${row.id}: could not note that its time has come:`, errorText(error));
+      return row;
+    }
+    return { ...row, data };
   }
 
   async #playRoutine(row: TaskRow, name: string): Promise<void> {

@@ -34,6 +34,24 @@ test("a routine that plays by itself waits until its user has typed, and what wa
   expect(await stop.inputValue()).toBe("2340");
 });
 
+test("a routine that plays by itself plays behind the lock, too", async () => {
+  const { page } = await openRoad();
+  await page.evaluate(() => zuv.pinSet("271828"));
+  const steps = [{ do: "screen", screen: "ringkasan" }];
+  await page.evaluate((steps) => zuv.tool("save_routine", { name: "Night", steps }), steps);
+  await page.evaluate('location.hash = "/order"');
+  // It waits for the hand that has just pressed a key, and meanwhile the window is locked.
+  await page.keyboard.press("Shift");
+  const played = await page.evaluate(async () => {
+    const played = zuv.tool("run_routine", { name: "Night" });
+    await zuv.pinLockNow();
+    return played;
+  });
+  expect(played).toMatchObject({ ok: true, data: { completed: true } });
+  expect(await page.getByRole("dialog", { name: "ZUV is locked" }).isVisible()).toBe(true);
+  expect(await page.evaluate("location.hash")).toBe("#/ringkasan");
+});
+
 unixTest("an AI that begins a scheduled task takes neither the screen nor the keyboard from its user", async () => {
   const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
   await openTerminal({ port });

@@ -24,6 +24,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { automationTimeText } from "../schedule/time-text.ts";
+import { useOnlySimulates } from "../team/only-simulates.tsx";
 import { startMark } from "./start-mark.ts";
 import {
   asksTerminal,
@@ -135,6 +136,7 @@ const WAITS = {
 export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(task: Task): void }) {
   const { id, status, next_run: next, runs } = task;
   const account = useRowAccount(task.account);
+  const onlySimulates = useOnlySimulates(task.account);
   const [pending, paused] = [status === "pending", status === "paused"];
   const ran = runs > 0 && !taskSkipNote(task);
   const online = useApp().accounts.find(({ key }) => key === task.account)?.online;
@@ -160,6 +162,9 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
             </small>
           )}
           {note && <small className="warn">{note}</small>}
+          {(pending || paused) && task.team && onlySimulates && (
+            <small className="warn">{t("Akun real: simulasi")}</small>
+          )}
         </>
       }
     >
@@ -213,6 +218,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
 /** An alert that opens a team case. */
 export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
   const { id, state, expires, lastFired, byAi } = alert;
+  const onlySimulates = useOnlySimulates(alert.account);
   const account = useRowAccount(alert.account ?? null);
   const waits = state === "active" || state === "paused";
   const { label, state: next } = alertSwitch(alert, Date.now());
@@ -229,7 +235,12 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
           ? t("berlaku sampai {time}", { time: automationTimeText(expires) })
           : automationTimeText(lastFired)
       }
-      status={<AlertStateChip state={state} />}
+      status={
+        <>
+          <AlertStateChip state={state} />
+          {waits && onlySimulates && <small className="warn">{t("Akun real: simulasi")}</small>}
+        </>
+      }
     >
       {waits && (
         <>

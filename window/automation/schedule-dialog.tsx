@@ -10,6 +10,7 @@ import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { Row } from "../schedule/row.tsx";
+import { OnlySimulates } from "../team/only-simulates.tsx";
 import { modeOptions } from "../team/texts.ts";
 import { startMark } from "./start-mark.ts";
 import { type Task, taskText } from "./texts.ts";
@@ -71,6 +72,7 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
           <SegmentedChoice label={t("Mode")} value={mode} options={modeOptions()} onChange={setMode} ai={AI_DENY} />
         </Row>
       )}
+      {isTeam && <OnlySimulates account={task.account} />}
       {error && <ErrorText>{error}</ErrorText>}
     </Dialog>
   );

@@ -83,6 +83,12 @@ test.each([
   ["pending", "skipped: trading by AI is paused", "Menunggu", "Terakhir dilewati: AI sedang dijeda"],
   ["done", "playing the routine", "Sudah berjalan", ""],
   ["done", "missed: the app was not open", "Selesai", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
+  [
+    "missed",
+    "missed: the app was open at its time",
+    "Terlewat",
+    "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya",
+  ],
   ["missed", "missed: MT5 was not connected", "Terlewat", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
   ["missed", "missed: no AI was running", "Terlewat", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
 ])("a task that ran before, is %s and last told %j reads %s", (status, last_result, text, note) => {

@@ -97,9 +97,11 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["skipped: the case", "Terakhir dilewati: peluang sebelumnya belum selesai"],
   ["skipped: its account", "Terakhir dilewati: akunnya sudah dihapus"],
   ["skipped: trading by AI", "Terakhir dilewati: AI sedang dijeda"],
+  ["skipped: ZUV is locked", "Terakhir dilewati: ZUV sedang terkunci"],
   ["skipped", "Terakhir dilewati"],
   ["missed: no AI", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
   ["missed: MT5", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
+  ["missed: the app was open", "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya"],
   ["missed", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
 ];
 

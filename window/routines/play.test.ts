@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { closePlay, playRoutine, playState, routineProgress, stopPlay } from "./play.ts";
 
-const { callTool, keyboardTaken } = vi.hoisted(() => ({ callTool: vi.fn(), keyboardTaken: vi.fn(() => false) }));
-vi.mock("../base/widgets/layers.ts", () => ({ keyboardTaken }));
+const { callTool, screenHeld } = vi.hoisted(() => ({ callTool: vi.fn(), screenHeld: vi.fn(() => false) }));
+vi.mock("../base/widgets/layers.ts", () => ({ screenHeld }));
 vi.mock("../base/data/call-tool.ts", () => ({ callTool }));
 vi.mock("../market/handles/reach.ts", () => ({
   chartView: () => ({ handOver: () => {} }),
@@ -51,7 +51,7 @@ test("a play that returns late leaves the one that took the bar alone", async ()
 });
 
 test("a play that nobody called for waits while a dialog is open, however long its user thinks", async () => {
-  keyboardTaken.mockReturnValueOnce(true);
+  screenHeld.mockReturnValueOnce(true);
   const busy = [1, 1].map((at) => routineProgress({ name: "Sore", at, of: 3 }).busy);
   expect(busy).toEqual([true, false]);
 });

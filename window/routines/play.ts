@@ -7,7 +7,7 @@ import { callTool } from "../base/data/call-tool.ts";
 import { problemLine } from "../base/errors.ts";
 import { type Readable, store } from "../base/state/store.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
-import { keyboardTaken } from "../base/widgets/layers.ts";
+import { screenHeld } from "../base/widgets/layers.ts";
 import { chartView, ensureMarketScreen, marketScreen } from "../market/handles/reach.ts";
 import type { MarketSnapshot } from "../market/handles/snapshot.ts";
 import type { RoutineView } from "./saved.ts";
@@ -57,9 +57,12 @@ let plays = 0;
 /** How long a user who types a figure may pause between two digits. */
 const TYPING_MS = 20_000;
 
-/** Another screen would close the user's dialog or form, and lose what they have written in it. */
+/**
+ * Another screen would close the user's dialog or form, and lose what they have written in it. A locked window is free for
+ * a routine, unless they left something open in it.
+ */
 const userIsBusy = (): boolean =>
-  keyboardTaken() ||
+  screenHeld() ||
   userFillsForm() ||
   !userIsIdle() ||
   (!userIsIdle(TYPING_MS) && document.activeElement?.matches("input, textarea") === true);

@@ -17,6 +17,7 @@ import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedu
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { scheduleText } from "../schedule/texts.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
+import { OnlySimulates } from "./only-simulates.tsx";
 import { modeOptions, numberText, TEAM_REQUEST_EXAMPLES } from "./texts.ts";
 import "./dialogs.css";
 
@@ -208,6 +209,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
           />
         )}
         <p className="muted">{hintText(later, simulated, mode)}</p>
+        {!simulated && <OnlySimulates account={account} />}
       </div>
     </Dialog>
   );

@@ -5,7 +5,7 @@ import { PAPER_RULES } from "../../risk/paper-account.ts";
 
 afterEach(() => void vi.useRealTimers());
 
-test("an AI's routine doesn't outwait the AI, nor a locked window", async () => {
+test("an AI's routine doesn't outwait the AI; behind the lock it hands on a request, and waits for nobody", async () => {
   let locked = false;
   const core = await startCore({
     hooks: {
@@ -27,5 +27,7 @@ test("an AI's routine doesn't outwait the AI, nor a locked window", async () => 
   });
   locked = true;
   await expect(call("run_routine", {})).rejects.toThrow("locked with a PIN");
+  await call("save_routine", { steps: [{ do: "ask_ai", prompt: "look after my stops" }] });
+  expect(await call("run_routine", {})).toMatchObject({ completed: true });
   await core.stop();
 });

@@ -43,11 +43,15 @@ async function tell(rt: Runtime, { name, steps }: Routine, news: Omit<RoutinePro
   return routineProgressAnswer.safeParse(answer).data ?? { stop: false };
 }
 
-/** Waits while the user types or drags: the step may take the screen away from them. False when they pressed stop. */
+/**
+ * Waits while the user types or drags, or has left a dialog open: the step may take the screen away from them. A request
+ * to the AI doesn't. False when they pressed stop.
+ */
 async function mayStep(rt: Runtime, routine: Routine, step: { at: number; text: string }): Promise<boolean> {
+  const disturbs = routine.steps[step.at - 1].do !== "ask_ai";
   for (const end = Date.now() + (byAi() ? BUSY_LIMIT_FOR_AI_MS : BUSY_LIMIT_MS); ; await sleep(BUSY_PAUSE_MS)) {
     const { stop, busy } = await tell(rt, routine, step);
-    if (stop || !busy) return !stop;
+    if (stop || !busy || !disturbs) return !stop;
     if (Date.now() >= end) throw refuse("user_busy");
   }
 }
@@ -63,8 +67,8 @@ const OF_NO_ACCOUNT = ["look", "ask_ai"];
 
 /** Plays the steps in their order, up to the first that fails. With `symbol` it is played for that one. */
 export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string): Promise<RoutineRunResult> {
-  // A locked window never says that its user has finished.
-  if (byAi() && rt.rules().locked) throw refuse("window_locked");
+  // Behind the lock an AI still hands on a request, but doesn't touch the window.
+  if (byAi() && rt.rules().locked && routine.steps.some((step) => step.do !== "ask_ai")) throw refuse("window_locked");
   if (routine.steps.some((step) => !OF_NO_ACCOUNT.includes(step.do))) requireOnScreen(rt);
   const playedFor = await ownName(rt, symbol);
   await requireOffered(rt, symbol ? [symbol] : namedSymbols(routine.steps));

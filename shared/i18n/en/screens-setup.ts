@@ -246,6 +246,11 @@ export const screensSetup = {
   "Terakhir terlewat: tidak ada AI yang berjalan di Terminal": "Last one missed: no AI was running in the Terminal",
   "Sudah waktunya: menunggu AI di Terminal": "Due now: waiting for an AI in the Terminal",
   "Sudah waktunya: menunggu MT5 terhubung": "Due now: waiting for MT5 to connect",
+  "Terakhir dilewati: ZUV sedang terkunci": "Last one skipped: ZUV was locked",
+  "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya":
+    "Last one missed: ZUV was open at the time, but could not start it yet",
+  "Terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya. {prompt}":
+    "Missed: ZUV was open at the time, but could not start it yet. {prompt}",
   "Terakhir terlewat: MT5 tidak terhubung pada waktunya": "Last one missed: MT5 was not connected at the time",
   "Terlewat: MT5 tidak terhubung pada waktunya. {prompt}": "Missed: MT5 was not connected at the time. {prompt}",
   "Belum pasti: periksa di MT5": "Not certain: check in MT5",

@@ -10,6 +10,8 @@ export const team = {
   "Akun real: simulasi": "Real account: simulation",
   "Akun real: tim belum Anda izinkan mengirim order di akun ini. Atur di Pengaturan > AI.":
     "Real account: you have not allowed the team to send orders on this account. Set this in Settings > AI.",
+  "Akun real: peluang berjalan sebagai simulasi, tanpa order, sampai Anda mengizinkan tim mengirim order di akun ini di Pengaturan > AI.":
+    "Real account: cases run as simulations, without orders, until you allow the team to send orders on this account in Settings > AI.",
   "Analis menulis rencana, manajer risiko bisa menolaknya.":
     "The analyst writes a plan, the risk manager can reject it.",
   "Batalkan {n} peluang?": "Cancel {n} case{+s}?",

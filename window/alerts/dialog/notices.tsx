@@ -7,6 +7,7 @@ import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { Select } from "../../base/widgets/select.tsx";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { playAlertSound } from "../../sound/alert-sound.ts";
+import { OnlySimulates } from "../../team/only-simulates.tsx";
 import { type AlertNotify, DEFAULT_ALERT_NOTIFY } from "../records.ts";
 import { ALERT_REPEAT_CHOICES, ALERT_SOUND_CHOICES, worded } from "../words.ts";
 import { Section, type SectionProps } from "./sections.tsx";
@@ -42,7 +43,9 @@ interface NoticesProps extends SectionProps {
 
 export const telegramReady = (status: TelegramStatus | undefined): boolean => status?.soon === false && status.present;
 
-export function Notices({ form: { notify, eaCopy }, change, telegram, eaCopyOffered, onSettings }: NoticesProps) {
+export function Notices(props: NoticesProps) {
+  const { form, choices, change, telegram, eaCopyOffered, onSettings } = props;
+  const { notify, eaCopy } = form;
   const { toast, sound, seconds, system, team } = notify;
   const set = (patch: Partial<AlertNotify>) => change({ notify: { ...notify, ...patch } });
   const ready = telegramReady(telegram);
@@ -95,15 +98,18 @@ export function Notices({ form: { notify, eaCopy }, change, telegram, eaCopyOffe
           onChange={(on) => set({ team: on ? t("Alert ini terpicu: cari setup, eksekusi bila layak") : undefined })}
         />
         {team !== undefined && (
-          <LimitedInput
-            className="al-team"
-            most={TEAM_REQUEST_LENGTH}
-            aria-label={t("Permintaan untuk tim saat alert terpicu")}
-            placeholder={t("Apa yang harus dicari tim saat alert ini terpicu")}
-            value={team}
-            onChange={(event) => set({ team: event.target.value })}
-            {...AI_DENY}
-          />
+          <>
+            <LimitedInput
+              className="al-team"
+              most={TEAM_REQUEST_LENGTH}
+              aria-label={t("Permintaan untuk tim saat alert terpicu")}
+              placeholder={t("Apa yang harus dicari tim saat alert ini terpicu")}
+              value={team}
+              onChange={(event) => set({ team: event.target.value })}
+              {...AI_DENY}
+            />
+            <OnlySimulates account={choices.account} />
+          </>
         )}
         {eaCopyOffered && (
           <Way

@@ -8,6 +8,7 @@ import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
+import { useOnlySimulates } from "../../team/only-simulates.tsx";
 import { alertSwitch } from "../alert-switch.ts";
 import { deleteAlert } from "../delete.ts";
 import { alertConditions, opensTeamCase, type PriceAlert } from "../records.ts";
@@ -69,6 +70,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
   const chart = watchedChart(alert);
   const { accounts } = useApp();
   const why = useObstacle(alert, lineGone);
+  const onlySimulates = useOnlySimulates(account);
   const broken = why !== undefined && state === "active";
   // If it puts the team to work, only the user may switch it on: the team acts in the user's name.
   const armsTeam = notify.team !== undefined && state !== "active";
@@ -87,6 +89,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
         </p>
         {why && <p className="al-note warn">{why}</p>}
         {opensTeamCase(alert) && <p className="al-note">{teamRequestText(alert)}</p>}
+        {opensTeamCase(alert) && onlySimulates && <p className="al-note warn">{t("Akun real: simulasi")}</p>}
         {notify.team !== undefined && account === undefined && (
           <p className="al-note warn">{teamAccountUnknownText()}</p>
         )}

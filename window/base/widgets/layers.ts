@@ -29,8 +29,14 @@ export function isUserBusy(): boolean {
   return topModal() !== undefined || (isField && at.value !== "");
 }
 
+const takesKeyboard = ({ kind }: Layer): boolean => kind === "modal" || kind === "floating";
+
 /** A dialog or a menu has the keyboard. */
-export const keyboardTaken = (): boolean => reachable().some(({ kind }) => kind === "modal" || kind === "floating");
+export const keyboardTaken = (): boolean => reachable().some(takesKeyboard);
+
+/** A dialog or a menu stands on the screen, and would be lost with it. The lock lies over the screen, not on it. */
+export const screenHeld = (): boolean =>
+  stack.some((layer) => takesKeyboard(layer) && layer.element.closest("#root") !== null);
 
 function onEscape(event: KeyboardEvent): void {
   if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;

@@ -3,6 +3,7 @@ import { WATCH_ENTRIES, type WatchConfig, type WatchSizing } from "../../../shar
 import { Field } from "../../base/widgets/field.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Toggle } from "../../base/widgets/toggle.tsx";
+import { OnlySimulates } from "../../team/only-simulates.tsx";
 import { type FormProps, sizeFields } from "./form.ts";
 import { Group } from "./group.tsx";
 import { SizeField, type SizeFieldProps } from "./size-field.tsx";
@@ -36,6 +37,7 @@ export function EntryFields(props: SizeFieldProps) {
           onChange={(entry) => change({ entry })}
         />
         <p className="watch-small">{t(ENTRIES[form.entry].hint)}</p>
+        {team && <OnlySimulates />}
       </Group>
       <div className="watch-pair">
         {!team && <SizeField {...props} />}
