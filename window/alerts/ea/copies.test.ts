@@ -9,7 +9,9 @@ import { placeCopy, settleCopies, takeUpCopies } from "./copies.ts";
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
 vi.mock("../monitor/fire.ts", () => ({ fireAlert: vi.fn() }));
 
-const OTHER = { id: 9, kind: "price_above", symbol: "EURUSD", threshold: 1.5, state: "active" };
+/** The alerts' EURUSD, as their broker calls it. */
+const OWN = "EURUSD.pro";
+const OTHER = { id: 9, kind: "price_above", symbol: OWN, threshold: 1.5, state: "active" };
 const PLACE = { account: "mine", symbol: "EURUSD" };
 let kept: (typeof OTHER)[];
 let isAway: boolean;
@@ -19,12 +21,12 @@ let losesAnswer: boolean;
 /** An expert that numbers its alerts as they come. */
 function expertAnswers(name: string, { which, value, ...fields }: Record<string, unknown>) {
   if (isAway) return { ok: false, error: "away" };
-  if (name === "get_symbol_info") return { ok: true, data: { bid: 1 } };
+  if (name === "get_symbol_info") return { ok: true, data: { symbol: OWN, bid: 1 } };
   if (name === "list_alerts") return { ok: true, data: kept };
   if (name === "delete_alert") kept = kept.filter(({ id }) => id !== which);
   if (name !== "set_alert") return { ok: true, data: {} };
-  const { kind, symbol } = fields as typeof OTHER;
-  const set = { id: kept.at(-1)!.id + 1, kind, symbol, threshold: Number(value), state: "active" };
+  const { kind } = fields as typeof OTHER;
+  const set = { id: kept.at(-1)!.id + 1, kind, symbol: OWN, threshold: Number(value), state: "active" };
   kept.push(set);
   if (losesAnswer) {
     losesAnswer = false;
@@ -56,6 +58,11 @@ test("an expert's copy goes where its alert goes", async () => {
   await patchAlert("a", { state: "paused" });
   await keeps();
   await patchAlert("a", { state: "active" });
+  await keeps("price_below 0.9");
+  // The expert would ring at the level alone.
+  await patchAlert("a", { and: [{ op: "gt", price: 0.8 }] });
+  await keeps();
+  await patchAlert("a", { and: undefined });
   await keeps("price_below 0.9");
   const [alert] = priceAlerts.get();
   await removeAlert("a");
