@@ -15,12 +15,14 @@ const OTHER = { id: 9, kind: "price_above", symbol: OWN, threshold: 1.5, state: 
 const PLACE = { account: "mine", symbol: "EURUSD" };
 let kept: (typeof OTHER)[];
 let isAway: boolean;
+let hasPrice: boolean;
 /** The next copy is set, but nobody hears of it. */
 let losesAnswer: boolean;
 
 /** An expert that numbers its alerts as they come. */
 function expertAnswers(name: string, { which, value, ...fields }: Record<string, unknown>) {
   if (isAway) return { ok: false, error: "away" };
+  if (name === "get_symbol_info" && !hasPrice) return { ok: false, error: "no price" };
   if (name === "get_symbol_info") return { ok: true, data: { symbol: OWN, bid: 1 } };
   if (name === "list_alerts") return { ok: true, data: kept };
   if (name === "delete_alert") kept = kept.filter(({ id }) => id !== which);
@@ -39,6 +41,7 @@ beforeEach(async () => {
   vi.stubGlobal("reportError", vi.fn());
   fakeStorage();
   isAway = false;
+  hasPrice = true;
   losesAnswer = false;
   kept = [OTHER];
   vi.mocked(callTool).mockImplementation(async (name, args) => expertAnswers(name, { ...args }) as never);
@@ -65,8 +68,10 @@ test("an expert's copy goes where its alert goes", async () => {
   await patchAlert("a", { and: undefined });
   await keeps("price_below 0.9");
   const [alert] = priceAlerts.get();
+  hasPrice = false;
   await removeAlert("a");
   await keeps();
+  hasPrice = true;
   await returnAlert(alert);
   await keeps("price_below 0.9");
 });

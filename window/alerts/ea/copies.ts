@@ -34,13 +34,15 @@ function keep(id: string, { account, symbol }: Place, has: Pick<EaCopy, "ea" | "
   copies.set({ ...copies.get(), [id]: { account, symbol, ...has } });
 }
 
-/** None while the expert can't tell. It names them as its broker does: what is EURUSD here may be EURUSD.pro there. */
+/**
+ * None while the expert can't tell. It names them as its broker does: what is EURUSD here may be EURUSD.pro there. A copy is
+ * noted by that name, so it is found also while its symbol has no price.
+ */
 async function expertsAlerts({ account, symbol }: Place) {
   const info = await callTool("get_symbol_info", { symbol, account });
-  if (!info.ok) return info;
+  const own = info.ok ? info.data.symbol : symbol;
   const listed = await callTool("list_alerts", { account });
   if (!listed.ok) return listed;
-  const own = info.data.symbol;
   const data = Array.isArray(listed.data) ? listed.data.filter((one) => one.symbol === own) : [];
   return { ok: true as const, data, symbol: own };
 }
