@@ -584,6 +584,8 @@ export const marketTrading = {
   "Atur bot Telegram di Pengaturan": "Set up the Telegram bot in Settings",
   "Pasang juga di EA MetaTrader, supaya tetap berbunyi saat aplikasi ditutup (hanya level harga, sekali)":
     "Also set it in the MetaTrader EA, so that it fires while the app is closed (price levels only, once)",
+  "Dipantau oleh aplikasi ini, dan oleh EA MetaTrader juga saat aplikasi ditutup.":
+    "Watched by this app, and by the MetaTrader EA also while the app is closed.",
   "Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.":
     "Watched by this app: only active while the app is running.",
   "Buat alert": "Create alert",
@@ -616,6 +618,9 @@ export const marketTrading = {
   Lanjutkan: "Resume",
   "{condition} (harga {price})": "{condition} (price {price})",
   "Alert dari AI: {condition}": "Alert from an AI: {condition}",
+  "juga di EA MetaTrader": "also in the MetaTrader EA",
+  "Yang juga dipasang di EA MetaTrader tetap berbunyi di sana saat aplikasi ditutup.":
+    "Those also set in the MetaTrader EA still ring there while the app is closed.",
   "Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.":
     "The alerts in this list are watched by the app: only active while the app is running.",
   "Belum ada alert yang terpicu.": "No alerts have triggered yet.",

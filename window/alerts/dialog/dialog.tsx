@@ -6,10 +6,11 @@ import { formatNumber } from "../../base/format.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
+import { useEaCopied } from "../ea/copies.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { useTelegramStatus } from "../telegram-status.ts";
 import { type AlertDialogDraft, choicesOf } from "./draft.ts";
-import { type AlertForm, eaCopyOf, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
+import { type AlertForm, eaCopyOf, eaLevelOf, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
 import { Notices, telegramReady } from "./notices.tsx";
 import { Conditions, Expiry, Message, Trigger } from "./sections.tsx";
 import "../alerts.css";
@@ -42,6 +43,8 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   const telegram = useTelegramStatus();
   const { symbol, edit, account } = choices;
   const { accounts } = useApp();
+  const isCopied = useEaCopied();
+  const inEa = (edit ? isCopied(edit.id) : form.eaCopy) && eaLevelOf(form, choices) !== undefined;
 
   // If this dialog is closed while the expert is asked, it must not close the dialog that came after it.
   const shown = useRef(false);
@@ -95,6 +98,8 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
         {(edit?.state === "fired" || edit?.state === "expired") && t("Setelah disimpan, alert ini aktif lagi.")}{" "}
         {edit?.state === "paused" ? (
           <AlertStateChip state="paused" />
+        ) : inEa ? (
+          t("Dipantau oleh aplikasi ini, dan oleh EA MetaTrader juga saat aplikasi ditutup.")
         ) : (
           t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")
         )}

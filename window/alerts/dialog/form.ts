@@ -61,11 +61,17 @@ export function previewSummary({ main, extras }: AlertForm, choices: AlertChoice
 }
 
 /** The expert knows one thing: a level above or below the bid, once. None where the form asks for more. */
-export function eaCopyOf({ main, extras, trigger }: AlertForm, choices: AlertChoices, bid: number | undefined) {
+export function eaLevelOf({ main, extras, trigger }: AlertForm, choices: AlertChoices): number | undefined {
   const cond = readConditionRow(main, choices);
-  if (choices.edit || extras.length > 0 || trigger !== "once" || bid === undefined || !readsWell(cond)) return;
-  if (conditionNeedsCandles(cond) || isChannelOp(cond.op) || cond.price === bid) return;
-  return { kind: cond.price > bid ? "price_above" : "price_below", value: cond.price, symbol: choices.symbol } as const;
+  if (extras.length > 0 || trigger !== "once" || !readsWell(cond)) return undefined;
+  return conditionNeedsCandles(cond) || isChannelOp(cond.op) ? undefined : cond.price;
+}
+
+/** The copy that can be set with a new alert. */
+export function eaCopyOf(form: AlertForm, choices: AlertChoices, bid: number | undefined) {
+  const value = eaLevelOf(form, choices);
+  if (choices.edit || bid === undefined || value === undefined || value === bid) return;
+  return { kind: value > bid ? "price_above" : "price_below", value, symbol: choices.symbol } as const;
 }
 
 /** Whether what the alert waits for has happened while the bid went from one to the other. It would wait for a next time. */

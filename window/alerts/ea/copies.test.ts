@@ -9,22 +9,26 @@ import { placeCopy, settleCopies, takeUpCopies } from "./copies.ts";
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
 vi.mock("../monitor/fire.ts", () => ({ fireAlert: vi.fn() }));
 
-const OTHER = { id: 9, kind: "price_above", symbol: "EURUSD", threshold: 1.5, state: "active" };
+/** The alerts' EURUSD, as their broker calls it. */
+const OWN = "EURUSD.pro";
+const OTHER = { id: 9, kind: "price_above", symbol: OWN, threshold: 1.5, state: "active" };
 const PLACE = { account: "mine", symbol: "EURUSD" };
 let kept: (typeof OTHER)[];
 let isAway: boolean;
+let hasPrice: boolean;
 /** The next copy is set, but nobody hears of it. */
 let losesAnswer: boolean;
 
 /** An expert that numbers its alerts as they come. */
 function expertAnswers(name: string, { which, value, ...fields }: Record<string, unknown>) {
   if (isAway) return { ok: false, error: "away" };
-  if (name === "get_symbol_info") return { ok: true, data: { bid: 1 } };
+  if (name === "get_symbol_info" && !hasPrice) return { ok: false, error: "no price" };
+  if (name === "get_symbol_info") return { ok: true, data: { symbol: OWN, bid: 1 } };
   if (name === "list_alerts") return { ok: true, data: kept };
   if (name === "delete_alert") kept = kept.filter(({ id }) => id !== which);
   if (name !== "set_alert") return { ok: true, data: {} };
-  const { kind, symbol } = fields as typeof OTHER;
-  const set = { id: kept.at(-1)!.id + 1, kind, symbol, threshold: Number(value), state: "active" };
+  const { kind } = fields as typeof OTHER;
+  const set = { id: kept.at(-1)!.id + 1, kind, symbol: OWN, threshold: Number(value), state: "active" };
   kept.push(set);
   if (losesAnswer) {
     losesAnswer = false;
@@ -37,6 +41,7 @@ beforeEach(async () => {
   vi.stubGlobal("reportError", vi.fn());
   fakeStorage();
   isAway = false;
+  hasPrice = true;
   losesAnswer = false;
   kept = [OTHER];
   vi.mocked(callTool).mockImplementation(async (name, args) => expertAnswers(name, { ...args }) as never);
@@ -57,9 +62,16 @@ test("an expert's copy goes where its alert goes", async () => {
   await keeps();
   await patchAlert("a", { state: "active" });
   await keeps("price_below 0.9");
+  // The expert would ring at the level alone.
+  await patchAlert("a", { and: [{ op: "gt", price: 0.8 }] });
+  await keeps();
+  await patchAlert("a", { and: undefined });
+  await keeps("price_below 0.9");
   const [alert] = priceAlerts.get();
+  hasPrice = false;
   await removeAlert("a");
   await keeps();
+  hasPrice = true;
   await returnAlert(alert);
   await keeps("price_below 0.9");
 });

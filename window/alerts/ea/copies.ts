@@ -24,16 +24,27 @@ type Place = Pick<EaCopy, "account" | "symbol">;
 /** The copies that experts keep of the window's alerts, by the alert's id. */
 const copies = stored("zuv.alertCopies", z.record(z.string(), eaCopy).catch({}), {});
 
+/** Tells of an alert whether the expert keeps a copy of it, which rings while the program is closed, too. */
+export function useEaCopied(): (id: string | undefined) => boolean {
+  const all = copies.use();
+  return (id) => id !== undefined && all[id]?.ea?.level !== undefined;
+}
+
 function keep(id: string, { account, symbol }: Place, has: Pick<EaCopy, "ea" | "asked"> = {}): void {
   copies.set({ ...copies.get(), [id]: { account, symbol, ...has } });
 }
 
-/** None while the expert can't tell. */
+/**
+ * None while the expert can't tell. It names them as its broker does: what is EURUSD here may be EURUSD.pro there. A copy is
+ * noted by that name, so it is found also while its symbol has no price.
+ */
 async function expertsAlerts({ account, symbol }: Place) {
+  const info = await callTool("get_symbol_info", { symbol, account });
+  const own = info.ok ? info.data.symbol : symbol;
   const listed = await callTool("list_alerts", { account });
   if (!listed.ok) return listed;
-  const data = Array.isArray(listed.data) ? listed.data.filter((one) => one.symbol === symbol) : [];
-  return { ok: true as const, data };
+  const data = Array.isArray(listed.data) ? listed.data.filter((one) => one.symbol === own) : [];
+  return { ok: true as const, data, symbol: own };
 }
 
 type EaAlert = Extract<Awaited<ReturnType<typeof expertsAlerts>>, { ok: true }>["data"][number];
@@ -44,12 +55,13 @@ interface Level {
 }
 
 /** Notes that it asks before it does: an answer can be lost, and the expert has the copy all the same. */
-async function place(id: string, of: Place, { kind, value }: Level) {
-  const listed = await expertsAlerts(of);
+async function place(id: string, { account, symbol }: Place, { kind, value }: Level) {
+  const listed = await expertsAlerts({ account, symbol });
   if (!listed.ok) return listed;
+  const of = { account, symbol: listed.symbol };
   const others = listed.data.filter(({ threshold }) => threshold === value).map((one) => one.id);
   keep(id, of, { asked: { level: value, others } });
-  const set = await callTool("set_alert", { kind, value, symbol: of.symbol, account: of.account });
+  const set = await callTool("set_alert", { kind, value, ...of });
   if (set.ok && "threshold" in set.data) {
     keep(id, of, { ea: { id: set.data.id, threshold: set.data.threshold, level: value } });
   }
@@ -92,7 +104,11 @@ async function dropCopy(copy: EaCopy): Promise<boolean> {
 }
 
 const levelOf = (alert: PriceAlert | undefined): number | undefined =>
-  alert?.state === "active" && alert.trigger === "once" && isPlainPriceAlert(alert) && !isChannelOp(alert.op)
+  alert?.state === "active" &&
+  alert.trigger === "once" &&
+  !alert.and?.length &&
+  isPlainPriceAlert(alert) &&
+  !isChannelOp(alert.op)
     ? alert.price
     : undefined;
 
@@ -123,7 +139,7 @@ const SAYS: Record<string, readonly string[]> = {
  * wait for another. An order would come too late, so it puts no team to work.
  */
 function takeRung(id: string, copy: EaCopy, listed: readonly EaAlert[]): void {
-  const rung = listed.find((one) => isCopy(copy)(one) && one.symbol === copy.symbol && one.state === "fired");
+  const rung = listed.find((one) => isCopy(copy)(one) && one.state === "fired");
   if (!rung) return;
   const list = priceAlerts.get();
   const alert = list.find((one) => one.id === id);
@@ -151,11 +167,10 @@ async function settleAll(account: string | undefined): Promise<void> {
 }
 
 async function takeAllRung(account: string | undefined): Promise<void> {
-  const kept = copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined);
-  if (kept.length === 0) return;
-  const listed = await asActor(undefined, () => callTool("list_alerts", { account }));
-  if (!listed.ok || !Array.isArray(listed.data)) return;
-  for (const [id, copy] of kept) takeRung(id, copy, listed.data);
+  for (const [id, copy] of copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined)) {
+    const listed = await asActor(undefined, () => expertsAlerts(copy));
+    if (listed.ok) takeRung(id, copy, listed.data);
+  }
 }
 
 /** One piece of work after the other: each goes by what the one before has noted. */

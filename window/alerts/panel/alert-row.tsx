@@ -24,13 +24,16 @@ interface AlertRowProps extends ListedAlert {
   /** It is on another symbol than the host shows. */
   elsewhere: boolean;
   lineGone: boolean;
+  /** The expert keeps a copy of it. */
+  inEa: boolean;
   onEdit?(alert: PriceAlert): void;
   /** Told whether a change was stored. */
   onStored(stored: boolean): void;
 }
 
-function facts({ trigger, state, expires, lastFired, count, byAi }: PriceAlert): string {
+function facts({ trigger, state, expires, lastFired, count, byAi }: PriceAlert, inEa: boolean): string {
   const parts = [trigger === "once" ? t("sekali") : t("setiap kali")];
+  if (inEa) parts.push(t("juga di EA MetaTrader"));
   if (byAi) parts.push(t("dibuat AI"));
   if (state === "active" && expires !== null) parts.push(t("sampai {when}", { when: localMoment(expires) }));
   if (lastFired !== undefined) parts.push(t("terakhir {when}", { when: localMoment(lastFired) }));
@@ -65,7 +68,7 @@ function useObstacle(alert: PriceAlert, lineGone: boolean): string | undefined {
   return unknown && t("{name} (indikator tidak dikenal)", { name: unknown.name });
 }
 
-export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }: AlertRowProps) {
+export function AlertRow({ alert, title, elsewhere, lineGone, inEa, onEdit, onStored }: AlertRowProps) {
   const { id, state, account, notify } = alert;
   const chart = watchedChart(alert);
   const { accounts } = useApp();
@@ -84,7 +87,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
       <div className="al-row-text">
         <b>{title}</b>
         <p className="al-hint">
-          {elsewhere ? <strong>{chart}</strong> : chart}, {facts(alert)}{" "}
+          {elsewhere ? <strong>{chart}</strong> : chart}, {facts(alert, inEa)}{" "}
           {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
         </p>
         {why && <p className="al-note warn">{why}</p>}

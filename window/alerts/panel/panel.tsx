@@ -12,6 +12,7 @@ import { RowsInSight } from "../../base/widgets/rows-in-sight.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Select } from "../../base/widgets/select.tsx";
 import { useMissingLineAlerts } from "../drawn-lines.ts";
+import { useEaCopied } from "../ea/copies.ts";
 import type { PriceAlert } from "../records.ts";
 import { alertLog, markLogRead, priceAlerts, saveAlertLog } from "../store.ts";
 import { type AlertChoice, notStoredText, worded } from "../words.ts";
@@ -44,6 +45,7 @@ interface View {
 function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view: View; onView(view: View): void }) {
   const list = priceAlerts.use();
   const missing = useMissingLineAlerts(list);
+  const isCopied = useEaCopied();
   const [stored, setStored] = useState(true);
   const sorted = useMemo(() => sortedAlerts(list, view.sort), [list, view.sort]);
   if (list.length === 0) {
@@ -84,12 +86,17 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
               {...{ alert, title, onEdit }}
               elsewhere={isShown?.(alert.symbol) === false}
               lineGone={missing.has(alert.id)}
+              inEa={isCopied(alert.id)}
               onStored={setStored}
             />
           )}
         </RowsInSight>
       </ul>
-      <p className="al-hint">{t("Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.")}</p>
+      <p className="al-hint">
+        {t("Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.")}{" "}
+        {list.some(({ id }) => isCopied(id)) &&
+          t("Yang juga dipasang di EA MetaTrader tetap berbunyi di sana saat aplikasi ditutup.")}
+      </p>
     </>
   );
 }
