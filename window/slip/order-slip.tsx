@@ -10,6 +10,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { SlipAccount } from "./account.tsx";
 import { SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
+import { deedOf } from "./deed.ts";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
 import { isUnlimitedLeverage, type SlipUnits, ticketsText } from "./figures.ts";
@@ -94,7 +95,9 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
   } else {
     foot = (
       <>
-        {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} why={phase.why} />}
+        {phase.at === "failed" && (
+          <SlipFailure error={phase.error} unsure={phase.unsure} why={phase.why} deed={deedOf(phase.preview)} />
+        )}
         {/* A double click on the button that sent must not put away what came of it. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
           <Button

@@ -71,7 +71,7 @@ export function replyText({ comment, order, deal, fill_price, filled_volume: lot
 
 /** What came of an order, in short, where its slip is gone. */
 export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed): string {
-  if (!outcome.ok) return failureText(problemText(outcome), outcome.fate === "unknown", outcome.why);
+  if (!outcome.ok) return failureText(problemText(outcome), outcome.fate === "unknown", outcome.why, deed);
   const told = outcome.data as ConfirmResult<Reply>;
   const { warning, why } = told.result;
   const parts = [
@@ -121,9 +121,16 @@ export function SlipOutcome({ answer, preview, units, children }: SlipOutcomePro
   );
 }
 
+interface SlipFailureProps {
+  error: string;
+  unsure: boolean;
+  why?: readonly Reason[];
+  deed?: Deed;
+}
+
 /** Why the order did not go through. That nobody knows whether it did is no error, and must not be read as one. */
-export function SlipFailure({ error, unsure, why }: { error: string; unsure: boolean; why?: readonly Reason[] }) {
-  const text = failureText(error, unsure, why);
+export function SlipFailure({ error, unsure, why, deed }: SlipFailureProps) {
+  const text = failureText(error, unsure, why, deed);
   if (!unsure) return <ErrorText>{text}</ErrorText>;
   return (
     <p className="slip-caution copyable" role="alert">
