@@ -183,6 +183,8 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const changed = dryRun ? undefined : changedLevels(preview);
   let result: TradeReply;
   preview.left = mode;
+  // Whoever sends another order has read of those before it on its preview. An AI's user may not have.
+  if (!dryRun && theCall().by.kind === "owner") guard.unsure.told(preview.arrived ?? []);
   if (!dryRun) guard.closes.note(preview.request, guard.now());
   try {
     result = { ...(await guard.broker.trade(preview.request, dryRun)), ...(changed && { changed }) };

@@ -52,6 +52,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     const rule = await ruleOf(rt, known, request, found);
     const cut: CutBracket = { account, symbol, targets, rule };
     await rt.hooks.onBracketCut(cut);
+    known.guard.unsure.told(foundTickets(found));
     if (!rule && targets.every(({ state }) => state !== "unsent")) {
       rt.audit.arrived(token);
       return;

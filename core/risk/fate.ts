@@ -1,10 +1,20 @@
 import { because, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import { OrderError, type OrderFate } from "../../shared/result.ts";
 
+const DEEDS: Record<string, "cancel" | "change" | "close"> = {
+  cancel: "cancel",
+  modify: "change",
+  modify_order: "change",
+  close: "close",
+  close_many: "close",
+};
+
 /** The order left, and nobody knows what became of it. `account` is its name for a user who has several. */
 export function answerLost(cause: unknown, account: string | undefined, action?: string): OrderError {
   const isRule = action === "auto";
-  const reason = because("order_unsure", { why: reasonsOf(cause), account, ...(isRule && { isRule }) });
+  const deed = action && DEEDS[action];
+  const facts = { why: reasonsOf(cause), account, ...(isRule && { isRule }), ...(deed && { deed }) };
+  const reason = because("order_unsure", facts);
   return new OrderError(toAi(reason), { fate: "unknown", why: [reason] }, { cause });
 }
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { isFor } from "../../shared/refusals/refusals.ts";
+import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { isOpening } from "../../test/team-plan.ts";
@@ -78,6 +78,13 @@ test("until an order is answered or found, a preview of another like it says so"
   await Promise.all([hanging, waiting]);
   await running!.connected();
   expect(await isAsked()).toBe(false);
+
+  // From then on it says that the first one is there, until its user has sent another all the same.
+  const [ticket] = terminal.account.positions.keys();
+  const again = await guard.previewOpen(buy);
+  expect(again.why).toContainEqual(because("order_arrived", { symbol: "XAUUSD", side: "BUY", tickets: [ticket] }));
+  await guard.confirm(again.confirm_token);
+  expect(isFor((await guard.previewOpen(buy)).why, "order_arrived")).toBe(false);
 
   terminal.fault("trade", { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
   await expect(guard.quickOpen({ ...buy, side: "SELL" })).rejects.toThrow("MAY have been executed");

@@ -38,6 +38,8 @@ export interface StoredPreview extends Confirmable {
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
   held?: Held;
+  /** The earlier orders of which its reader was told that they did go through. */
+  arrived?: readonly number[];
 }
 
 const spent = (reason: Reason) => new Refusal([reason], { spent: true });

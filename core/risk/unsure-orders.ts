@@ -16,6 +16,9 @@ export class UnsureOrders {
   readonly #out = new Set<OutOrder>();
   /** The tickets of the program's entries that are accounted for. */
   readonly #known = new Set<number>();
+  /** Those that were found at the broker, by their tickets, until their user has surely read of it. */
+  readonly #arrived = new Map<number, OutOrder>();
+  readonly #told = new Set<number>();
 
   get any(): boolean {
     return [...this.#out].some(({ lostAt }) => lostAt !== undefined);
@@ -24,6 +27,19 @@ export class UnsureOrders {
   /** Whether an order of the same symbol and side may still arrive. */
   hasLike({ symbol, side }: OpenRequest): boolean {
     return [...this.#out].some((order) => order.symbol === symbol && order.side === side);
+  }
+
+  /** The tickets of those of the same symbol and side that did arrive and are still among these entries. */
+  arrivedLike({ symbol, side }: OpenRequest, entries: readonly { ticket: number }[]): number[] {
+    return entries.flatMap(({ ticket }) => {
+      const order = this.#told.has(ticket) ? undefined : this.#arrived.get(ticket);
+      return order?.symbol === symbol && order.side === side ? ticket : [];
+    });
+  }
+
+  /** Their user knows that these have arrived. */
+  told(tickets: readonly number[]): void {
+    for (const ticket of tickets) this.#told.add(ticket);
   }
 
   /** To be called before the order leaves: it may be seen at the broker before its answer comes. */
@@ -56,7 +72,10 @@ export class UnsureOrders {
       );
       // The entry may belong to an order whose answer is still on its way.
       if (alike.some(({ lostAt }) => lostAt === undefined)) continue;
-      if (alike[0]) this.#out.delete(alike[0]);
+      if (alike[0]) {
+        this.#out.delete(alike[0]);
+        this.#arrived.set(ticket, alike[0]);
+      }
       this.#known.add(ticket);
     }
     const lost = [...this.#out].filter(({ lostAt }) => lostAt !== undefined);

@@ -37,7 +37,7 @@ test("a client whose order may have been executed gets no new one before it has 
   const half = () => call("preview_close_position", { ticket, volume: 0.05 });
   const { confirm_token } = await half();
   terminal.fault("trade", LOST);
-  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been executed");
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been closed");
   await expect(half()).rejects.toThrow(UNREAD);
   expect(await call("preview_close_position", { ticket })).toMatchObject({ volume: 0.1 });
   await core.stop();

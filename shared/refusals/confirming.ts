@@ -1,10 +1,35 @@
-import { accountName, type Reason, wording } from "./wording.ts";
-
-const FIRST = 5;
-const firstOf = (tickets: readonly number[]): string =>
-  `#${tickets.slice(0, FIRST).join(", #")}${tickets.length > FIRST ? ` … (${tickets.length})` : ""}`;
+import { accountName, firstOf, type Reason, wording } from "./wording.ts";
 
 const ofAccount = (account?: string): string => (account ? ` of account "${account}"` : "");
+
+type Deed = "cancel" | "change" | "close";
+
+/** What may have happened although its answer was lost, and where that shows. */
+const LOST_DEEDS: Record<Deed | "send", { ai: (ofAccount: string) => string; id: string; en: string }> = {
+  send: {
+    ai: (ofAccount) =>
+      `The order MAY have been executed: check get_positions / get_pending_orders${ofAccount}, and get_trade_history in case it has closed already, before trying again.`,
+    id: "Order MUNGKIN sudah terkirim: periksa posisi dan order pending",
+    en: "The order MAY have been sent: check the positions and pending orders",
+  },
+  cancel: {
+    ai: (ofAccount) =>
+      `The order MAY have been cancelled: check get_pending_orders${ofAccount}, and get_positions in case it has filled, before trying again.`,
+    id: "Order MUNGKIN sudah dibatalkan: periksa order pending",
+    en: "The order MAY have been cancelled: check the pending orders",
+  },
+  change: {
+    ai: (ofAccount) =>
+      `The change MAY have been made: check get_positions / get_pending_orders${ofAccount}. The same change can be made again without harm.`,
+    id: "Perubahan ini MUNGKIN sudah berlaku: periksa posisi dan order pending",
+    en: "This MAY have been changed: check the positions and pending orders",
+  },
+  close: {
+    ai: (ofAccount) => `This MAY have been closed: check get_positions${ofAccount} before trying again.`,
+    id: "Posisi MUNGKIN sudah ditutup: periksa posisi",
+    en: "This MAY have been closed: check the positions",
+  },
+};
 
 /** What stops an order between its preview and its way to the terminal, and what is not known of one that has left. */
 export const CONFIRMING_REASONS = {
@@ -227,23 +252,23 @@ export const CONFIRMING_REASONS = {
   }),
   /**
    * `account` is where to look, for a user who has several. `isRule`: it is a stop that the expert moves, which no list of
-   * positions or orders shows.
+   * positions or orders shows. `deed`: what was to be done to what lies at the broker already; absent for a new order.
    */
-  order_unsure: wording<{ why: readonly Reason[]; account?: string; isRule?: boolean }>({
-    ai: ({ why, account, isRule }, say) =>
-      `No answer from MT5 (${why.map(say).join("; ")}). ${
-        isRule
-          ? `The automatic stop MAY have been changed: check list_auto_stops${ofAccount(account)}. The same rule can be set again without harm.`
-          : `The order MAY have been executed: check get_positions / get_pending_orders${ofAccount(account)}, and get_trade_history in case it has closed already, before trying again.`
-      }`,
-    id: ({ account, isRule }) =>
+  order_unsure: wording<{ why: readonly Reason[]; account?: string; isRule?: boolean; deed?: Deed }>({
+    ai: ({ why, account, isRule, deed }, say) => {
+      const told = isRule
+        ? `The automatic stop MAY have been changed: check list_auto_stops${ofAccount(account)}. The same rule can be set again without harm.`
+        : LOST_DEEDS[deed ?? "send"].ai(ofAccount(account));
+      return `No answer from MT5 (${why.map(say).join("; ")}). ${told}`;
+    },
+    id: ({ account, isRule, deed }) =>
       isRule
         ? "MT5 tidak menjawab. Aturan stop otomatis MUNGKIN sudah berubah: minta AI memeriksanya, atau memasangnya sekali lagi."
-        : `MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan${account ? ` akun ${account}` : ""} sebelum mencoba lagi.`,
-    en: ({ account, isRule }) =>
+        : `MT5 tidak menjawab. ${LOST_DEEDS[deed ?? "send"].id} di Ringkasan${account ? ` akun ${account}` : ""} sebelum mencoba lagi.`,
+    en: ({ account, isRule, deed }) =>
       isRule
         ? "MT5 did not answer. The automatic stop MAY have been changed: ask an AI to check it, or to set it once more."
-        : `MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview${account ? ` of account ${account}` : ""} before trying again.`,
+        : `MT5 did not answer. ${LOST_DEEDS[deed ?? "send"].en} in Overview${account ? ` of account ${account}` : ""} before trying again.`,
   }),
   order_unread: wording<{ account: string; tools: string }>({
     ai: `an order on account "{account}" hung or got no answer and MAY have been executed, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there`,

@@ -1,5 +1,5 @@
 import { fill } from "../i18n/translator.ts";
-import { money, number, type Reason, wording } from "./wording.ts";
+import { firstOf, money, number, type Reason, wording } from "./wording.ts";
 
 type Side = "BUY" | "SELL";
 type Level = "SL" | "TP";
@@ -34,6 +34,14 @@ export const ORDER_REASONS = {
     ai: "an earlier {side} order of {symbol} had no answer yet when this preview was made: if it goes through, there will be two. Look in get_positions and get_pending_orders, and send this one only if the user wants both",
     id: "Saat preview ini dibuat, order {side} {symbol} sebelumnya belum dijawab. Kalau itu terkirim, jadinya dua: kirim yang ini hanya kalau Anda mau keduanya.",
     en: "An earlier {side} order of {symbol} had no answer yet when this preview was made. If it goes through, there will be two: send this one only if you want both.",
+  }),
+  order_arrived: wording<{ symbol: string; side: Side; tickets: readonly number[] }>({
+    ai: ({ symbol, side, tickets }) =>
+      `an earlier ${side} order of ${symbol} whose answer was lost did go through: ${firstOf(tickets)}. Send this one only if the user wants another`,
+    id: ({ symbol, side, tickets }) =>
+      `Order ${side} ${symbol} sebelumnya, yang jawabannya hilang, ternyata sudah terkirim: ${firstOf(tickets)}. Kirim yang ini hanya kalau Anda mau menambah.`,
+    en: ({ symbol, side, tickets }) =>
+      `An earlier ${side} order of ${symbol}, whose answer was lost, did go through: ${firstOf(tickets)}. Send this one only if you want another.`,
   }),
   netting_account: wording({
     ai: "this is a netting account, where a new order would change the open position with its stop loss and take profit, so new orders are refused; reading, closing and changing levels work",

@@ -97,3 +97,8 @@ export function userText<Facts extends object>(words: Wording<Facts>, facts: Fac
     joint: " ",
   });
 }
+
+const FIRST = 5;
+/** The first ones stand for many. */
+export const firstOf = (tickets: readonly number[]): string =>
+  `#${tickets.slice(0, FIRST).join(", #")}${tickets.length > FIRST ? ` … (${tickets.length})` : ""}`;

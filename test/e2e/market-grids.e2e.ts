@@ -169,7 +169,7 @@ test("LIVE: the lists change a stop, close the winners, own up to what they don'
   expect(await rowOf(panel, loser).locator(".entry-card-figure").textContent()).toBe("–");
   mend();
 
-  terminal.fault("trade", { garbage: "?", match: isReal, times: 1 });
+  terminal.fault("trade", { refuse: "rejected: retcode 10012", match: isReal, times: 1 });
   await button(rowOf(toolbox, lost), /^CLOSE −/).click();
   await button(page.getByRole("dialog"), "CLOSE").click();
   await page.locator(".close-receipt").getByText("MAY have been").waitFor();

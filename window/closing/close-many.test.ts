@@ -17,9 +17,8 @@ import {
   closeAllOneByOne,
   closeManyTogether,
   closeProfitableOneByOne,
-  LATE_MS,
 } from "./close-many.ts";
-import { type CloseOutside, closeOneForReceipt, closePositionNow, closingNow } from "./close-one.ts";
+import { type CloseOutside, closeOneForReceipt, closePositionNow, closingNow, LATE_MS } from "./close-one.ts";
 import { type ListedPosition, withSwap } from "./position-rules.ts";
 import { closeReceipts } from "./receipts.ts";
 
@@ -62,7 +61,7 @@ const outside: CloseOutside = {
   now: () => time,
   sleep: (ms) => {
     // Nothing wakes up to look for a late answer where none is late.
-    if (ms === LATE_MS && !lateMany) return new Promise(() => {});
+    if (ms === LATE_MS && !lateMany && refuse.confirm_trade !== LOST) return new Promise(() => {});
     time += ms;
     return Promise.resolve();
   },
@@ -157,11 +156,20 @@ test.each([
   [
     "a lost answer",
     { confirm_trade: LOST },
-    "Posisi #1 mungkin sudah ditutup. MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
+    "MT5 tidak menjawab. Posisi #1 MUNGKIN sudah ditutup: periksa daftar posisi.",
   ],
 ])("%s is told as what it is", async (_, refusals, text) => {
   refuse = refusals;
   expect(await closePositionNow(1, "A", outside)).toEqual({ ok: false, text });
+});
+
+test("a close whose answer was lost is told as closed once its position is gone", async () => {
+  refuse = { confirm_trade: LOST };
+  onLook = () => {
+    open = time > begun + 4000 ? [] : open;
+  };
+  const begun = time;
+  expect(await closePositionNow(1, "A", outside)).toMatchObject({ ok: true, executed: true });
 });
 
 test("positions that close together are told as they go, with what was left out", async () => {

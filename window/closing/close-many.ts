@@ -1,15 +1,19 @@
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { TradePreview } from "../../shared/orders.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { problemLine } from "../base/errors.ts";
-import { ask, confirm } from "../slip/without-slip.ts";
-import { type CloseOutcome, type CloseOutside, closeOneForReceipt, PAGE } from "./close-one.ts";
-import { type FactsOf, type ListedPosition, receiptRowOf, withSwap } from "./position-rules.ts";
+import { ask } from "../slip/without-slip.ts";
+import {
+  type CloseOutcome,
+  type CloseOutside,
+  closeOneForReceipt,
+  confirmOrGone,
+  openPositions,
+  PAGE,
+} from "./close-one.ts";
+import { type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 
 const LOOK_MS = 400;
-/** An answer usually comes sooner. */
-export const LATE_MS = 2000;
 const QUIET_MS = 6000;
 const LONGEST_MS = 30_000;
 /** As many as one preview takes. */
@@ -37,13 +41,6 @@ export interface CloseRun {
 
 const countNote = (n: number, text: () => string) => (n > 0 ? [text()] : []);
 const profitOf = (rows: readonly { profit: number }[]) => rows.reduce((sum, { profit }) => sum + profit, 0);
-
-async function openPositions({ account }: CloseRun, outside: CloseOutside) {
-  const answer = await ask(outside.call("get_positions", { account }));
-  return answer.ok
-    ? new Map(answer.data.positions.map((position) => [position.ticket, withSwap(position)]))
-    : undefined;
-}
 
 interface Sent {
   ticket: number;
@@ -96,7 +93,14 @@ async function sendTogether(
   const asked = { tickets, only_profit: onlyProfit, account: run.account };
   const preview = await ask(outside.call("preview_close_positions", asked));
   if (!preview.ok && isFor(preview.why, "closing_many_needs_ea")) return undefined;
-  const answer = preview.ok ? await answerOrGone(preview.data, positions, all, run, outside) : preview;
+  const progress = (open: ReadonlyMap<number, unknown>) => {
+    const closed = all.filter(({ ticket }) => !open.has(ticket));
+    const [done, total] = [closed.length, all.length];
+    if (done > 0) run.onProgress?.({ done, total, sum: profitOf(closed), together: true });
+  };
+  const answer = preview.ok
+    ? await confirmOrGone<{ sent: unknown; skipped: unknown }>(preview.data, tickets, run.account, outside, progress)
+    : preview;
   if (!answer.ok) return { sent: [], skipped: [], rest: [], validated: 0, notes: [answer.reason] };
 
   const { executed, result, audit_error, why } = answer.data;
@@ -113,38 +117,6 @@ async function sendTogether(
   };
 }
 
-type ManyAnswer = Awaited<ReturnType<typeof confirm<{ sent?: unknown; skipped?: unknown }>>>;
-
-/** Sends the closes. When the broker's answer is late, perhaps lost, it is enough that none of the positions is open. */
-async function answerOrGone(
-  preview: TradePreview,
-  positions: readonly ListedPosition[],
-  all: readonly ListedPosition[],
-  run: CloseRun,
-  outside: CloseOutside,
-): Promise<ManyAnswer> {
-  let isOut = true;
-  const answered = confirm<{ sent?: unknown; skipped?: unknown }>(outside, preview).finally(() => {
-    isOut = false;
-  });
-  if (preview.mode !== "LIVE") return answered;
-  const gone = async (): Promise<ManyAnswer> => {
-    await outside.sleep(LATE_MS);
-    while (isOut) {
-      const open = await openPositions(run, outside);
-      if (open && !positions.some(({ ticket }) => open.has(ticket))) {
-        return { ok: true, data: { mode: "LIVE", executed: true, result: {} } };
-      }
-      const closed = open ? all.filter(({ ticket }) => !open.has(ticket)) : [];
-      const [done, total] = [closed.length, all.length];
-      if (done > 0) run.onProgress?.({ done, total, sum: profitOf(closed), together: true });
-      await outside.sleep(LOOK_MS);
-    }
-    return answered;
-  };
-  return Promise.race([answered, gone()]);
-}
-
 /** The positions that the preview left out: closed meanwhile, no longer in profit, or somebody else's. */
 async function leftOut(
   rest: readonly ListedPosition[],
@@ -152,7 +124,7 @@ async function leftOut(
   run: CloseRun,
   outside: CloseOutside,
 ): Promise<Skipped[]> {
-  const open = rest.length > 0 ? await openPositions(run, outside) : undefined;
+  const open = rest.length > 0 ? await openPositions(run.account, outside) : undefined;
   return rest.map(({ ticket }) => {
     const now = open?.get(ticket);
     if (open && !now) return { ticket, reason: "gone" };
@@ -189,7 +161,7 @@ async function untilClosed(
   const end = outside.now() + LONGEST_MS;
   let quietEnd = outside.now() + QUIET_MS;
   while (awaited.size > 0 && outside.now() < Math.min(end, quietEnd)) {
-    const open = await openPositions(run, outside);
+    const open = await openPositions(run.account, outside);
     const closed = open ? positions.filter(({ ticket }) => awaited.has(ticket) && !open.has(ticket)) : [];
     for (const position of closed) {
       const { profit, price } = awaited.get(position.ticket)!;
@@ -226,7 +198,7 @@ async function closeInTurn(tickets: readonly number[], onlyProfit: boolean, run:
   let passed = 0;
   for (const ticket of tickets) {
     if (run.stopped?.()) break;
-    const open = await openPositions(run, outside);
+    const open = await openPositions(run.account, outside);
     const position = open?.get(ticket);
     if (!open) {
       outcome.notes.push(t("Posisi #{ticket} tidak ditutup: daftar posisi tidak terbaca.", { ticket }));

@@ -1,5 +1,6 @@
 import type { TradeReply } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
+import type { TradePreview } from "../../shared/orders.ts";
 import { windowApi } from "../base/api.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
@@ -7,7 +8,14 @@ import { lotText } from "../base/format.ts";
 import { store } from "../base/state/store.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { noteOwnClose } from "./moved-rows.ts";
-import { closedAt, closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
+import {
+  closedAt,
+  closeKindText,
+  type FactsOf,
+  type ListedPosition,
+  receiptRowOf,
+  withSwap,
+} from "./position-rules.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
 import { stillWaitingOn } from "./still-waiting.ts";
 
@@ -52,6 +60,49 @@ interface Closed {
 
 type Reply = Pick<TradeReply, "fill_price" | "filled_volume" | "deal"> & { price?: number };
 
+const LOOK_MS = 400;
+/** An answer usually comes sooner. */
+export const LATE_MS = 2000;
+/** How long to look on after an answer was lost: the terminal may be back in a moment. */
+const LOST_MS = 6000;
+
+export async function openPositions(account: string, outside: CloseOutside) {
+  const answer = await ask(outside.call("get_positions", { account }));
+  return answer.ok
+    ? new Map(answer.data.positions.map((position) => [position.ticket, withSwap(position)]))
+    : undefined;
+}
+
+/** Sends a close. When the broker's answer is late or lost, it is enough that none of the positions is open. */
+export async function confirmOrGone<Reply extends object>(
+  preview: TradePreview,
+  tickets: readonly number[],
+  account: string,
+  outside: CloseOutside,
+  onLook?: (open: ReadonlyMap<number, ListedPosition>) => void,
+) {
+  let end = Number.POSITIVE_INFINITY;
+  const answered = confirm<Partial<Reply>>(outside, preview).then((answer) => {
+    end = !answer.ok && answer.unsure ? outside.now() + LOST_MS : Number.NEGATIVE_INFINITY;
+    return answer;
+  });
+  if (preview.mode !== "LIVE") return answered;
+  const gone = async (): ReturnType<typeof confirm<Partial<Reply>>> => {
+    await outside.sleep(LATE_MS);
+    while (outside.now() < end) {
+      const open = await openPositions(account, outside);
+      if (open && !tickets.some((ticket) => open.has(ticket))) {
+        return { ok: true, data: { mode: "LIVE", executed: true, result: {} } };
+      }
+      if (open) onLook?.(open);
+      await outside.sleep(LOOK_MS);
+    }
+    return answered;
+  };
+  const looked = gone();
+  return Promise.race([answered.then((answer) => (!answer.ok && answer.unsure ? looked : answer)), looked]);
+}
+
 /** Closes one position of this account without asking. */
 export async function closePositionNow(
   ticket: number,
@@ -61,10 +112,12 @@ export async function closePositionNow(
   noteOwnClose(ticket);
   const preview = await ask(outside.call("preview_close_position", { ticket, account }));
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
-  const answer = await confirm<Reply>(outside, preview.data);
+  const answer = await confirmOrGone<Reply>(preview.data, [ticket], account, outside);
   if (!answer.ok) {
-    const what = answer.unsure ? "Posisi #{ticket} mungkin sudah ditutup." : "Posisi #{ticket} gagal ditutup.";
-    return { ok: false, text: `${t(what, { ticket })} ${answer.reason}` };
+    const text = answer.unsure
+      ? t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket })
+      : `${t("Posisi #{ticket} gagal ditutup.", { ticket })} ${answer.reason}`;
+    return { ok: false, text };
   }
   const { executed, result, audit_error: unwritten } = answer.data;
   const what = executed

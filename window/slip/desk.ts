@@ -44,7 +44,9 @@ export class SlipDesk {
   open = (request: SlipRequest): void => {
     const before = this.shown();
     this.#lastId += 1;
-    const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell);
+    const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell, () =>
+      this.#remove(slip),
+    );
     const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
     if (request.ofChat) {
       for (const other of this.#slips) if (isAside(other) && asksAgain(other)) this.#remove(other);
@@ -106,16 +108,27 @@ export class SlipDesk {
   /**
    * A question that was refused or ran out while it waited isn't asked any more, but the chat's user has asked for theirs,
    * and is shown that nothing was sent. One whose order was sent gives way to the next, as it does on the screen: of all that
-   * a busy AI has sent meanwhile, its user would have to put away each.
+   * a busy AI has sent meanwhile, its user would have to put away each. `news`: an unsure one that is known to be still
+   * worth telling.
    */
-  #showNext(): void {
+  #showNext(news?: SlipSession): void {
     while (!this.shown() && !this.#isUserOnWay && this.#waiting.length > 0) {
+      if (isUnsure(this.#waiting[0].phase) && this.#waiting[0] !== news) {
+        void this.#showNews(this.#waiting[0]);
+        break;
+      }
       const [next] = this.#waiting.splice(0, 1);
       const isOld = next.phase.at === "done" && this.#waiting.some((later) => later.isUnderWay || later.hasNews);
       if ((next.request.ofChat || next.isUnderWay || next.hasNews) && !isOld) this.#slips = [...this.#slips, next];
       else next.request.onClose?.();
     }
     this.#changed.tell();
+  }
+
+  /** Of an order whose answer was lost while its slip waited. */
+  async #showNews(slip: SlipSession): Promise<void> {
+    if (await slip.isOldNews()) this.#remove(slip);
+    this.#showNext(slip);
   }
 
   /** The user's no. */

@@ -1,8 +1,11 @@
 import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { Deed } from "./deed.ts";
 
 /** Why an order did not go through, or that nobody knows whether it did. */
-export function failureText(text: string, unsure: boolean, why?: readonly Reason[]): string {
+export function failureText(text: string, unsure: boolean, why?: readonly Reason[], deed?: Deed): string {
   // A call that broke by itself has no reasons.
-  return unsure && !isFor(why, "order_unsure", "still_open") ? toUser(because("order_unsure", { why: [] })) : text;
+  return unsure && !isFor(why, "order_unsure", "still_open")
+    ? toUser(because("order_unsure", { why: [], deed }))
+    : text;
 }

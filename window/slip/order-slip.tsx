@@ -96,7 +96,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
   } else {
     foot = (
       <>
-        {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} why={phase.why} />}
+        {phase.at === "failed" && <SlipFailure {...phase} deed={deedOf(phase.preview)} />}
         {/* A double click on the button that sent must not put away what came of it. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
           <Button

@@ -6,7 +6,7 @@ import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult, Problem } from "../../shared/result.ts";
 import { problemList, problemText } from "../base/errors.ts";
-import { formatAmount, givenPriceText, lotText } from "../base/format.ts";
+import { formatAmount, givenPriceText, localClock, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { type Deed, deedOf, simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
@@ -85,7 +85,7 @@ export function replyText({ comment, order, deal, fill_price, filled_volume: lot
 
 /** What came of an order, in short, where its slip is gone. */
 export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed): string {
-  if (!outcome.ok) return failureText(problemText(outcome), outcome.fate === "unknown", outcome.why);
+  if (!outcome.ok) return failureText(problemText(outcome), outcome.fate === "unknown", outcome.why, deed);
   const told = outcome.data as ConfirmResult<Reply>;
   const { warning, why } = told.result;
   const parts = [
@@ -145,13 +145,22 @@ export function SlipOutcome({ answer, preview, units, account, children }: SlipO
   );
 }
 
+interface SlipFailureProps {
+  error: string;
+  unsure: boolean;
+  why?: readonly Reason[];
+  deed?: Deed;
+  /** When the answer was lost, for a slip that may be shown much later. */
+  when: number;
+}
+
 /** Why the order did not go through. That nobody knows whether it did is no error, and must not be read as one. */
-export function SlipFailure({ error, unsure, why }: { error: string; unsure: boolean; why?: readonly Reason[] }) {
-  const text = failureText(error, unsure, why);
+export function SlipFailure({ error, unsure, why, deed, when }: SlipFailureProps) {
+  const text = failureText(error, unsure, why, deed);
   if (!unsure) return <ErrorText>{text}</ErrorText>;
   return (
     <p className="slip-caution copyable" role="alert">
-      {text}
+      {localClock(when)} · {text}
     </p>
   );
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { BundleProgress, PreviewSubject } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView } from "../../shared/status.ts";
@@ -334,21 +334,36 @@ test("what an AI asks waits behind the user's own order and behind another AI's 
   expect(slips.shown()).toBeUndefined();
 });
 
-test("of what AIs have sent behind another slip only the newest is told", () => {
-  const { desk: slips, open } = desk();
-  const first = open({ preview, from: "robot" });
-  slips.answered("a", UNKNOWN as never);
-  for (const confirm_token of ["b", "c", "d", "e"]) {
-    open({ preview: { ...preview, confirm_token }, from: "robot" });
-    slips.answered(confirm_token, (confirm_token === "c" ? UNKNOWN : sent) as never);
-  }
-  const shown: unknown[] = [];
-  for (let slip = slips.shown(); slip; slip = slips.shown()) {
-    shown.push(slip.request.preview?.confirm_token);
-    slips.close(slip);
-  }
-  expect(shown).toEqual([first.request.preview?.confirm_token, "c", "e"]);
-});
+test.each([
+  ["still open", [{ symbol: "XAUUSD", type: "BUY" }], ["a", "c", "e"]],
+  ["closed or never came", [{ symbol: "XAUUSD", type: "SELL" }], ["a", "e"]],
+])(
+  "of what AIs have sent behind another slip the newest is told, and an unsure order that is %s",
+  async (_, positions, told) => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const { desk: slips, open, asked } = desk();
+    open({ preview, from: "robot" });
+    slips.answered("a", UNKNOWN as never);
+    for (const confirm_token of ["b", "c", "d", "e"]) {
+      open({ preview: { ...preview, confirm_token }, from: "robot" });
+      slips.answered(confirm_token, (confirm_token === "c" ? UNKNOWN : sent) as never);
+    }
+    const shown: unknown[] = [];
+    for (let slip = slips.shown(); slip; slip = slips.shown()) {
+      shown.push(slip.request.preview?.confirm_token);
+      slips.close(slip);
+      if (slips.shown()) continue;
+      // It may still arrive until then.
+      await vi.advanceTimersByTimeAsync(10_000);
+      for (const { tool, answer } of asked.splice(0)) {
+        answer({ ok: true, data: tool === "get_positions" ? { positions } : { orders: [] } });
+      }
+      await vi.advanceTimersByTimeAsync(0);
+    }
+    expect(shown).toEqual(told);
+  },
+);
 
 test("no AI's slip comes over a user who has put one away, until they rest; pausing the AIs is a no to all of them", async () => {
   const { desk: slips, open, gate, hand } = desk();
@@ -489,4 +504,23 @@ test("the chat's orders wait for one another; one put aside comes back until it 
   await slips.leave(ofChat("old", onClose));
   ofChat("new");
   expect([slips.isAside("old"), onClose.mock.calls.length]).toEqual([false, 1]);
+});
+
+test("an AI's order that hung and was closed meanwhile brings no slip back", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { desk: slips, open, asked, gate, clock } = desk();
+  const onClose = vi.fn();
+  const slip = open({ preview, from: "robot", onClose });
+  gate.hasLeft = true;
+  await slips.decline(slip);
+  clock.now += 3000;
+  slips.close(slip);
+  slips.answered("a", UNKNOWN as never);
+  expect(slips.shown()).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(10_000);
+  for (const { answer } of asked) answer({ ok: true, data: { positions: [], orders: [] } });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(slips.shown()).toBeUndefined();
+  expect(onClose).toHaveBeenCalledOnce();
 });

@@ -11,6 +11,8 @@ import { bundleStepCount, type SlipPreview } from "./preview.ts";
 
 const RECENT_STEPS = 4;
 const LATE_MS = 3000;
+/** How long after its answer was lost an order may still arrive. */
+const ARRIVES_MS = 10_000;
 
 export interface SlipProgressState {
   since: number;
@@ -29,7 +31,7 @@ export type SlipPhase =
   /** Nothing of it happened before `since`. */
   | { at: "done"; preview: SlipPreview; answer: ConfirmResult; since: number }
   /** `unsure`: the order may have gone through all the same. */
-  | { at: "failed"; preview: SlipPreview; error: string; why?: readonly Reason[]; unsure: boolean };
+  | { at: "failed"; preview: SlipPreview; error: string; why?: readonly Reason[]; unsure: boolean; when: number };
 
 /** What of the app's status an open slip depends on. */
 export interface SlipSurroundings {
@@ -87,6 +89,7 @@ export class SlipSession {
   readonly #openedOn: string | undefined;
   readonly #outside: SlipOutside;
   readonly #changed: () => void;
+  readonly #over: () => void;
   #around: SlipSurroundings | undefined;
   #phase: SlipPhase = { at: "previewing" };
   /** What came of the order when somebody else confirmed it. */
@@ -96,6 +99,8 @@ export class SlipSession {
   #isStopped = false;
   #isSent = false;
   #isAway = false;
+  /** It finds out whether what it has to tell is still news. */
+  #isLooking = false;
   #isOvertaken = false;
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
@@ -106,6 +111,8 @@ export class SlipSession {
     around: SlipSurroundings | undefined,
     outside: SlipOutside,
     changed: () => void,
+    /** There is nothing left that its user should be told. */
+    over: () => void,
   ) {
     this.id = id;
     this.request = request;
@@ -115,6 +122,7 @@ export class SlipSession {
     this.#around = around;
     this.#outside = outside;
     this.#changed = changed;
+    this.#over = over;
     if (request.preview) this.#ready(request.preview as SlipPreview);
     else void this.#preview(request);
     this.#rejectOffline();
@@ -135,6 +143,28 @@ export class SlipSession {
   /** An order that went out, or may have, and whose user hasn't been shown that. */
   get hasNews(): boolean {
     return this.#phase.at === "done" || isUnsure(this.#phase);
+  }
+
+  /**
+   * Whether an AI's own order whose answer was lost is no news any more: nothing like it is open or waits, since it never
+   * came or was closed meanwhile. Waits until it can't arrive any more.
+   */
+  async isOldNews(): Promise<boolean> {
+    const phase = this.#phase;
+    if (phase.at !== "failed" || !phase.unsure || this.#isSent || this.request.ofChat) return false;
+    const { about } = phase.preview;
+    if (this.request.from === undefined || about.action !== "open") return false;
+    const left = phase.when + ARRIVES_MS - this.#outside.now();
+    if (left > 0) await new Promise((done) => setTimeout(done, left));
+    const { account } = this;
+    const [positions, orders] = await Promise.all([
+      this.#outcome(this.#outside.call("get_positions", { account })),
+      this.#outcome(this.#outside.call("get_pending_orders", { account })),
+    ]);
+    // With a note, a list is only what was last known.
+    if (!positions.ok || !orders.ok || positions.data.note || orders.data.note) return false;
+    const entries = [...positions.data.positions, ...orders.data.orders];
+    return !entries.some(({ symbol, type }) => symbol === about.symbol && type.startsWith(about.side ?? ""));
   }
 
   /** An order has gone out on its account since its preview, which doesn't count that one. */
@@ -205,7 +235,7 @@ export class SlipSession {
 
   /** Hidden until it can tell what came of the orders, or until its user wants to see it again. */
   get isAway(): boolean {
-    return this.#isAway && this.#phase.at !== "done" && this.#phase.at !== "failed";
+    return this.#isAway && this.#phase.at !== "done" && (this.#phase.at !== "failed" || this.#isLooking);
   }
 
   /** It was put away before it could tell what came of the order, and comes back with that. */
@@ -290,8 +320,16 @@ export class SlipSession {
       const { why, fate } = answer;
       const unsure = preview.mode === "LIVE" && fate === "unknown";
       // What an AI was told is not in the user's words.
-      this.#set({ at: "failed", preview, error: problemList(answer), why, unsure });
+      this.#isLooking = unsure && this.#isAway;
+      this.#set({ at: "failed", preview, error: problemList(answer), why, unsure, when: this.#outside.now() });
+      if (this.#isLooking) void this.#comeBackWithNews();
     }
+  }
+
+  async #comeBackWithNews(): Promise<void> {
+    if (await this.isOldNews()) return this.#over();
+    this.#isLooking = false;
+    this.#changed();
   }
 
   async #preview({ tool, args }: SlipOrder): Promise<void> {

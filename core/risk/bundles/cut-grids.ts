@@ -92,6 +92,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const unsetTarget = isOpen && !(await isWatched(known.broker, grid_id)) ? basket : undefined;
     const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget };
     await rt.hooks.onGridCut(cut);
+    known.guard.unsure.told(foundTickets(found));
     if (sent === orders && unsetTarget === undefined) {
       rt.audit.arrived(token);
       return;
@@ -121,6 +122,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
     await rt.hooks.onOrderCut({ account, symbol, side, volume, hasArrived: foundTickets(found).length > 0 });
+    known.guard.unsure.told(foundTickets(found));
     rt.audit.arrived(token);
   });
 }

@@ -101,7 +101,10 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const before = { account, info, holdings, marginPerLot: margin / volume };
   const after = { ...before, holdings: [...holdings, { side, volume, from: entry, sl: order.sl }] };
   const isOut = !quick && guard.mode === "LIVE" && isLikeOut(guard, request);
+  const arrived =
+    quick || guard.mode !== "LIVE" ? [] : guard.unsure.arrivedLike(request, [...entries.positions, ...entries.orders]);
   const warnings = [
+    ...(arrived.length > 0 ? [because("order_arrived", { symbol, side, tickets: arrived })] : []),
     ...(isOut ? [because("order_still_out", { symbol, side })] : []),
     ...(type === "market"
       ? []
@@ -131,7 +134,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const atMarket = type === "market" && { entry };
-  return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...atMarket };
+  return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, arrived, ...atMarket };
 }
 
 /** Whether an order of the same symbol and side may still arrive, or its user hasn't been told yet how a kill cut it short. */

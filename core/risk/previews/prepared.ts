@@ -39,6 +39,8 @@ export interface Prepared<F extends Figures = Figures> {
   leavesBy?: number;
   /** For the close of one position: what it held, and when that was read. */
   held?: Held;
+  /** Earlier orders like it, by ticket, whose answers were lost and that did go through: its reader is told of them. */
+  arrived?: readonly number[];
 }
 
 export interface Held {

@@ -190,7 +190,8 @@ export const marketTrading = {
     "One-click is on. The Sell and Buy buttons on the Market screen show a flash of lightning.",
   "Posisi #{ticket} tidak ditutup.": "Position #{ticket} was not closed.",
   "Posisi #{ticket} gagal ditutup.": "Position #{ticket} failed to close.",
-  "Posisi #{ticket} mungkin sudah ditutup.": "Position #{ticket} may have been closed.",
+  "MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.":
+    "MT5 did not answer. Position #{ticket} MAY have been closed: check the list of positions.",
   "Posisi #{ticket} ditutup.": "Position #{ticket} closed.",
   "Posisi #{ticket} baru ditutup {lots} dari {volume} lot.":
     "Only {lots} of {volume} lots of position #{ticket} are closed so far.",

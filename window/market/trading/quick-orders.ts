@@ -146,7 +146,7 @@ export class QuickOrders {
     };
     const preview = await ask(call("preview_order", asked));
     if (!preview.ok) return refused(t("{name} {lot} lot tidak dikirim.", what), preview);
-    if (isFor(preview.data.why, "order_still_out")) return openSlip(slipOf(click));
+    if (isFor(preview.data.why, "order_still_out", "order_arrived")) return openSlip(slipOf(click));
 
     const answer = await confirm<TradeReply>(this.#outside, preview.data);
     if (!answer.ok && answer.unsure) return unsure(click);
