@@ -40,6 +40,7 @@ import { ScriptStore } from "./store/scripts.ts";
 import { WaitingOrders } from "./store/waiting-orders.ts";
 import { WatchlistStore } from "./store/watchlists.ts";
 import { TeamDesk } from "./team/desk.ts";
+import { holds } from "./team/readings.ts";
 import { TeamStore } from "./team/store.ts";
 import { ct } from "./text/ct.ts";
 import { startTimers } from "./timers.ts";
@@ -113,6 +114,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       accountKey: key || undefined,
       accountLabel: () => book.get(key)?.alias ?? undefined,
       accountAmongOthers: () => book.noteName(key),
+      isTeams: (ticket) => stores.team.running().some((one) => one.account === key && holds(one, ticket)),
       onBundleProgress: hooks.onBundleProgress,
       onTrouble: (trouble) => bridge.tellEvent(key, { ...trouble, time: bridge.brokerTime(key) ?? undefined }),
       log,

@@ -113,8 +113,8 @@ export class Shell extends EventEmitter<ShellEvents> {
     const { userData } = app;
     this.lost = lostFiles(userData);
     const runtime = () => this.services.runtime;
-    /** The team's open cases; nothing works on those of a forgotten account. */
-    const cases = (rt = runtime()) => rt?.team.running().filter(({ account }) => rt.accounts.has(account)).length ?? 0;
+    /** What the team still looks after; nothing works on those of a forgotten account. */
+    const cases = (rt = runtime()) => rt?.team.followed().filter(({ account }) => rt.accounts.has(account)).length ?? 0;
 
     this.quit = new Quit({
       app,

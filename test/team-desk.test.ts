@@ -3,6 +3,7 @@ import { asProgram, begin, callerNamed } from "../core/call/call.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import { guardPending, guardSkip } from "../core/team/moves/order.ts";
 import { end } from "../core/team/moves/turns.ts";
+import { isFor } from "../shared/refusals/refusals.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { teamCore } from "./team-core.ts";
 import { isOpening } from "./team-plan.ts";
@@ -299,6 +300,30 @@ describe("a waiting entry", () => {
     expect(terminal.account.orders.size).toBe(2);
   });
 
+  test.each([
+    ["target", { tp: 2012 }],
+    ["stop", { sl: 1984 }],
+    ["price", { price_open: 1994 }],
+  ])("whose %s the user changed is theirs, and its positions still get the plan's rule", async (_, change) => {
+    const { id, desk, orders, terminal, team, clock } = await waiting({ breakeven_at: 5, trail_distance: 6 });
+    Object.assign(orders[0], change);
+    expect(await desk.track(id)).toMatchObject({ status: "done", outcome: "taken_over" });
+    const { summary } = team.need(id);
+    expect(summary).toContain("tetap dipasang");
+    terminal.brokerUp(false);
+    await desk.track(id);
+    terminal.brokerUp(true);
+    expect(team.followed().map((one) => one.id)).toEqual([id]);
+
+    const mend = terminal.fault("trade", { refuse: "market closed", match: ({ action }) => action === "auto" });
+    terminal.setPrice("XAUUSD", 1993);
+    await vi.waitUntil(async () => (await desk.track(id)).hand.unruled, 5000);
+    mend();
+    clock.ahead = 60_000;
+    expect((await desk.track(id)).hand.owed).toBeUndefined();
+    expect([terminal.expert.autos.size, team.need(id).summary, team.followed()]).toEqual([2, summary, []]);
+  });
+
   test("that the user deleted ends at the second look, but not while the terminal has no broker", async () => {
     const { id, desk, terminal } = await waiting();
     terminal.account.orders.clear();
@@ -381,7 +406,9 @@ describe("an open position", () => {
     terminal.setPrice("XAUUSD", 2012);
     await vi.waitUntil(() => positions[0].sl === 2004);
     const { guard } = rt.resolve(key);
-    await guard.confirm((await guard.previewModify(positions[0].ticket, 2009)).confirm_token);
+    const preview = await guard.previewModify(positions[0].ticket, 2009);
+    expect(isFor(preview.why, "ends_team_case")).toBe(true);
+    await guard.confirm(preview.confirm_token);
     await expect(asGuard("guard_close_position", { reason: "out" })).rejects.toThrow("no open position");
     expect([terminal.account.positions.size, rt.team.need(id).outcome]).toEqual([1, "taken_over"]);
     expect(told(id)).toContain("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.");

@@ -27,6 +27,8 @@ export interface GuardOptions {
   accountAmongOthers?: () => string | undefined;
   /** Something went otherwise than its user expects, whoever sent it. */
   onTrouble?: (trouble: Trouble) => void;
+  /** Whether the AI team looks after this order or position. */
+  isTeams?: (ticket: number) => boolean;
   onBundleProgress?: (progress: BundleProgress) => void;
   log?: (...words: string[]) => void;
   /** Milliseconds. */

@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { assertGone, LineError } from "../broker/line.ts";
-import { byAi } from "../call/call.ts";
+import { byAi, theCall } from "../call/call.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 
 export const OTHERS = "manage_foreign_positions";
@@ -38,6 +38,10 @@ export async function manageablePositions(guard: TradeGuard, positions: readonly
   if (own.length === 0 || own.length === allowed.length) return allowed;
   return (await guard.broker.getEaIdentity()).ownership === "ticket" ? allowed : own;
 }
+
+/** The team leaves a whole case to its user once anybody else changes an order or position of it. */
+export const takeoverWarnings = ({ opts }: TradeGuard, ticket: number): Reason[] =>
+  theCall().by.kind !== "seat" && opts.isTeams?.(ticket) ? [because("ends_team_case")] : [];
 
 /** The request's mark for entries that others opened; the expert refuses to touch them without it. */
 export function foreignFlag(guard: TradeGuard, entry: Marked): { foreign?: 1 } {

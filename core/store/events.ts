@@ -86,7 +86,7 @@ export class EventStore {
       this.#db,
       () =>
         deals.filter((deal) => {
-          const { ticket, position_id, symbol, type, entry, volume, price, profit, magic, time } = deal;
+          const { ticket, position_id, symbol, type, entry, volume, price, profit, magic, time, own } = deal;
           const data = {
             event: "deal",
             deal: ticket,
@@ -99,6 +99,7 @@ export class EventStore {
             profit,
             magic,
             time,
+            own,
             reason: closedByBroker(deal),
           };
           return this.#insert("deal", "history", dealKey(ticket, owner), data, owner);

@@ -96,16 +96,18 @@ test("a deal is stored once, whichever way it comes first; other events always",
   expect([events.count(), events.count("B"), events.count(null)]).toEqual([5, 2, 7]);
 });
 
-test("a close out of the history tells whether a stop or a target did it", () => {
+test("a deal out of the history tells whose it is, and whether a stop or a target closed it", () => {
   const events = new EventStore(file, scope);
   const close = (ticket: number, comment: string) => ({ ...deal(ticket, ticket), comment });
   events.addDealsFromHistory([
-    close(1, "by hand"),
+    { ...close(1, "by hand"), own: true },
     close(2, "[tp 2010]"),
     close(3, "[sl 1990.5]"),
     close(4, "so: 48%"),
   ]);
-  expect(events.recent().map(({ data }) => data.reason)).toEqual(["SO", "SL", "TP", undefined]);
+  const told = events.recent().map(({ data }) => data);
+  expect(told.map(({ reason }) => reason)).toEqual(["SO", "SL", "TP", undefined]);
+  expect(told.at(-1)?.own).toBe(true);
 });
 
 test("events come newest first by their own time, of one account or of all", () => {

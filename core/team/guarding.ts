@@ -68,11 +68,11 @@ export async function guardMoveStop(job: Job, sl: number, reason: string): Promi
   }
   job.move(remember({ stops: [...stops, sl] }));
   for (const { ticket } of toMove) await carryOut(job, () => job.guard.previewModify(ticket, sl));
-  job.move(guardNote("guard", reason, { action: "moved_stop", sl, from: positions[0].sl }));
+  job.move(guardNote(reason, { action: "moved_stop", sl, from: positions[0].sl }));
 }
 
 export async function guardClose(job: Job, reason: string): Promise<void> {
   const positions = await held(job);
   for (const { ticket } of positions) await carryOut(job, () => job.guard.previewClose(ticket));
-  job.move(guardNote("guard", reason, { action: "closed", price: positions[0].price_current }));
+  job.move(guardNote(reason, { action: "closed", price: positions[0].price_current }));
 }

@@ -7,7 +7,7 @@ import { flat } from "../desks/flat.ts";
 import { knownRules } from "../risk/auto-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
-import { guardNote, unruled } from "./moves/order.ts";
+import { ruleNote, unruled } from "./moves/order.ts";
 import { isPausing } from "./pause.ts";
 
 /** The first and the longest. */
@@ -68,6 +68,6 @@ export async function protectIn(job: Job, positions: readonly number[]): Promise
     breakeven_at ? ct(": SL ke entry di +{x}", { x: breakeven_at }) : "",
     trail_distance ? ct(", trailing {x}", { x: trail_distance }) : "",
   ];
-  if (failed.n && tries === 0) job.move(guardNote("app", refusal, { rule, failed: failed.n }));
-  if (!failed.n && set.length > 0) job.move(guardNote("app", `${parts.join("")}.`, { rule, failed: 0 }));
+  if (failed.n && tries === 0) job.move(ruleNote(refusal, { rule, failed: failed.n }));
+  if (!failed.n && set.length > 0) job.move(ruleNote(`${parts.join("")}.`, { rule, failed: 0 }));
 }

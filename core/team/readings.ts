@@ -13,19 +13,31 @@ export type SentCase = TeamCase & { plan: TeamPlan; execution: TeamExecution };
 export const atBroker = (one: TeamCase): one is SentCase =>
   (one.status === "waiting_entry" || one.status === "active") && one.plan !== null && one.execution !== null;
 
+export const holds = (one: TeamCase, ticket: number): boolean =>
+  atBroker(one) && one.execution.tickets.includes(ticket);
+
+/** Whether the expert is to move the stops of the plan's positions. */
+export const hasRule = ({ breakeven_at, trail_distance }: TeamPlan): boolean => Boolean(breakeven_at || trail_distance);
+
 /** Whether a price is the planned one, as the broker rounds it. One that can't be read counts as unchanged. */
 const samePrice = ({ hand }: TeamCase, price: number, planned: number) =>
   !(Math.abs(price - planned) > Math.max(0.00001 * planned, (hand.tick_size ?? 0) / 2) + TINY);
 
+const isAmong = (one: TeamCase, price: number, planned: readonly number[]) =>
+  planned.some((level) => samePrice(one, price, level));
+
 export const userMovedOrder = (one: SentCase, orders: readonly PendingOrder[]): boolean =>
   orders.some(
-    ({ price_open, sl }) => !samePrice(one, price_open, one.plan.entry_from) || !samePrice(one, sl, one.plan.sl),
+    ({ price_open, sl, tp }) =>
+      !samePrice(one, price_open, one.plan.entry_from) ||
+      !samePrice(one, sl, one.plan.sl) ||
+      !isAmong(one, tp, one.plan.tps),
   );
 
 /** Whether the expert's rule can have put the stop here: break-even at the entry, trailing from there on. */
 function isByRule(one: SentCase, { sl, price_open }: Position): boolean {
-  const { breakeven_at, trail_distance, side } = one.plan;
-  if (samePrice(one, sl, price_open)) return Boolean(breakeven_at || trail_distance);
+  const { trail_distance, side } = one.plan;
+  if (samePrice(one, sl, price_open)) return hasRule(one.plan);
   return sl > 0 && Boolean(trail_distance) && (sl - price_open) * directionOf(side) > 0;
 }
 
@@ -36,12 +48,11 @@ export function userChangedPosition(
   isMoved: (ticket: number) => boolean,
 ): boolean {
   const { plan, hand } = one;
-  const among = (price: number, planned: number[]) => planned.some((level) => samePrice(one, price, level));
   const stops = [plan.sl, ...(hand.stops ?? [])];
   return positions.some(
     (position) =>
-      !among(position.tp, plan.tps) ||
-      !(among(position.sl, stops) || isByRule(one, position)) ||
+      !isAmong(one, position.tp, plan.tps) ||
+      !(isAmong(one, position.sl, stops) || isByRule(one, position)) ||
       isMoved(position.ticket),
   );
 }

@@ -12,6 +12,8 @@ const DEFAULT_MAX_RUNNING = 3;
 /** How far back lists and reports look. */
 export const MAX_CASES = 200;
 const NO_RISK: TeamCase["risk"] = { checks: [], lot: null, decision: null, reason: null, lock: null };
+/** Asked as text: one row with broken JSON would fail the query for all. */
+const OWES = `instr(hand, '"owed"') > 0`;
 const noteData = z.record(z.string(), z.unknown()).nullable();
 
 type JsonColumn = "plan" | "challenge" | "risk" | "execution" | "hand" | "review" | "usage";
@@ -77,6 +79,7 @@ export class TeamStore {
       CREATE INDEX IF NOT EXISTS team_notes_case ON team_notes (case_id);
     `);
     addColumns(this.#db, "team_cases", { hand: "TEXT" });
+    this.#db.exec(`CREATE INDEX IF NOT EXISTS team_cases_owing ON team_cases (id) WHERE ${OWES}`);
   }
 
   /** Throws for a row that can't be read. */
@@ -111,6 +114,12 @@ export class TeamStore {
   /** Of every account, oldest first. */
   running(): TeamCase[] {
     return this.#readable(sql<Row>(this.#db, "SELECT * FROM team_cases WHERE status != 'done' ORDER BY id").all());
+  }
+
+  /** The running cases, and those that have ended but still owe a position its protection rule. */
+  followed(): TeamCase[] {
+    const owing = sql<Row>(this.#db, `SELECT * FROM team_cases WHERE ${OWES} ORDER BY id`).all();
+    return [...this.running(), ...this.#readable(owing).filter(({ status }) => status === "done")];
   }
 
   notes(id: number): TeamNote[] {

@@ -2,7 +2,7 @@ import { reasonsOf, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
-import { lineBroke } from "../broker/line.ts";
+import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { knownRules } from "../risk/auto-stops.ts";
 import { ct } from "../text/ct.ts";
@@ -10,7 +10,15 @@ import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember, standing } from "./moves/order.ts";
 import { end } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
-import { allClosed, atBroker, resultOf, type SentCase, userChangedPosition, userMovedOrder } from "./readings.ts";
+import {
+  allClosed,
+  atBroker,
+  hasRule,
+  resultOf,
+  type SentCase,
+  userChangedPosition,
+  userMovedOrder,
+} from "./readings.ts";
 
 /** What of a case is at the broker. */
 interface Seen {
@@ -41,7 +49,7 @@ export interface Look {
 /** Brings a case in line with what the broker shows, and cancels the orders that should wait no longer. */
 export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   const one = job.read();
-  if (!atBroker(one)) return { empty: false };
+  if (!atBroker(one)) return one.hand.owed ? settleRules(job, one.hand.owed, emptyBefore) : { empty: false };
   let seen = await look(job, one);
   await noteFills(job, seen);
 
@@ -89,13 +97,15 @@ async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
 async function noteFills(job: Job, { orders, positions, deals }: Seen): Promise<void> {
   const price = positions[0]?.price_open ?? deals.find(({ entry }) => entry === "IN")?.price;
   if (price === undefined && orders.length > 0) job.move(standing(lotsOf(orders)));
-  if (price !== undefined && job.read().status === "waiting_entry") {
+  const isNew = job.read().status === "waiting_entry";
+  if (price !== undefined && isNew) {
     const { hand } = job.move(filled(price));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
   }
   const one = job.read();
-  // A rule that comes late must not move the stop of a position that its user has taken over.
-  if (!atBroker(one) || isTakenOver(job, one, positions)) return;
+  // A rule that comes late must not move the stop of a position that its user has taken over. What has just filled gets its
+  // rule in any case: its user may have changed the order.
+  if (!atBroker(one) || (!isNew && isTakenOver(job, one, positions))) return;
   const open = positions.map(({ ticket }) => ticket);
   await protectIn(job, open);
 }
@@ -155,11 +165,17 @@ function refused(job: Job, { status, hand }: SentCase, refusal: Uncancelled): Lo
   return { empty: false, refusal };
 }
 
-/** Ends the case if the user has changed its order or position in MT5: it is theirs from then on. */
+/**
+ * Ends the case if its order or position was changed by anybody else: it is its user's from then on. The stops of waiting
+ * orders still get to move as planned, since nobody could have set that rule before there is a position.
+ */
 async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen): Promise<void> {
   if (userMovedOrder(one, orders)) {
-    const why = ct("Anda mengubah order tim di MT5. Tim berhenti; order itu sekarang milik Anda.");
-    return void job.move(end("taken_over", why, "user"));
+    const why = ct("Order tim diubah di luar tim. Tim berhenti; order itu sekarang milik Anda.");
+    const owed = owedRules(job, one, orders, positions);
+    const rule = ct("Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.");
+    job.move(remember({ owed }));
+    return void job.move(end("taken_over", owed ? `${why} ${rule}` : why, "user"));
   }
   if (!isTakenOver(job, one, positions)) return;
   // Cancel the orders that still wait: after the team has stopped, nobody would cancel them in time.
@@ -168,8 +184,39 @@ async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen)
   const rules = await knownRules(job.guard);
   if (rules.some(({ ticket }) => positions.some((position) => position.ticket === ticket)))
     job.move(noticeOnce(ct("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.")));
-  const why = ct("Anda mengubah SL atau TP posisi tim di MT5. Tim berhenti menjaga posisi ini.");
+  const why = ct("SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.");
+  job.move(remember({ owed: owedRules(job, one, refusal ? orders : [], positions) }));
   job.move(end("taken_over", why, "user"));
+}
+
+/** The orders and untouched positions that the plan's rule is still to be set for. */
+function owedRules(job: Job, one: SentCase, orders: readonly PendingOrder[], positions: readonly Position[]) {
+  const untouched = positions.filter((position) => !isTakenOver(job, one, [position]));
+  const bare = [...orders, ...untouched]
+    .map(({ ticket }) => ticket)
+    .filter((ticket) => !one.hand.ruled?.includes(ticket));
+  return hasRule(one.plan) && bare.length > 0 ? bare : undefined;
+}
+
+/** Sets the rule on what has filled of the orders that are owed it, and forgets those that have it or are gone. */
+async function settleRules(job: Job, owed: readonly number[], emptyBefore: boolean): Promise<Look> {
+  const { broker } = job;
+  const ours = ({ ticket }: { ticket: number }) => owed.includes(ticket);
+  const orders = (await broker.getPendingOrders()).filter(ours);
+  const positions = (await broker.getPositions()).filter(ours);
+  await protectIn(
+    job,
+    positions.map(({ ticket }) => ticket),
+  );
+  const { ruled = [] } = job.read().hand;
+  const left = owed.filter((ticket) => !ruled.includes(ticket));
+  const listed = [...orders, ...positions].map(({ ticket }) => ticket);
+  const isGone = left.some((ticket) => !listed.includes(ticket));
+  // As for a running case, one look that finds too little proves nothing.
+  if (isGone && (!emptyBefore || !(await hasItsBroker(broker)))) return { empty: true };
+  const still = left.filter((ticket) => listed.includes(ticket));
+  if (still.length < owed.length) job.move(remember({ owed: still.length > 0 ? still : undefined }));
+  return { empty: false };
 }
 
 /** Ends a case of which nothing is left at the broker. */

@@ -66,7 +66,7 @@ export class TeamCoordinator {
     this.#options = options;
     this.#sessions = new RoleSessions(options);
     this.#turns = new RoleTurns(options.team, this.#sessions, options.now);
-    for (const one of options.team.running()) {
+    for (const one of options.team.followed()) {
       this.#safely(one, () => {
         const decision = options.team.notes(one.id).findLast(isGuardDecision)?.id;
         this.#cases.set(one.id, { seen: one, orphaned: one.hand.sending !== undefined, decision });
@@ -113,7 +113,7 @@ export class TeamCoordinator {
 
   #pass(): void {
     const { team, held } = this.#options;
-    const open = new Map(team.running().map((one) => [one.id, one]));
+    const open = new Map(team.followed().map((one) => [one.id, one]));
     for (const { caseId: id, role } of this.#sessions.live) {
       this.#safely({ id }, () => this.#retireIfOver(open.get(id) ?? team.need(id), role));
     }
@@ -169,7 +169,10 @@ export class TeamCoordinator {
   }
 
   async #step(one: TeamCase, followed: Followed): Promise<void> {
-    const { id, status, hand } = one;
+    const { id, status, hand, account } = one;
+    if (hand.owed && this.#options.desk.reaches(account)) {
+      if (this.#isDue(followed, "trackedAt", this.#options.tickMs ?? TRACK_MS)) await this.#options.desk.track(id);
+    }
     if (hand.sending) {
       if (!this.#isDue(followed, "trackedAt", this.#options.tickMs ?? TRACK_MS)) return;
       await this.#options.desk.recover(id, followed.orphaned ? closedMeanwhile() : undefined);

@@ -54,7 +54,10 @@ export function eventKind(before: TeamCase | undefined, now: TeamCase): Kind | u
   }
   if (now.hand.sending) return now.summary && now.summary !== before?.summary ? "unsure" : undefined;
   if (waitsForUser(now) && !waitsForUser(before)) return "approved";
-  if (status === before?.status) return status === "active" && now.summary && !before.summary ? "unruled" : undefined;
+  if (status === before?.status) {
+    const isTold = status === "active" ? now.summary && !before.summary : now.hand.unruled && !before.hand.unruled;
+    return isTold ? "unruled" : undefined;
+  }
   if (status === "active" && before?.status === "waiting_entry") return "filled";
   return status === "active" || status === "waiting_entry" ? "sent" : undefined;
 }

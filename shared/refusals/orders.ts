@@ -255,6 +255,11 @@ export const ORDER_REASONS = {
     id: "Target total grid ini ({target}) tetap berlaku: EA menutup seluruh grid begitu target itu tercapai, walau TP ini belum kena.",
     en: "This grid's total target ({target}) stays: the EA closes the whole grid once that is reached, even if this TP is not hit yet.",
   }),
+  ends_team_case: wording({
+    ai: "the AI team looks after this. Once it is changed, the team stops looking after every order and position of that case; a break-even or trailing stop of its plan still applies. Tell the user",
+    id: "Ini dijaga Tim Trading AI. Setelah perubahan ini, tim berhenti menjaga semua posisi dan order dari peluang itu. Break-even dan trailing stop dalam rencananya tetap berlaku.",
+    en: "The AI Trading Team looks after this. After this change, the team stops looking after all positions and orders of that case. A break-even or trailing stop in its plan still applies.",
+  }),
   auto_stop_moves_back: wording<{ to: number }>({
     ai: "this position has an automatic stop rule, which may move the stop loss back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",
     id: "Posisi ini punya aturan stop otomatis, yang bisa memindahkan SL kembali ke {to}. Kalau ingin SL yang lebih longgar, minta AI menghapus aturan itu dulu.",

@@ -117,7 +117,7 @@ export const PERMISSION_REASONS = {
     en: "The order is prepared; sending it waits for your click in the slip (setting: Orders from the AI in the Terminal).",
   }),
   terminal_prepares: wording({
-    ai: "Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Nothing was sent, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app.",
+    ai: "Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Nothing was sent, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app. A conditional order can't be prepared like that: an outside AI client can set one, or you once the user lets the Terminal's AI send orders by itself (Settings > AI).",
     id: "Tidak dikirim: order dari AI di Terminal menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
     en: "Not sent: orders from the AI in the Terminal wait for your click in the slip (setting: Orders from the AI in the Terminal).",
   }),
@@ -127,7 +127,7 @@ export const PERMISSION_REASONS = {
     en: "Not sent: the AI in the Terminal set this order up, and that AI's orders now wait for your click.",
   }),
   user_sends: wording({
-    ai: "only the user sends orders here, with the button on the slip; nothing was sent. Prepare the order with a preview tool, and tell the user that it waits.",
+    ai: "only the user sends orders here, with the button on the slip; nothing was sent. Prepare the order with a preview tool, and tell the user that it waits. A conditional order can't be prepared like that: tell the user to ask an outside AI client for it, or the AI in the Terminal if that may send orders by itself.",
     id: "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.",
     en: "Not allowed: only the user can send an order, with the button on the slip.",
   }),

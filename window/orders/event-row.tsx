@@ -25,7 +25,9 @@ function Deal({ data, net = data.profit, digits }: DealProps) {
   // A position is closed by a deal of the other side.
   const side = closes ? (type === "BUY" ? "SELL" : "BUY") : text(type);
   const byUs = entry === "IN" ? own : closed_here;
-  const why = typeof reason === "string" ? dealCloseReason(reason, entry !== "IN", byUs) : "";
+  // A deal that was made while ZUV was closed comes without its reason, but tells whose it is.
+  const how = reason ?? (entry === "IN" && own === true ? "EXPERT" : undefined);
+  const why = typeof how === "string" ? dealCloseReason(how, entry !== "IN", byUs) : "";
   return (
     <>
       {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price, digits)}

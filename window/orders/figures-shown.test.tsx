@@ -33,6 +33,12 @@ test.each(["OUT", "OUT_BY"])("a close (%s) is told by the side of its position, 
   expect(eventText("deal", data)).toMatch(/^.*Tutup .*BUY 0,10 XAUUSD.*−0,80/);
 });
 
+test("an entry that was made while ZUV was closed is told as its own, and another's is not", () => {
+  const data = { entry: "IN", type: "BUY", volume: 0.1, symbol: "XAUUSD", price: 4822 };
+  expect(eventText("deal", { ...data, own: true })).toContain("lewat ZUV");
+  expect(eventText("deal", { ...data, own: false })).not.toContain("lewat");
+});
+
 test("a close is told with what it brought, as soon as that is known", () => {
   const data = { entry: "OUT", type: "SELL", volume: 0.1, symbol: "XAUUSD", price: 4822, profit: 5 };
   expect(eventText("deal", data)).toContain("+5,00");

@@ -60,11 +60,11 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   if (legs.length === 0) throw new Refusal(skipped);
 
   const told = previews.flatMap(({ why = [] }) => why);
-  const joining = told.filter((reason) => isFor([reason], "netting_levels", "netting_untold"));
+  const once = told.filter((reason) => isFor([reason], "netting_levels", "netting_untold", "ends_team_case"));
   const warnings = [
     ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),
     ...movedBack(previews),
-    ...new Map(joining.map((reason) => [toAi(reason), reason])).values(),
+    ...new Map(once.map((reason) => [toAi(reason), reason])).values(),
   ];
   const positionCount = legs.filter((leg) => leg.label.startsWith("position ")).length;
   const orderCount = legs.length - positionCount;

@@ -10,7 +10,7 @@ import { levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
 import { movedOrderProblems } from "../moved-order.ts";
-import { foreignFlag, ownOrder } from "../ownership.ts";
+import { foreignFlag, ownOrder, takeoverWarnings } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
 import { brokerCheck, exitCheck, levelChange, type OrderChange, resultAt } from "./prepared.ts";
@@ -84,7 +84,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     isStopMoved ? movedStopWarnings(guard, info, [ticket], to, result_at_sl) : [],
   ]);
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
-  const warnings = [...asNew.warnings, ...joining, ...inSpread, ...early];
+  const warnings = [...asNew.warnings, ...joining, ...inSpread, ...early, ...takeoverWarnings(guard, ticket)];
   const figures = {
     order: `MODIFY ${type.replaceAll("_", " ")} ${volume} ${symbol} (order ${ticket})`,
     price: levelChange(order.price_open, price),

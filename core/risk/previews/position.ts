@@ -11,7 +11,16 @@ import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts"
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { foreignFlag, leftAlone, manageablePositions, OTHERS, openPosition, ownPosition, owns } from "../ownership.ts";
+import {
+  foreignFlag,
+  leftAlone,
+  manageablePositions,
+  OTHERS,
+  openPosition,
+  ownPosition,
+  owns,
+  takeoverWarnings,
+} from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
@@ -143,7 +152,7 @@ export async function prepareModify(
   const back = sl === undefined ? undefined : await movedBackTo(guard, position, priceNow, sl, rules);
   const ofStop = sl === 0 ? [because("no_stop_loss")] : early;
   // Until the rule has a stop there again, the position has the one that was asked for, or none.
-  const warnings = back?.isNow ? [] : ofStop;
+  const warnings = [...(back?.isNow ? [] : ofStop), ...takeoverWarnings(guard, ticket)];
   if (back) warnings.push(because("auto_stop_moves_back", { to: fixed(back.to, info.digits) }));
   if (tp !== undefined && !ofGrid && !rules) warnings.push(...(await targetWarnings(guard, position)));
   const figures = {

@@ -21,10 +21,18 @@ export const unsure =
   (now, at) =>
     now.summary === text ? undefined : { ...notice(text)(now, at), summary: text };
 
-/** Some positions lack the plan's protection rule; the case says so, and why, until they have it. */
+/**
+ * Some positions lack the plan's protection rule; the case says so, and why, until they have it. One that has ended goes on
+ * saying how.
+ */
 export const unruled =
   (why: string | null, hand: DeskHand): Move =>
-  (now) => ({ summary: why, hand: { ...now.hand, ...hand } });
+  (now) => ({ summary: now.outcome ? now.summary : why, hand: { ...now.hand, ...hand } });
+
+/** What became of the protection rule. */
+export const ruleNote =
+  (text: string, data: TeamNote["data"]): Move =>
+  () => ({ notes: [{ role: "app", kind: "guard", text: flat(text, SENTENCE), data }] });
 
 /** The case once it is known what became of its order. */
 const settled = (now: TeamCase): TeamCase => ({ ...now, hand: { ...now.hand, sending: undefined } });
@@ -101,10 +109,10 @@ export const closed =
   });
 
 export const guardNote =
-  (role: "guard" | "app", text: string, data: TeamNote["data"]): Move =>
+  (text: string, data: TeamNote["data"]): Move =>
   (now) => {
     openExecution(now);
-    return { notes: [{ role, kind: "guard", text: flat(text, SENTENCE), data }] };
+    return { notes: [{ role: "guard", kind: "guard", text: flat(text, SENTENCE), data }] };
   };
 
 type GuardEventKind = "near_stop" | "news";

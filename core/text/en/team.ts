@@ -44,10 +44,12 @@ export const team = {
     "The price did not reach {price} within {n} minute{+s}. The order was cancelled.",
   "Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5. {why}":
     "The price never came, but order {order} could not be cancelled. Cancel it in MT5. {why}",
-  "Anda mengubah order tim di MT5. Tim berhenti; order itu sekarang milik Anda.":
-    "You changed the team's order in MT5. The team stops; the order is yours now.",
-  "Anda mengubah SL atau TP posisi tim di MT5. Tim berhenti menjaga posisi ini.":
-    "You changed the stop or target of the team's position in MT5. The team stops guarding it.",
+  "Order tim diubah di luar tim. Tim berhenti; order itu sekarang milik Anda.":
+    "The team's order was changed outside the team. The team stops; the order is yours now.",
+  "SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.":
+    "The SL or TP of a team position was changed outside the team. The team stops guarding all positions of this case.",
+  "Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.":
+    "The plan's break-even or trailing stop is still set once the order fills, while ZUV is open.",
   "Harga sudah menempuh {n}% jarak dari entry ke SL.": "The price has gone {n}% of the way from the entry to the SL.",
   "Akunnya dihapus dari daftar.": "Its account was removed from the list.",
   "Berita besar {currency} {event} {n} menit lagi, dan posisi masih terbuka.":

@@ -105,7 +105,7 @@ export const teamHandIns = [
     ...HAND_IN,
     input: { text: sentence },
     run({ text }, rt) {
-      const noted = rt.team.move(ownCase("guard"), guardNote("guard", text, { action: "hold" }));
+      const noted = rt.team.move(ownCase("guard"), guardNote(text, { action: "hold" }));
       return answer(noted, "Noted. Your turn is over: stop.");
     },
   }),

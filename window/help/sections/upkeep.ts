@@ -109,8 +109,8 @@ export const keamanan: WrittenSection = {
       "Closing the app does not stop everything: pending orders stay at the broker, and conditional orders guarded by the EA in MT5 can still be sent. The EA also goes on moving automatic stops that an AI set and closing a grid that reaches its [Target total], even while AI orders are paused. Cancel first what you do not want.",
     ],
     [
-      "[Rencana trade] yang ditulis AI di [Otomasi] hanya catatan: ZUV tidak mengirim, membatalkan, atau menutup apa pun karenanya. Supaya entry terjadi sendiri, minta AI memasang order bersyarat.",
-      "A trade plan that an AI writes under [Rencana trade] in [Otomasi] is only a note: ZUV sends, cancels and closes nothing because of it. For an entry that happens by itself, ask an AI for a conditional order.",
+      "[Rencana trade] yang ditulis AI di [Otomasi] hanya catatan: ZUV tidak mengirim, membatalkan, atau menutup apa pun karenanya. Supaya entry terjadi sendiri, minta AI luar atau AI di Terminal memasang order bersyarat. AI Chat tidak bisa memasangnya, begitu juga AI di Terminal bila Anda memilih [Saya tinjau di slip].",
+      "A trade plan that an AI writes under [Rencana trade] in [Otomasi] is only a note: ZUV sends, cancels and closes nothing because of it. For an entry that happens by itself, ask an outside AI or the AI in the Terminal for a conditional order. AI Chat cannot set one, nor can the AI in the Terminal if you chose [Saya tinjau di slip].",
     ],
     [
       "Stop otomatis (break-even atau trailing) tidak tampil di [Otomasi]. Ia hanya merapat ke harga, dan berakhir bersama posisinya atau saat Anda meminta AI menghapusnya.",
