@@ -78,7 +78,8 @@ test("an AI that asks the window before its page listens waits for it", async ()
   await openTerminal({ port });
   const program = startProgram({ dataDir });
   onTestFinished(async () => void (await program.stop()));
-  await until("the door for AI clients", () => program.output().includes("mcp host listening"));
+  const ready = ["mcp host listening", "EA connected"];
+  await until("the door for AI clients, and MT5", () => ready.every((line) => program.output().includes(line)));
   const ai = await joinAi(dataDir);
   const [alerts, chart] = await Promise.all([callTool(ai, "list_alerts"), callTool(ai, "get_chart_view")]);
   expect(alerts.text).toBe("[]");
