@@ -202,7 +202,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     },
     canConfirm: (token) => all().some(({ guard }) => guard.has(token)),
     outcomeOf(token) {
-      const hasLeft = all().some(({ guard }) => guard.previews.wasConfirmed(token));
+      const isUnderWay = all().some(({ guard }) => guard.previews.isUnderWay(token));
+      const hasLeft = isUnderWay ? "under way" : all().some(({ guard }) => guard.previews.wasConfirmed(token));
       return outcomeOf(stores.audit, token, hasLeft, (account) => book.noteName(account));
     },
     decline: (token) => all().some(({ guard }) => guard.decline(token)),

@@ -73,6 +73,10 @@ export class OpenPreviews {
     return this.#underWay.has(token) || this.#sent.has(token);
   }
 
+  isUnderWay(token: string): boolean {
+    return this.#underWay.has(token);
+  }
+
   /** Whether it is known what became of a token that isn't open any more. */
   remembers(token: string): boolean {
     return this.wasConfirmed(token) || this.#declined.has(token) || this.#ofOtherMode.has(token);

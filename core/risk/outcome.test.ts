@@ -24,6 +24,13 @@ test("an order that the program's end has cut short may have been sent, and neve
   expect(outcomeOf(audit, "a")).toMatchObject({ ok: false, fate: "unknown" });
 });
 
+test("positions that close together aren't told as closed while their broker may still refuse one", () => {
+  const { audit, row } = openLog();
+  audit.record("executed", { ...row("a", { sent: [{ ticket: 1 }, { ticket: 2 }] }), action: "close_many" });
+  expect(outcomeOf(audit, "a", "under way")).toMatchObject({ ok: false, fate: "unknown" });
+  expect(outcomeOf(audit, "a", true)).toMatchObject({ ok: true, data: { fate: "sent" } });
+});
+
 test("a grid tells how many of its orders went, and that one without an answer may have", () => {
   const { audit, row } = openLog();
   audit.record("previewed", row("grid", { legs: ["a", "b", "c"] }));

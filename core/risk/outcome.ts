@@ -11,12 +11,12 @@ export type Outcome = { ok: true; data: ConfirmResult } | Failure;
 
 /**
  * What became of a previewed order or bundle; undefined while the log knows of no answer to it. `hasLeft`: it was
- * confirmed, whatever the log knows.
+ * confirmed, whatever the log knows, or is just "under way".
  */
 export function outcomeOf(
   audit: AuditLog,
   token: string,
-  hasLeft = false,
+  hasLeft: boolean | "under way" = false,
   accountName: AccountBook["noteName"] = () => undefined,
 ): Outcome | undefined {
   const rows = audit.of(token);
@@ -25,7 +25,9 @@ export function outcomeOf(
   if (legs.some((leg) => leg !== undefined)) return together(legs, account);
   // The target of a whole grid is set under the grid's token.
   const end = rows.findLast(({ outcome, action }) => outcome !== "previewed" && action !== "basket");
-  if (end) return answerOf(end);
+  // Positions that close together are noted as closed once the broker was asked, and may still turn out to be open.
+  const isEarly = hasLeft === "under way" && end?.action === "close_many" && end.outcome === "executed";
+  if (end && !isEarly) return answerOf(end);
   return hasLeft || audit.isOutgoing(token) ? unsure(account, rows[0]?.action) : undefined;
 }
 
