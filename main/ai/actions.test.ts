@@ -60,6 +60,7 @@ beforeEach(async () => {
   core = await startCore({
     hooks: {
       beforeTool: beforeTool({
+        checkNotStopped: () => {},
         askUser: async () => {},
         noteDataWrite: (...write) => actions.noteDataWrite(...write),
       }),
@@ -223,13 +224,13 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(journal()).toEqual(["terminal", "mine"]);
   });
 
-  test("what the user has lived with since the AI's bar was gone stays; one answer of the chat goes back whole", async () => {
+  test("what the user has lived with since the AI's bar was gone stays; the chat's last answer goes back whole, and alone", async () => {
     await core.terminal();
     const call = await tools();
     const answering = (signal: AbortSignal, note: string) =>
       begin(callerNamed("chat"), () => call("add_journal_note", { note }), { signal });
     await answering(new AbortController().signal, "wanted");
-    now += 31_000;
+    now += 5000;
     const { signal } = new AbortController();
     await answering(signal, "wrong");
     now += 60_000;

@@ -100,11 +100,16 @@ export class AiUndo {
 
   /** An AI begins a change: in its present work, or in a new one when this is a fresh start. */
   begin(source: UiSource, fresh: boolean): Work {
-    const signal = callIfAny()?.signal;
+    const call = callIfAny();
+    // What a click sets off has a call of its own, and belongs to the click's work.
+    const signal = call?.by.kind === "ai" && call.by.click ? undefined : call?.signal;
     const isSameCall = signal !== undefined && signal === this.#work?.signal;
-    const goesOn = !fresh || isSameCall || this.#hooks.now() - (this.#work?.last ?? 0) < GOES_ON_MS;
+    const isSoon = !fresh || this.#hooks.now() - (this.#work?.last ?? 0) < GOES_ON_MS;
+    // To its user, each question in the chat is a piece of work of its own, however soon it follows.
+    const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
+    const goesOn = isSameCall || (isSoon && !asksAnew);
     if (!goesOn || this.#work?.source !== source) this.#work = this.#newWork(source);
-    this.#work.signal = signal;
+    this.#work.signal = signal ?? this.#work.signal;
     return this.#work;
   }
 
