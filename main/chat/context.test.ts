@@ -6,9 +6,9 @@ import { systemPrompt } from "./prompt.ts";
 const first = { key: "Broker-Live:7", login: "7", server: "Broker-Live", alias: "Utama", demo: false };
 const second = { key: "Broker-Demo:8", login: "8", server: "Broker-Demo", alias: null, demo: true };
 const note = (accounts: ChatContext["accounts"], rest: Partial<ChatContext> = {}) =>
-  contextNote({ now: new Date(2026, 1, 25, 9, 30), mode: "DRY_RUN", accounts, ...rest });
+  contextNote({ now: new Date("2026-02-25T02:30:00Z"), zone: "Asia/Jakarta", mode: "DRY_RUN", accounts, ...rest });
 const EMPTY =
-  "[Konteks dari aplikasi, bukan tulisan pengguna] Waktu laptop: Rabu, 25 Februari 2026 pukul 09.30. EA belum terhubung: tool yang membaca MT5 akan gagal, jurnal tetap bisa dipakai. Mode eksekusi: Simulasi (slip hanya memvalidasi, tidak mengirim order).";
+  "[Konteks dari aplikasi, bukan tulisan pengguna] Waktu laptop: Rabu, 25 Februari 2026 pukul 09.30 WIB. EA belum terhubung: tool yang membaca MT5 akan gagal, jurnal tetap bisa dipakai. Mode eksekusi: Simulasi (slip hanya memvalidasi, tidak mengirim order).";
 
 afterEach(() => setLang("id"));
 
@@ -25,6 +25,12 @@ test("the model is told how things stand", () => {
   expect(note([{ ...second, online: false, active: true }])).toContain(
     'EA akun aktif "8 di Broker-Demo" belum terhubung',
   );
+});
+
+test("a user elsewhere means their own clock, and the model learns which one that is", () => {
+  const text = note([], { zone: "Europe/London" });
+  expect(text).toContain("pukul 02.30 (zona waktu Europe/London), di WIB Rabu, 25 Februari 2026 pukul 09.30.");
+  expect(text).toContain('isi tz "Europe/London" pada schedule');
 });
 
 test("what a terminal calls itself can't speak to the model in the program's name", () => {

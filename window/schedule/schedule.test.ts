@@ -8,7 +8,7 @@ import {
   scheduleRequest,
   validateSchedule,
 } from "./editable.ts";
-import { runTimeText, scheduleEndText, scheduleText } from "./texts.ts";
+import { ownClockText, runTimeText, scheduleEndText, scheduleText } from "./texts.ts";
 import { dateInZone, userZone } from "./zones.ts";
 
 /** A Friday, 15.00 in Jakarta. */
@@ -32,6 +32,13 @@ test.each<[Fields, string, number?]>([
   [{ kind: "once", date: "2025-03-03" }, "Sekali, Sen 3 Mar 14.00 WIB"],
 ])("%j reads %s", (fields, text, now = WINTER) => {
   expect(scheduleText(made(fields), now)).toBe(text);
+});
+
+test("a time of another zone is also told by the user's own clock", () => {
+  const own = (fields: Fields, zone: string) => ownClockText(made(fields), WINTER, zone);
+  expect(own({ times: ["09:00"] }, "UTC")).toBe("Berikutnya, menurut jam komputer ini: Sen 12 Jan 02.00.");
+  expect(own({ times: ["09:00"] }, "Asia/Bangkok")).toBe("");
+  expect(own({ kind: "candle" }, "UTC")).toBe("");
 });
 
 test("the preview passes over the weekend, stops at an end date, and leaves a count to the runner", () => {

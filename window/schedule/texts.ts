@@ -2,7 +2,7 @@ import { DEFAULT_TZ, nextRun, type Schedule, wallOf } from "../../core/automatio
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { clockDigits, monthShort, weekdayLong, weekdayShort } from "../base/format.ts";
 import { WEEK_ORDER, WORK_DAYS } from "./editable.ts";
-import { zoneLabel } from "./zones.ts";
+import { userZone, zoneLabel } from "./zones.ts";
 
 const KIND_LABELS: Record<Schedule["kind"], Phrase> = {
   once: "Sekali",
@@ -78,6 +78,16 @@ export function scheduleText(schedule: Schedule, now = Date.now()): string {
     case "candle":
       return `${t("Tiap candle {tf} tutup", { tf: timeframe })}, ${scheduleDaysText(WORK_DAYS)}`;
   }
+}
+
+/** When it runs next by this computer's clock; empty where the schedule's own clock shows the same time. */
+export function ownClockText(schedule: Schedule, now = Date.now(), own = userZone()): string {
+  // Of a candle's schedule no clock is named.
+  const run = schedule.kind === "candle" ? undefined : nextRun(schedule, now);
+  if (run === undefined) return "";
+  const here = runTimeText(own, run);
+  if (here === runTimeText(schedule.tz ?? DEFAULT_TZ, run)) return "";
+  return `${t("Berikutnya, menurut jam komputer ini: {times}", { times: here })}.`;
 }
 
 /** Empty when it has no end. */

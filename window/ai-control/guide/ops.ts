@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { Schedule } from "../../../core/automation/schedule.ts";
 import { isRecord } from "../../../shared/is-record.ts";
-import { scheduleEndText, scheduleText } from "../../schedule/texts.ts";
+import { ownClockText, scheduleEndText, scheduleText } from "../../schedule/texts.ts";
 import { beforeOthers } from "../act/turns.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { fieldsOf, type Ops } from "../op.ts";
@@ -44,7 +44,8 @@ export const GUIDE_OPS: Ops = {
     const fields = { kind: z.string(), what: z.string(), schedule: z.custom<Schedule>(isRecord).optional() };
     const { kind, what: asked, schedule } = fieldsOf(request, fields);
     // The time comes first: whoever says yes to a long prompt must have seen how often it runs.
-    const what = schedule ? `${[scheduleText(schedule), scheduleEndText(schedule)].join(". ")} ${asked}` : asked;
+    const when = schedule ? [`${scheduleText(schedule)}.`, scheduleEndText(schedule), ownClockText(schedule)] : [];
+    const what = [...when, asked].filter(Boolean).join(" ");
     return beforeOthers(request, async () => {
       const line = squeezeText(what, LONGEST_LINE);
       showGuide(request, line, "act");
