@@ -3,6 +3,9 @@ import { UI_SOURCES } from "./settings.ts";
 
 /** How an AI reads and operates the window's controls: what the tools ask, and what the window answers. */
 
+/** How long an AI that its user has stopped stays out of their screen and data. */
+export const STOP_HOLD_MS = 20_000;
+
 export const UI_KEYS = ["Enter", "Escape", "ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight"] as const;
 
 const ROLES = [

@@ -17,10 +17,14 @@ beforeEach(() => setLang("id"));
 test("an AI's write is asked about where the user wants to be, and noted before it runs; a task is read whole", async () => {
   const said: string[] = [];
   let allows = true;
+  let stopped = false;
   const { call, stop } = await startCore({
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, journal: "ask" } }),
       beforeTool: beforeTool({
+        checkNotStopped() {
+          if (stopped) throw new Error("the user stopped it");
+        },
         askUser: async (source, kind, tool, args) => {
           said.push(`${source} asks: ${askWords(kind, tool, args)}`);
           if (!allows) throw new Error("the user refused");
@@ -36,6 +40,9 @@ test("an AI's write is asked about where the user wants to be, and noted before 
   expect(said).toEqual(["mcp asks: Tulis catatan jurnal", "mcp add_journal_note on "]);
   allows = false;
   await expect(note("chat")).rejects.toThrow("the user refused");
+  stopped = true;
+  await expect(note("mcp")).rejects.toThrow("the user stopped it");
+  stopped = false;
   expect(await call("get_journal")).toHaveLength(2);
 
   const steps = [{ do: "ask_ai", prompt: "Buy one lot of gold" }];
@@ -51,6 +58,7 @@ test("a yes is for the work and its time: another time, a run at once or a stand
     hooks: {
       rules: () => ({ ...PAPER_RULES, terminalSends: false, permissions: { ...PERMS_DEFAULT, order: "ask" } }),
       beforeTool: beforeTool({
+        checkNotStopped: () => {},
         askUser: async (_, kind, __, args) => void asked.push([kind, args.prompt, args.schedule]),
         noteDataWrite: () => {},
       }),
@@ -81,6 +89,7 @@ test("an AI that would cancel what its user has set up asks first, and names it"
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, position: "ask" } }),
       beforeTool: beforeTool({
+        checkNotStopped: () => {},
         askUser: async (_, kind, tool, args) => void asked.push(askWords(kind, tool, args)),
         noteDataWrite: () => {},
       }),
@@ -111,6 +120,7 @@ test("a question about alerts or notes tells which ones, how many, and whose", a
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, alert: "ask", journal: "ask" } }),
       beforeTool: beforeTool({
+        checkNotStopped: () => {},
         askUser: async (_, kind, tool, args) => void asked.push(askWords(kind, tool, args)),
         noteDataWrite: () => {},
       }),

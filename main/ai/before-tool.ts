@@ -1,9 +1,12 @@
 import { sourceOf } from "../../core/call/call.ts";
 import type { ToolRequest } from "../../core/runtime.ts";
+import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import type { AskUser } from "./ask-user.ts";
 
 interface BeforeToolHooks {
+  /** Fails for a while after the user has stopped this AI. */
+  checkNotStopped: (source: UiSource) => void;
   /** Resolves when the user allows, fails when not. */
   askUser: AskUser;
   /** Told before an AI changes the user's data, so that it can be undone. */
@@ -12,10 +15,11 @@ interface BeforeToolHooks {
 
 /** What happens before an AI's tool runs: the user is asked where they want to be, and what it changes is noted. */
 export const beforeTool =
-  ({ askUser, noteDataWrite }: BeforeToolHooks) =>
+  ({ checkNotStopped, askUser, noteDataWrite }: BeforeToolHooks) =>
   async ({ tool, account, args, work, ask }: ToolRequest): Promise<void> => {
     const source = uiSourceOf(sourceOf());
     if (!source) return;
+    if (DATA_TOOLS.has(tool.name)) checkNotStopped(source);
     if (ask) await askUser(source, ask, tool.name, work ? { ...work } : args);
     await noteDataWrite(source, tool.name, account, args);
   };

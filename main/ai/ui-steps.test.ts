@@ -33,6 +33,18 @@ test("one AI at a time operates the window, until 30 s after its last step; othe
   expect(step("ui_click", "terminal")).toEqual({});
 });
 
+test("an AI that its user stopped is kept out for 20 s, and no other one is", () => {
+  step("ui_click", "mcp");
+  steps.stopped("mcp");
+  expect(() => step("ui_click", "mcp")).toThrow("the user stopped it");
+  expect(() => steps.checkNotStopped("mcp")).toThrow("the user stopped it");
+  expect(step("ui_wait", "mcp")).toEqual({});
+  expect(step("ui_click", "chat")).toEqual({ fresh: true });
+  steps.end();
+  now += 20_000;
+  expect(step("ui_click", "mcp")).toEqual({ fresh: true });
+});
+
 test("steps a minute: the one too many ends the session, and a minute makes room again", () => {
   allow({ stepsPerMinute: 3 });
   for (let i = 0; i < 3; i += 1) {

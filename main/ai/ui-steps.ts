@@ -4,6 +4,7 @@ import { operationOf } from "../../core/call/operations.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
+import { STOP_HOLD_MS } from "../../shared/ui-control.ts";
 
 /** A session of operating the window ends this long after its last step. */
 const SESSION_MS = 30_000;
@@ -31,6 +32,8 @@ export class UiSteps {
   #session: { source: UiSource; at: number; steps: number } | undefined;
   /** The changes of the last minute, of all callers together. */
   #steps: number[] = [];
+  /** When its user last stopped each AI. */
+  readonly #stopped = new Map<UiSource, number>();
   /** The scheduled prompt whose work the user allowed. */
   #allowedRun = 0;
 
@@ -48,6 +51,7 @@ export class UiSteps {
     const ask = permit(act, rules);
     const needs = operationOf(op)?.needs;
     if (!source || needs === "off" || needs === "view") return {};
+    this.checkNotStopped(source);
 
     const live = this.#session && now - this.#session.at < SESSION_MS ? this.#session : undefined;
     if (live && live.source !== source) throw refuse("another_ai_operates", { client: live.source });
@@ -84,6 +88,17 @@ export class UiSteps {
   resume(): void {
     this.#steps = [];
     if (this.#session) this.#session.steps = 1;
+  }
+
+  /** The user stopped this AI, which may go on by itself: for a while it is kept off their screen and data. */
+  stopped(source: UiSource): void {
+    this.#stopped.set(source, this.#hooks.now());
+    this.end();
+  }
+
+  checkNotStopped(source: UiSource): void {
+    const at = this.#stopped.get(source);
+    if (at !== undefined && this.#hooks.now() - at < STOP_HOLD_MS) throw refuse("user_stopped_action");
   }
 
   end(): void {

@@ -1,5 +1,7 @@
 import { CH } from "../../shared/channels.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
+import { uiSourceOf } from "../../shared/settings.ts";
 import type { Program } from "../program.ts";
 import { attributed } from "./by-click.ts";
 import type { CallTool } from "./call-report.ts";
@@ -22,6 +24,7 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
       return { ok: true, data: {} };
     }
     if (name === "ui:undo") return attempt(ai.undo);
+    if (name === "ui:stop") return attempt(() => ai.stop(uiSourceOf(String(recordOf(args).by))));
     return (await development?.(String(name), args)) ?? call(name, args, actor);
   };
   ipc.handle(CH.toolCall, (name, args, actor) =>

@@ -199,7 +199,7 @@ export const PERMISSION_REASONS = {
     en: "You stopped the AI on this screen.",
   }),
   user_stopped_action: wording({
-    ai: 'the user stopped it (Esc or "Hentikan") before this was done',
+    ai: 'the user stopped it (Esc or "Hentikan") before this was done. Do not go on with it unless they ask.',
     id: "Anda menghentikannya sebelum ini dilakukan.",
     en: "You stopped it before this was done.",
   }),

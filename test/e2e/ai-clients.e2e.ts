@@ -38,10 +38,10 @@ test("an AI client from outside prepares an order for the user, who can put back
   const bar = page.locator(".ai-bar");
   await bar.getByText("Mengubah data").waitFor();
   await page.keyboard.press("Escape");
-  // It let go of the screen alone.
-  await bar.getByText("order jalan terus").waitFor();
+  // It is a program of its own.
+  await bar.getByText("Programnya sendiri masih jalan").waitFor();
   await bar.getByRole("button", { name: "Kembalikan" }).click();
-  await bar.getByText("Dikembalikan seperti sebelum AI").waitFor();
+  await bar.getByText("Pekerjaan terakhir AI dikembalikan").waitFor();
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "mine" }] });
   const jobs = await page.evaluate(() => zuv.aiActivity());
   expect(jobs).toMatchObject({

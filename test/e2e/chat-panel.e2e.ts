@@ -1,8 +1,11 @@
 import { expect, onTestFinished, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 import { ORDER, slipOf } from "./road.ts";
+
+declare const zuv: WindowApi;
 
 const ANSWER = `It is **ready**. <b>raw</b> [news](https://example.com/) [trap](javascript:alert(1))
 [old](http://example.com/) [mail](mailto:a@example.com) [file](file:///etc/passwd)
@@ -61,6 +64,19 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   await log.getByText("Sent to the broker.").waitFor();
   expect([...terminal.account.positions.values()]).toMatchObject([{ sl: ORDER.sl }]);
   expect(await viewSlip.count()).toBe(0);
+
+  // The bar's stop is the chat's own.
+  model.script.push(
+    { tools: [{ name: "add_journal_note", input: { note: "wanted" } }] },
+    { text: "word ".repeat(20), pace: 100, tools: [{ name: "add_journal_note", input: { note: "after the stop" } }] },
+  );
+  await chat.getByLabel("Message to the assistant").fill("Note it");
+  await chat.getByRole("button", { name: "Send", exact: true }).click();
+  await page.locator(".ai-bar").getByRole("button", { name: "Stop" }).click();
+  await chat.getByText("Stopped.", { exact: true }).waitFor();
+  await page.locator(".ai-bar").getByText("What it has already done stays.").waitFor();
+  expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "wanted" }] });
+  expect(model.script).toEqual([]);
 
   // A slip finds its user wherever they are.
   model.script.push(

@@ -419,15 +419,19 @@ export const mainAi = {
   "Mengubah chart": "Changing the chart",
   "Mengubah tampilan": "Changing the looks",
   "Batas langkah yang Anda atur tercapai.": "The step limit you set was reached.",
-  "Dikembalikan seperti sebelum AI": "Put back as it was before the AI",
+  "Pekerjaan terakhir AI dikembalikan": "The AI's latest work was put back",
   "{ai} berhenti": "{ai} stopped",
   "Tidak dilakukan: {what}": "Not done: {what}",
-  "Gambar dan alert darinya jalan terus: Pengaturan > AI.": "Its drawings and alerts go on: Settings > AI.",
-  "Gambar, alert, dan order jalan terus: Pengaturan > AI.": "Its drawings, alerts and orders go on: Settings > AI.",
+  "Yang sudah dikerjakannya tetap ada.": "What it has already done stays.",
+  "Programnya sendiri masih jalan: hentikan di sana.": "Its own program still runs: stop it there.",
+  "Programnya sendiri masih jalan, ordernya juga: hentikan di sana.":
+    "Its own program still runs, its orders too: stop it there.",
+  "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut.":
+    "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the last request that changed them. Orders are not included.",
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.":
     "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the AI started. Orders are not included.",
-  "Dikembalikan seperti sebelum AI. {n} order atau perubahan posisi dari AI tidak dikembalikan.":
-    "Put back as before the AI. Not undone: {n} order{+s} or position change{+s} by the AI.",
+  "Pekerjaan terakhir AI dikembalikan. {n} order atau perubahan posisi darinya tidak dikembalikan.":
+    "The AI's latest work was put back. Not undone: {n} order{+s} or position change{+s} by it.",
   "Mengubah data": "Changing data",
   "Batas langkah per sesi": "Step limit per session",
   "Saat tercapai AI berhenti sampai Anda menekan Lanjutkan. 0 berarti tanpa batas.":

@@ -102,6 +102,16 @@ test("the user's stop declines what is asked and keeps an AI out for 20 seconds"
   expect(guideNow()).toMatchObject({ on: true, mode: "guide" });
 });
 
+test("whoever writes to the chat after a stop sees it work again, not as stopped", () => {
+  const note = { by: "chat", label: "Chat", undo: true };
+  GUIDE_OPS.ui_note(note);
+  stopGuide(true);
+  expect(guideNow().stopped).toMatchObject({ by: "chat" });
+  emit("zuv:chat-asked");
+  expect(guideNow().stopped).toBeUndefined();
+  expect(GUIDE_OPS.ui_note(note)).toEqual({ shown: true });
+});
+
 test("a guide that ended by itself keeps nobody out, nor does a stop when there is none", () => {
   show();
   vi.advanceTimersByTime(30_000);

@@ -1,6 +1,9 @@
 import { z } from "zod";
 import { t } from "../../../shared/i18n/t.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
+import { type UiSource, uiSourceOf } from "../../../shared/settings.ts";
+import { STOP_HOLD_MS } from "../../../shared/ui-control.ts";
+import { listen } from "../../base/state/events.ts";
 import { stored } from "../../base/state/stored.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import type { WindowRequest } from "../op.ts";
@@ -9,12 +12,16 @@ import { clearHighlight } from "./pointer.ts";
 import { type AiGuideState, guideNow, type StoppedAi, setGuide } from "./state.ts";
 
 const GUIDE_IDLE_MS = 30_000;
-const STOP_HOLD_MS = 20_000;
 const UNDO_OFFER_MS = 30_000;
 const LONGEST_LABEL = 24;
 
 /** Kept over a reload, since an AI can bring one about by changing the language. */
 const userStoppedAt = stored("zuv.ai.stopped", z.number(), 0, { session: true });
+// Whoever writes to the chat wants it to work again. Another AI that was stopped is still kept out by the main process.
+listen("zuv:chat-asked", () => {
+  userStoppedAt.clear();
+  if (guideNow().stopped?.by === "chat") endUndoOffer();
+});
 
 // The guide doesn't end while a question is open: the answer starts the count again.
 const idle = countdown(() => guideNow().ask || stopGuide(false));
@@ -27,7 +34,7 @@ function showStopped(stopped: StoppedAi): void {
 }
 
 /** A user who stops an AI may want to undo what it did. */
-export const offerUndo = (request: WindowRequest): void => showStopped({ ai: nameOf(request) });
+export const offerUndo = (request: WindowRequest): void => showStopped({ ai: nameOf(request), by: sourceIn(request) });
 
 /** Says how the undo of a stopped AI's work went, unless that AI has changed something else meanwhile. */
 export function showStoppedResult(offer: StoppedAi, result: string): void {
@@ -48,6 +55,8 @@ export function checkNotStopped(): void {
   if (userJustStopped()) throw refuse("user_stopped_guide");
 }
 
+const sourceIn = ({ by }: WindowRequest): UiSource | undefined => uiSourceOf(typeof by === "string" ? by : undefined);
+
 const nameOf = ({ label }: WindowRequest): string =>
   (typeof label === "string" && squeezeText(label, LONGEST_LABEL)) || "AI";
 
@@ -58,6 +67,7 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
   const { cursor } = request;
   setGuide({
     on: true,
+    by: sourceIn(request),
     label: nameOf(request),
     line,
     undone: false,
@@ -86,11 +96,11 @@ export function stopGuide(byUser: boolean, stopped = byUser): void {
   idle.cancel();
   clearHighlight();
   if (!stopped) endUndoOffer();
-  const { on, label, undo } = guideNow();
+  const { on, by, label, undo } = guideNow();
   if (!on) return;
   if (byUser) userStoppedAt.set(Date.now());
   setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined });
-  if (stopped && undo) offerUndo({ label });
+  if (stopped && undo) offerUndo({ by, label });
 }
 
 export function resumeGuide(): void {

@@ -1,4 +1,4 @@
-import type { EditableSettings } from "../../../shared/settings.ts";
+import type { EditableSettings, UiSource } from "../../../shared/settings.ts";
 import { store } from "../../base/state/store.ts";
 
 export type CursorMotion = EditableSettings["aiCursor"];
@@ -12,6 +12,7 @@ export interface GuideQuestion {
 
 export interface StoppedAi {
   ai: string;
+  by?: UiSource;
   /** How putting its work back went. What it changes after that is offered anew. */
   result?: string;
 }
@@ -19,6 +20,7 @@ export interface StoppedAi {
 /** What the user is shown of an AI that is at work in the window. */
 export interface AiGuideState {
   on: boolean;
+  by?: UiSource;
   /** Who is at work. */
   label: string;
   /** What it does. */

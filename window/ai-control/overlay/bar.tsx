@@ -2,13 +2,15 @@ import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
+import type { UiSource } from "../../../shared/settings.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
-import { endUndoOffer, resumeGuide, showStoppedResult, showUndoResult, stopGuide } from "../guide/guide.ts";
+import { endUndoOffer, resumeGuide, showStoppedResult, showUndoResult } from "../guide/guide.ts";
 import type { AiGuideState, StoppedAi } from "../guide/state.ts";
+import { stopByUser } from "../guide/user-stop.ts";
 import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
 import { UserButton } from "./user-button.tsx";
@@ -18,14 +20,14 @@ async function undoText(): Promise<string> {
   if (!answer.ok) return answer.error;
   const n = isRecord(answer.data) ? Number(answer.data.trades) : 0;
   return n > 0
-    ? t("Dikembalikan seperti sebelum AI. {n} order atau perubahan posisi dari AI tidak dikembalikan.", { n })
-    : t("Dikembalikan seperti sebelum AI");
+    ? t("Pekerjaan terakhir AI dikembalikan. {n} order atau perubahan posisi darinya tidak dikembalikan.", { n })
+    : t("Pekerjaan terakhir AI dikembalikan");
 }
 
 /** If the call fails, the AI meets its limit again, and the bar says so again. */
 const resume = () => windowApi.tool("ui:resume").then(resumeGuide, resumeGuide);
 
-function UndoButton({ onDone }: { onDone(result: string): void }) {
+function UndoButton({ by, onDone }: { by: UiSource | undefined; onDone(result: string): void }) {
   const [busy, setBusy] = useState(false);
   const undo = async () => {
     setBusy(true);
@@ -35,7 +37,9 @@ function UndoButton({ onDone }: { onDone(result: string): void }) {
   return (
     <Tip
       text={t(
-        "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.",
+        by === "chat"
+          ? "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut."
+          : "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.",
       )}
     >
       <UserButton data-ai-undo disabled={busy} run={undo}>
@@ -73,36 +77,39 @@ export function AiBar({ state }: { state: AiGuideState }) {
           {hold ?? [stepText(state), line].filter(Boolean).join(": ")}
         </p>
       )}
-      {state.undo && !ask && <UndoButton onDone={showUndoResult} />}
+      {state.undo && !ask && <UndoButton by={state.by} onDone={showUndoResult} />}
       {hold && (
         <UserButton data-ai-resume kind="main" run={resume}>
           {t("Lanjutkan")}
         </UserButton>
       )}
-      <UserButton run={() => stopGuide(true)}>
-        {mode === "act" && !hold && !undone ? t("Hentikan") : t("Selesai")}
-      </UserButton>
+      <UserButton run={stopByUser}>{mode === "act" && !hold && !undone ? t("Hentikan") : t("Selesai")}</UserButton>
       <kbd>Esc</kbd>
       {ask && <AiAskBar key={`${ask.until} ${ask.text}`} ask={ask} />}
     </WorkBar>
   );
 }
 
+/** The chat has ended. Any other AI is a program of its own, which can only be kept off the screen and the data. */
+function stoppedText(by: UiSource | undefined, isPaused: boolean): string {
+  if (by === "chat") return t("Yang sudah dikerjakannya tetap ada.");
+  return isPaused
+    ? t("Programnya sendiri masih jalan: hentikan di sana.")
+    : t("Programnya sendiri masih jalan, ordernya juga: hentikan di sana.");
+}
+
 /** After the user's stop: what the AI did can still be put back. */
 export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
-  const { ai, result } = stopped;
-  // The stop ends its work on the screen alone.
-  const goesOn = useApp().status?.aiPause
-    ? t("Gambar dan alert darinya jalan terus: Pengaturan > AI.")
-    : t("Gambar, alert, dan order jalan terus: Pengaturan > AI.");
+  const { ai, by, result } = stopped;
+  const isPaused = Boolean(useApp().status?.aiPause);
   return (
     // This bar appears under the pointer that has just pressed the stop.
     <WorkBar className="ai-bar" tone="waiting" data-ai-overlay {...SINGLE_PRESS}>
       <b>
         <WorkDot /> {t("{ai} berhenti", { ai })}
       </b>
-      <p aria-live="polite">{result ?? goesOn}</p>
-      {result === undefined && <UndoButton onDone={(text) => showStoppedResult(stopped, text)} />}
+      <p aria-live="polite">{result ?? stoppedText(by, isPaused)}</p>
+      {result === undefined && <UndoButton by={by} onDone={(text) => showStoppedResult(stopped, text)} />}
       <UserButton run={endUndoOffer}>{t("Selesai")}</UserButton>
     </WorkBar>
   );

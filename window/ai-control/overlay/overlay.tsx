@@ -4,6 +4,7 @@ import { stopGuide } from "../guide/guide.ts";
 import { clearHighlightAfter } from "../guide/pointer.ts";
 import { type AiGuideState, guide } from "../guide/state.ts";
 import { onUserClick } from "../guide/user-click.ts";
+import { stopByUser } from "../guide/user-stop.ts";
 import { AiBar, StoppedAiBar } from "./bar.tsx";
 import { AiCursor } from "./cursor.tsx";
 
@@ -14,7 +15,7 @@ function stopOnEscape(): () => void {
   const press = (event: KeyboardEvent) => {
     if (event.key !== "Escape" || !event.isTrusted) return;
     event.preventDefault();
-    stopGuide(true);
+    void stopByUser();
   };
   addEventListener("keydown", press, true);
   return () => removeEventListener("keydown", press, true);

@@ -1,0 +1,15 @@
+import { failed } from "../../../shared/result.ts";
+import { windowApi } from "../../base/api.ts";
+import { offerUndo, showStoppedResult, stopGuide } from "./guide.ts";
+import { guideNow } from "./state.ts";
+
+/** The user's own stop, by the bar's button or Escape. An AI that only pointed at something may go on in words. */
+export async function stopByUser(): Promise<void> {
+  const { on, by, label, mode } = guideNow();
+  stopGuide(true);
+  if (!on || !by || mode !== "act") return;
+  const answer = await windowApi.tool("ui:stop", { by }).catch(failed);
+  if (answer.ok) return;
+  offerUndo({ by, label });
+  showStoppedResult(guideNow().stopped!, answer.error);
+}
