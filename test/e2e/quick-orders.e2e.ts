@@ -85,6 +85,13 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await page.getByText(/^Buy XAUUSD 0\.01 lot sent, order #\d+\. Filled at 2,350\.20/).waitFor();
   expect(sent()).toBe(6);
 
+  const chooseCharts = async (name: string) => {
+    await page.getByRole("button", { name: /^Chart layout/ }).click();
+    await page.getByRole("button", { name, exact: true }).click();
+    await page.keyboard.press("Escape");
+  };
+  await chooseCharts("2 charts, layout 1");
+
   // A look at a position of another symbol puts that under the buttons.
   terminal.open({ symbol: "BTCUSD", side: "BUY", volume: 0.01 });
   await page.getByRole("button", { name: "Open the analysis panel" }).click();
@@ -93,6 +100,12 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await row("BTCUSD").click();
   await button("Buy, 1 click").click();
   await page.getByText("The active chart has just changed to BTCUSD. Click Buy once more to send.").waitFor();
+  // A chart beside it that was only zoomed is easily taken for the active one.
+  await page.getByRole("group", { name: "Chart 2: XAUUSD" }).locator(".chart-surface").hover();
+  await page.mouse.wheel(0, 100);
+  await button("Buy, 1 click").click();
+  await page.getByText("The active chart is BTCUSD. Click Buy once more to send.").waitFor();
+  await chooseCharts("1 chart, layout 1");
   await row("XAUUSD").click();
   expect(sent()).toBe(6);
 

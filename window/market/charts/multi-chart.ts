@@ -84,7 +84,7 @@ let followed: { account: string | undefined } | undefined;
 let ledHere = false;
 /**
  * The symbol that the user may mean while the active chart has another: the one shown before an account brought its own, or
- * that of a chart beside it which was changed last. Until they have met the active chart's, or chosen one.
+ * that of a chart beside it which was changed or moved last. Until they have met the active chart's, or chosen one.
  */
 let meant: string | undefined;
 chosenSymbol.subscribe(() => {
@@ -151,8 +151,8 @@ export function toggleMaxed(index: number): void {
   maxedChart.set(wasMaxed ? null : index);
 }
 
-/** A chart that was just changed is easily taken for the active one. */
-function mayMean(symbol: string): void {
+/** A chart that was just changed, moved or zoomed is easily taken for the active one. */
+export function mayMean(symbol: string): void {
   if (symbol !== chosenSymbol.get()) meant = symbol;
 }
 

@@ -12,7 +12,7 @@ import { useMarket } from "../context.tsx";
 import { type Slot, slotTimeframe } from "./arrangement.ts";
 import { ActiveRoom, useCellRoom } from "./cell.ts";
 import { ChartSlot } from "./chart-slot.tsx";
-import { activateChart, changeSlot, closeChart, toggleMaxed } from "./multi-chart.ts";
+import { activateChart, changeSlot, closeChart, mayMean, toggleMaxed } from "./multi-chart.ts";
 import { SlotPickers } from "./slot-pickers.tsx";
 import { FramePlace } from "./use-sync-props.ts";
 import "./slot-frame.css";
@@ -71,7 +71,11 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
       aria-current={active}
       data-active={active ? "" : undefined}
       onPointerDownCapture={onPress}
-      onKeyDown={(event) => event.key === "Enter" && !event.altKey && onPress(event)}
+      onKeyDown={(event) => {
+        if (event.key === "Enter" && !event.altKey) onPress(event);
+        // The chart has taken the key.
+        else if (event.defaultPrevented) mayMean(symbol);
+      }}
     >
       <div className="mk-frame-head" {...aiAllow("chart")}>
         <SlotPickers slot={{ symbol, tf }} onSlot={(change) => changeSlot(index, change)} />
@@ -94,7 +98,7 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
           <Icon name="t-no" size={14} />
         </IconButton>
       </div>
-      <div ref={body} className="mk-frame-body">
+      <div ref={body} className="mk-frame-body" onWheel={() => mayMean(symbol)}>
         <FramePlace value={place}>
           {plot ? (
             <ActiveRoom value={room}>{plot}</ActiveRoom>

@@ -1,33 +1,49 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { closeRuns, isEntry, lotsOf, withProfit } from "./group-lines.ts";
+import { type ArrangedLines, closeRuns, isEntry, lotsOf, withProfit } from "./group-lines.ts";
 import { isLevel } from "./place-labels.ts";
 import type { HandState } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
 
-/** Own entries too close together for the pointer to tell them apart. Nothing is done to one before it is chosen. */
+/**
+ * Own entries too close together for the pointer to tell them apart, and groups among them. Nothing is done to one before
+ * it is chosen.
+ */
 export interface Crowd {
   /** Stands for them all until one is chosen. */
   line: TradeLine;
-  /** From top to bottom. */
+  /** What is painted of them, from top to bottom. */
+  lines: readonly TradeLine[];
+  /** From top to bottom, with those of groups. */
   members: readonly TradeLine[];
 }
 
-function crowdLine(members: readonly TradeLine[]): TradeLine {
-  const price = (members[0].price + members[members.length - 1].price) / 2;
+function crowdLine(lines: readonly TradeLine[], members: readonly TradeLine[]): TradeLine {
+  const price = (lines[0].price + lines[lines.length - 1].price) / 2;
   const label = `${t("{n} entry berdekatan", { n: members.length })} · ${lotsOf(members)}`;
-  const short = members.some((member) => member.short);
+  const short = lines.some((line) => line.short);
   return { id: `crowd:${members[0].id}`, kind: "group", price, short, ...withProfit(label, members) };
 }
 
-/** Of the painted lines. One that is dragged, or waits for its confirmation, stands for itself. */
-export const crowdsAmong = (
-  painted: readonly TradeLine[],
+/**
+ * Of the painted lines. One that is dragged, or waits for its confirmation, stands for itself. So do groups among
+ * themselves, but beside a single entry their labels would seem to tell what its close button closes.
+ */
+export function crowdsAmong(
+  { draw, groups }: ArrangedLines,
   { y, holds }: { y: (price: number) => number; holds: (y: number) => boolean },
-): Crowd[] =>
-  closeRuns(
-    painted.filter((line) => isEntry(line) && line.own && !line.hold && holds(y(line.price))),
+): Crowd[] {
+  const inGroup = new Map(groups.map(({ id, members }) => [id, members]));
+  const near = draw.filter((line) => inGroup.has(line.id) || (isEntry(line) && line.own && !line.hold));
+  return closeRuns(
+    near.filter(({ price }) => holds(y(price))),
     ({ price }) => y(price),
-  ).map((members) => ({ line: crowdLine(members), members }));
+  )
+    .filter((lines) => lines.some(isEntry))
+    .map((lines) => {
+      const members = lines.flatMap((line) => inGroup.get(line.id) ?? line).sort((a, b) => y(a.price) - y(b.price));
+      return { line: crowdLine(lines, members), lines, members };
+    });
+}
 
 /**
  * The lines whose labels are painted, in the order in which they take their places: those of own entries come next to the
@@ -39,8 +55,9 @@ export function labelledLines(
   crowds: readonly Crowd[],
   { selected, drag }: Pick<HandState, "selected" | "drag">,
 ): TradeLine[] {
-  const silent = new Set(crowds.flatMap(({ members }) => members.filter(({ owner }) => owner !== selected)));
-  const unchosen = crowds.filter(({ members }) => members.every((member) => silent.has(member)));
+  const isChosen = ({ owner }: TradeLine) => owner !== undefined && owner === selected;
+  const silent = new Set(crowds.flatMap(({ lines }) => lines.filter((line) => !isChosen(line))));
+  const unchosen = crowds.filter(({ lines }) => !lines.some(isChosen));
   const named = [...unchosen.map(({ line }) => line), ...painted.filter((line) => !silent.has(line))];
   const rank = (line: TradeLine) => {
     if (line.id === drag?.id && drag.moved) return 0;

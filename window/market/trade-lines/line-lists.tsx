@@ -47,17 +47,22 @@ function List({
   );
 }
 
-function CrowdList({ crowd: { rows }, ...list }: ListProps & { crowd: RowCrowd }) {
+function CrowdList({ crowd: { members, rows }, ...list }: ListProps & { crowd: RowCrowd }) {
   const { hand } = list.trades;
   const digits = useDigits();
   const selected = hand.state.usePart((state) => state.selected);
+  const isSingle = ({ id }: TradeLine) => rows.some(({ line }) => line.id === id);
   return (
-    <List {...list} name={t("Entry yang berdekatan")} head={t("{n} entry berdekatan", { n: rows.length })}>
-      {rows.map(({ line }) => (
+    <List {...list} name={t("Entry yang berdekatan")} head={t("{n} entry berdekatan", { n: members.length })}>
+      {members.map((line) => (
         <li key={line.id} aria-current={line.owner === selected || undefined}>
           <b>{formatNumber(line.price, digits)}</b>
           <span>{line.label}</span>
-          <Button small data-autofocus onClick={() => hand.select(line.owner)}>
+          <Button
+            small
+            data-autofocus
+            onClick={() => (isSingle(line) ? hand.select(line.owner) : hand.pick(line.owner))}
+          >
             {t("PILIH")}
           </Button>
         </li>

@@ -11,6 +11,8 @@ const LABEL_BELOW = 14;
 const LABEL_GAP = 12;
 /** Of the text. */
 export const LABEL_H = 12;
+/** From a line to a label whose height its buttons would touch. */
+export const BUTTONS_REACH = 13 + LABEL_H / 2;
 
 /** A line that lies within the visible prices. */
 interface ShownLine {
@@ -39,16 +41,23 @@ function isTold({ kind, type }: TradeLine, labels: readonly PlacedLabel[]): bool
   return kind === "group" && others.some((other) => other.kind === "avg" && other.type === type);
 }
 
+/** Whether a label at this height would stand beside the close button of another side's position. */
+const isBesideClose = ({ type }: TradeLine, at: number, lines: readonly ShownLine[]): boolean =>
+  lines.some(
+    ({ line, y }) => line.kind === "entry" && line.own && line.type !== type && Math.abs(at - y) < BUTTONS_REACH,
+  );
+
 /**
  * Where labels stand so that none covers another. Those that meet stand side by side; what several trades come to stands
  * on the other side of its line, if there is room. The levels' labels and those of others' trades leave a part of the
- * width to the rest: no order of one's own may go unnamed. What else is written at the left edge is `taken`: labels there
- * stand behind it.
+ * width to the rest: no order of one's own may go unnamed. In compact mode the buttons stand just before the labels, and
+ * an average that would seem to be what they close goes unnamed. What else is written at the left edge is `taken`: labels
+ * there stand behind it.
  */
 export function placeLabels(
   lines: readonly ShownLine[],
   { plotW, top }: { plotW: number; top: number },
-  labelSide: TradeLook["labelSide"],
+  labelSide: TradeLook["labelSide"] | "compact",
   measure: (text: string) => number,
   taken: readonly Area[] = [],
 ): PlacedLabel[] {
@@ -79,8 +88,10 @@ export function placeLabels(
     const [above, below] = [lineY + LABEL_ABOVE, lineY + LABEL_BELOW];
     const heights = (onLeft ? lineY - top < 39 : lineY < 16) ? [below] : isLevel(line) ? [above] : [above, below];
     if (isTold(line, heights.flatMap(nearTo))) continue;
-    const spots = heights.map(spotAt);
     const ofMany = !isLevel(line) && !isEntry(line);
+    const clear = labelSide === "compact" && ofMany ? heights.filter((y) => !isBesideClose(line, y, lines)) : heights;
+    // A group is opened at its label, so it always has one.
+    const spots = (clear.length === 0 && line.kind === "group" ? heights : clear).map(spotAt);
     const spot = spots.find(({ alone }) => alone && ofMany) ?? spots.find(({ fits }) => fits);
     if (spot) placed.push({ line, side, x: spot.x, y: spot.y, width });
   }

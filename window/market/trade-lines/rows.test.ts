@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { arrangeLines } from "./arrange.ts";
 import { crowdsAmong, labelledLines } from "./crowds.ts";
 import { placeLabels } from "./place-labels.ts";
 import { isActive, lineRows, type RowPlot, rowCrowds } from "./rows.ts";
@@ -74,7 +75,7 @@ test("in a crowd only the chosen one has buttons and a name, wherever the pointe
     entry("p3", "BUY", 310),
     entry("p4", "BUY", 335, { label: "alone" }),
   ];
-  const crowds = crowdsAmong(lines, plot());
+  const crowds = crowdsAmong({ draw: lines, groups: [] }, plot());
   const [crowd, ...more] = rowCrowds(crowds, rowsOf(lines), plot());
   expect([crowd.rows.map(({ line }) => line.id), crowd.x, crowd.y, more]).toEqual([["p2", "p3", "p1"], 110, 191.5, []]);
   const active = (selected?: string) => crowd.rows.map((row) => isActive(row, crowd, { hovered: "p2", selected }));
@@ -84,6 +85,29 @@ test("in a crowd only the chosen one has buttons and a name, wherever the pointe
   const named = (selected?: string) => labelledLines(lines, crowds, { selected }).map((l) => l.label);
   expect(named()).toEqual(["3 entry berdekatan · 0,30 lot · −15,50", "alone"]);
   expect(named("p1")).toEqual(["BUY 0,10 l", "alone"]);
+});
+
+test("in compact mode a group beside a single entry is one crowd with it, and two groups are none", () => {
+  const average: TradeLine = { id: "avg:BUY", kind: "avg", type: "BUY", price: 301, label: "average" };
+  const buys = [entry("p1", "BUY", 300), entry("p2", "BUY", 302)];
+  const named = (lines: TradeLine[], selected?: string) => {
+    const arranged = arrangeLines(lines, "compact", { y: yOf, digits: 0 }, { selected });
+    const crowds = crowdsAmong(arranged, plot());
+    const shown = labelledLines(arranged.draw, crowds, { selected }).map((line) => ({ line, y: yOf(line.price) }));
+    const placed = placeLabels(shown, { plotW: 800, top: 0 }, "compact", () => 100);
+    return placed.map(({ line }) => line.label.split(" · ")[0]);
+  };
+  const one = [...buys, entry("p3", "SELL", 299), average];
+  expect(named(one)).toEqual(["3 entry berdekatan"]);
+  expect(named(one, "p3")).toEqual(["SELL"]);
+  // A group's line and label may stand far from some of its entries.
+  const ladder = [300, 285, 270, 255].map((price, n) => entry(`o${n}`, "BUY LIMIT", price));
+  expect(named([entry("p1", "BUY", 310), ...ladder])).toEqual(["BUY", "BUY LIMIT ×4"]);
+  expect(named([...buys, entry("p3", "SELL", 299), entry("p4", "SELL", 298)])).toEqual(["BUY ×2", "SELL ×2"]);
+  // The average of entries further away would stand beside the close button as well.
+  expect(named([entry("p1", "BUY", 250), entry("p2", "BUY", 352), entry("p3", "SELL", 299), average])).toEqual([
+    ...["BUY", "BUY", "SELL"],
+  ]);
 });
 
 test("an order at another's stop is named beside it and taken there, and its buttons stand before both", () => {
@@ -104,7 +128,9 @@ test("a trade that is taken out of its group is also the chosen one of those bes
   const lines = [entry("p1", "BUY", 300), entry("p2", "SELL", 301)];
   const hand = new TradeHand();
   hand.pick("p1");
-  expect(labelledLines(lines, crowdsAmong(lines, plot()), hand.state.get()).map(({ label }) => label)).toEqual(["BUY"]);
+  expect(
+    labelledLines(lines, crowdsAmong({ draw: lines, groups: [] }, plot()), hand.state.get()).map(({ label }) => label),
+  ).toEqual(["BUY"]);
 });
 
 test("beside an entry, a level or another group, a group is opened under its line, where its label stands", () => {
@@ -123,4 +149,7 @@ test("beside an entry, a level or another group, a group is opened under its lin
   expect(places(entry("p1", "SELL", 300), group("BUY", 301))).toEqual([14]);
   expect(places({ ...level("p1", "sl", 300), short: true }, group("BUY", 301))).toEqual([14]);
   expect(places(group("BUY", 300), group("SELL", 301), group("BUY LIMIT", 200))).toEqual([-9, 14, -9]);
+  // An average's label stands for the group's.
+  const average: TradeLine = { id: "avg:BUY", kind: "avg", type: "BUY", price: 300, label: "average" };
+  expect(places(entry("p1", "SELL", 300), average, group("BUY", 300))).toEqual([14]);
 });

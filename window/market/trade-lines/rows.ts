@@ -2,7 +2,7 @@ import type { Area } from "../../base/chart/layer.ts";
 import { HIT_LINE_H } from "../../base/chart/lines/price-lines.ts";
 import type { Crowd } from "./crowds.ts";
 import { isEntry } from "./group-lines.ts";
-import { LABEL_H, type PlacedLabel } from "./place-labels.ts";
+import { BUTTONS_REACH, LABEL_H, type PlacedLabel } from "./place-labels.ts";
 import type { HandState } from "./trade-hand.ts";
 import { SHORT_LINE_PX, type TradeLine } from "./trade-line.ts";
 
@@ -19,8 +19,6 @@ export const BADGE_W = 34;
 const BADGE_H = 18;
 /** Between a label and the buttons before it. */
 const BEFORE_LABEL = 24;
-/** From a line to a label whose height its buttons would touch. */
-const BUTTONS_REACH = 13 + LABEL_H / 2;
 /** What a line that is covered by the labels of others has left beside them. */
 const GRIP_W = 16;
 
@@ -61,10 +59,12 @@ export interface LineRow extends LinePart {
   buttons?: RowButtons;
 }
 
-/** The rows of a crowd; a list chooses among them. */
-export interface RowCrowd {
+/** A list chooses among the members. Those that are painted as a group have no rows. */
+export interface RowCrowd extends Pick<Crowd, "members"> {
   id: string;
   rows: LineRow[];
+  /** What names them all while none is chosen. */
+  label?: Area;
   x: number;
   y: number;
 }
@@ -182,13 +182,15 @@ export function lineRows(
 
 export function rowCrowds(crowds: readonly Crowd[], rows: readonly LineRow[], plot: RowPlot): RowCrowd[] {
   const rowOf = new Map(rows.map((row) => [row.line.id, row]));
-  return crowds.map(({ line: all, members }) => {
-    const run = members.flatMap(({ id }) => rowOf.get(id) ?? []);
-    const ys = run.map(({ y }) => y);
+  return crowds.map(({ line: all, lines, members }) => {
+    const ys = lines.map(({ price }) => plot.y(price));
     const end = buttonsEnd([all, ...members], ys, plot);
+    const label = plot.placed?.find(({ line }) => line.id === all.id);
     return {
-      id: run[0].line.id,
-      rows: run,
+      id: members[0].id,
+      members,
+      rows: lines.flatMap(({ id }) => rowOf.get(id) ?? []),
+      label: label && labelArea(label, plot.y(all.price)).area,
       x: Math.max(BADGE_LEFT, plot.labels === "right" ? 0 : end - BUTTONS_W - 40),
       y: (ys[0] + ys[ys.length - 1]) / 2,
     };

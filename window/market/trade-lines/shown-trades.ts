@@ -36,8 +36,8 @@ export interface ShownTrades {
 /** `movable` and `closable`: what may be done with the lines. */
 export function useShownTrades(input: TradesInput, movable: boolean, closable: boolean): ShownTrades {
   const { lines, mode, taken } = input;
-  const labelSide = mode === "compact" ? "right" : input.look.labelSide;
-  const labels = mode === "compact" ? "compact" : labelSide === "left" ? "left" : "right";
+  const labelSide = mode === "compact" ? "compact" : input.look.labelSide;
+  const labels = labelSide === "split" ? "right" : (labelSide ?? "right");
   const [hand] = useState(() => new TradeHand());
 
   useLayoutEffect(() => {
@@ -51,11 +51,11 @@ export function useShownTrades(input: TradesInput, movable: boolean, closable: b
   return useMemo(() => {
     const arranged = remembered((scale: PriceScale, state: HandState) => arrangeLines(lines, mode, scale, state));
     const crowds = (scale: PriceScale, state: HandState) =>
-      movable ? crowdsAmong(arranged(scale, state).draw, { y: scale.y, holds: (y) => inPlot(scale, y) }) : [];
+      movable ? crowdsAmong(arranged(scale, state), { y: scale.y, holds: (y) => inPlot(scale, y) }) : [];
     const placed = (scale: PriceScale, geo: ChartGeometry, state: HandState) => {
       const near = crowds(scale, state);
       const badges =
-        labels === "right" ? near.map(({ members }) => leftBadge(members.map((one) => scale.y(one.price)))) : [];
+        labels === "right" ? near.map(({ lines }) => leftBadge(lines.map((one) => scale.y(one.price)))) : [];
       const named = inSight(labelledLines(arranged(scale, state).draw, near, state), scale);
       return placeLabels(named, geo, labelSide, textWidth, [...badges, ...(taken?.(geo) ?? [])]);
     };

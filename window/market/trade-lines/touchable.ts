@@ -18,24 +18,29 @@ interface Where extends Pick<RowPlot, "plotW" | "labels"> {
 /** A group is opened at its label. */
 export interface GroupLabel {
   line: TradeLine;
-  /** The label's right end; none where an average's label stands for it. */
+  /** The label's right end and width; none where it has no label. */
   x?: number;
+  width?: number;
   /** The label's middle. */
   y: number;
 }
 
-/** Where the groups among the painted lines are opened. An average may stand for the label of one. */
-export const groupLabels = (
+/** Where the groups among the painted lines are opened. An average's label may stand for that of one. */
+export function groupLabels(
   painted: readonly TradeLine[],
   placed: readonly PlacedLabel[],
   y: (price: number) => number,
-): GroupLabel[] =>
-  painted
+): GroupLabel[] {
+  const averages = new Map(placed.flatMap((label) => (label.line.kind === "avg" ? [[label.line.type, label]] : [])));
+  return painted
     .filter(({ kind }) => kind === "group")
     .map((line) => {
-      const label = placed.find((one) => one.line.id === line.id);
-      return { line, x: label?.x, y: label?.y ?? y(line.price) + LABEL_ABOVE };
+      const label = placed.find((one) => one.line.id === line.id) ?? averages.get(line.type);
+      // It opens one group; another beside it is opened at its line.
+      if (label?.line.kind === "avg") averages.delete(line.type);
+      return { line, x: label?.x, width: label?.width, y: label?.y ?? y(line.price) + LABEL_ABOVE };
     });
+}
 
 /** What can be touched of the lines that are painted on a scale. */
 export interface TouchableParts {
@@ -64,6 +69,10 @@ export function touchableParts(
     rows,
     crowds: rowCrowds(crowds, rows, plot),
     groups: groups.filter(seen),
-    groupLabels: groupLabels(draw.filter(seen), placed, scale.y),
+    groupLabels: groupLabels(
+      draw.filter((line) => seen(line) && !crowds.some((crowd) => crowd.lines.includes(line))),
+      placed,
+      scale.y,
+    ),
   };
 }

@@ -13,7 +13,7 @@ import { tradePainting } from "./paint-lines.ts";
 import { isActive, type LineRow } from "./rows.ts";
 import { type ShownTrades, type TradesInput, useShownTrades } from "./shown-trades.ts";
 import type { GroupLabel } from "./touchable.ts";
-import { CrowdBadge, TradeButtons, TradeRow, type TradeStage } from "./trade-rows.tsx";
+import { CrowdBadge, CrowdName, TradeButtons, TradeRow, type TradeStage } from "./trade-rows.tsx";
 import "./trade-lines.css";
 
 /** A press on one of these leaves the selection alone. */
@@ -35,19 +35,36 @@ function useTouched({ trades, scale, plotW, ...actions }: TouchedProps) {
 }
 
 const Rows = memo(function Rows(props: TouchedProps) {
-  const { rows, stage, crowdOf, active } = useTouched(props);
-  // Rows that can be dragged lie over those that can't.
-  return [false, true].map((drag) =>
-    rows
-      .filter(({ line }) => Boolean(line.drag) === drag)
-      .map((row) => <TradeRow key={row.line.id} {...{ row, stage }} crowd={crowdOf.get(row)} active={active(row)} />),
+  const { rows, crowds, stage, crowdOf, active } = useTouched(props);
+  return (
+    <>
+      {crowds.map((crowd) => (
+        <CrowdName key={crowd.id} {...{ crowd, stage }} />
+      ))}
+      {/* Rows that can be dragged lie over those that can't. */}
+      {[false, true].map((drag) =>
+        rows
+          .filter(({ line }) => Boolean(line.drag) === drag)
+          .map((row) => (
+            <TradeRow key={row.line.id} {...{ row, stage }} crowd={crowdOf.get(row)} active={active(row)} />
+          )),
+      )}
+    </>
   );
 });
 
-function GroupBox({ label: { line, x, y }, stage, open }: { label: GroupLabel; stage: TradeStage; open: boolean }) {
+function GroupBox({
+  label: { line, x, width: text, y },
+  stage,
+  open,
+}: {
+  label: GroupLabel;
+  stage: TradeStage;
+  open: boolean;
+}) {
   const { plotW, trades } = stage;
   const end = x === undefined ? plotW : x + 8;
-  const width = Math.min(end, labelWidth(line.label) + 8);
+  const width = Math.min(end, text === undefined ? labelWidth(line.label) + 8 : text + 16);
   return (
     <PlotButton
       className="line-group"

@@ -153,10 +153,20 @@ export function TradeButtons({ row, buttons, crowd, stage, active }: TradeButton
   );
 }
 
+/** Opens the list as the badge does. It lies under the lines, which can still be taken. */
+export function CrowdName({ crowd: { id, label }, stage }: { crowd: RowCrowd; stage: TradeStage }) {
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    stage.trades.toggleList({ id, anchor: event.currentTarget });
+  };
+  return <g {...{ onClick: open, onContextMenu: open }}>{label && <rect className="line-name" {...label} />}</g>;
+}
+
 export function CrowdBadge({ crowd, stage, open }: { crowd: RowCrowd; stage: TradeStage; open: boolean }) {
-  const { id, x, rows } = crowd;
+  const { id, x, members } = crowd;
   const y = Math.round(crowd.y);
-  const n = rows.length;
+  const n = members.length;
   return (
     <PlotButton
       className="line-badge"

@@ -6,7 +6,7 @@ import type { IpcResult } from "../../../shared/result.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
-import { changeSlot, chooseLayout, followMainChart } from "../charts/multi-chart.ts";
+import { changeSlot, chooseLayout, followMainChart, mayMean } from "../charts/multi-chart.ts";
 import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
 import { setSymbol } from "../state.ts";
 import { QuickOrders, type QuickPress } from "./quick-orders.ts";
@@ -225,6 +225,10 @@ test("the first click on a symbol that came with its account asks, however long 
   vi.advanceTimersByTime(500);
   press({ mode: "beast" }, "own");
   expect(enqueue).toHaveBeenCalledTimes(4);
+  // Nor does one that was only zoomed.
+  mayMean("USDJPY");
+  press({ mode: "beast" }, "own");
+  expect([enqueue.mock.calls.length, askAgain.mock.lastCall]).toEqual([4, [said]]);
   leave();
 });
 
