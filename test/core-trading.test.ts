@@ -171,14 +171,21 @@ test("where prices go in steps of a quarter, a grid keeps to them, and a stop be
   );
 });
 
-test("a refused close is kept among the events", async () => {
+test("a refused close is kept among the events, of one position and of several together", async () => {
   const terminal = await start();
-  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.5, own: true });
-  const { confirm_token } = await core.call("preview_close_position", { ticket });
-  terminal.fault("trade", { refuse: "retcode 10018 Market closed", times: 1 });
-  await expect(confirm(confirm_token)).rejects.toThrow();
+  const [ticket, other] = ["XAUUSD", "EURUSD"].map(
+    (symbol) => terminal.open({ symbol, side: "BUY", volume: 0.5, own: true }).ticket,
+  );
+  const one = await core.call("preview_close_position", { ticket });
+  const both = await core.call("preview_close_positions", { tickets: [ticket, other] });
+  terminal.fault("trade", { refuse: "retcode 10018 Market closed", times: 2 });
+  await expect(confirm(one.confirm_token)).rejects.toThrow();
+  await expect(confirm(both.confirm_token)).rejects.toThrow();
   const { events } = await core.call("get_events", { kind: "refused" });
-  expect(events).toMatchObject([{ data: { symbol: "XAUUSD", why: [{ code: "close_refused", facts: { ticket } }] } }]);
+  expect(events).toMatchObject([
+    { data: { symbol: "", why: [{ code: "closes_refused", facts: { tickets: [ticket, other] } }] } },
+    { data: { symbol: "XAUUSD", why: [{ code: "close_refused", facts: { ticket } }] } },
+  ]);
 });
 
 test("a restart doesn't lift the limit of orders in an hour", async () => {

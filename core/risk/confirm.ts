@@ -90,12 +90,16 @@ export async function confirmNow(
   });
 }
 
-/** A position that was to be closed is still open, and the window says so for a few seconds alone. */
+/** What was to be closed is still open: that stays among the events, wherever else it is told. */
 function tellUnclosed(guard: TradeGuard, { request, symbol }: StoredPreview, error: unknown): void {
-  if (request.action !== "close" || guard.mode !== "LIVE" || fateOf(error) !== "refused" || isOfLine(error)) return;
-  const { ticket } = request;
-  const why = [because("close_refused", { ticket, why: reasonsOf(error) })];
-  guard.opts.onTrouble?.({ event: "refused", symbol, why });
+  if (guard.mode !== "LIVE" || fateOf(error) !== "refused" || isOfLine(error)) return;
+  const tell = (reason: Reason) =>
+    guard.opts.onTrouble?.({ event: "refused", symbol: symbol === "*" ? "" : symbol, why: [reason] });
+  const why = reasonsOf(error);
+  if (request.action === "close") tell(because("close_refused", { ticket: request.ticket, why }));
+  if (request.action === "close_many") {
+    tell(because("closes_refused", { tickets: request.tickets.split(",").map(Number), why }));
+  }
 }
 
 /**

@@ -242,6 +242,12 @@ export const CONFIRMING_REASONS = {
     id: "Posisi #{ticket} tidak ditutup. {why}",
     en: "Position #{ticket} was not closed. {why}",
   }),
+  /** None of several that were to close together has closed. */
+  closes_refused: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
+    ai: ({ tickets, why }, say) => `positions ${firstOf(tickets)} were not closed: ${why.map(say).join("; ")}`,
+    id: ({ tickets, why }, say) => `Posisi ${firstOf(tickets)} tidak ditutup. ${why.map(say).join(" ")}`,
+    en: ({ tickets, why }, say) => `Positions ${firstOf(tickets)} were not closed. ${why.map(say).join(" ")}`,
+  }),
   /** Of several that were closed together; the first ones stand for many. */
   still_open: wording<{ tickets: readonly number[] }>({
     ai: ({ tickets }) =>

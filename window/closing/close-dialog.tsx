@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
+import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { mayOpenText } from "../account/armed.ts";
 import { UsdNote } from "../account/figures.tsx";
@@ -167,10 +168,17 @@ function useStillWaiting(asked: boolean): string {
   return mayOpenText(orders, own, key ? alertsForTeam(key) : 0);
 }
 
+/** As the account list last knew it; an account whose terminal is away has its positions all the same. */
+function useOpenElsewhere(): number {
+  const { accounts, active } = useApp();
+  return sum(accounts, ({ key, last }) => (key === active?.key ? 0 : (last?.positions ?? 0)));
+}
+
 function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
   const { ask, offer, symbol, nameOf = (name) => name, digits } = props;
   const { offered, others } = offer;
   const waiting = useStillWaiting(ask.kind === "close");
+  const elsewhere = useOpenElsewhere();
   if (ask.kind === "one") {
     const [{ type, volume, price_open, price_current }] = offered;
     const move = type === "BUY" ? price_current - price_open : price_open - price_current;
@@ -237,6 +245,11 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
         {ask.locked > 0 && ` ${t("{n} posisi bergembok dilewati.", { n: ask.locked })}`}
       </p>
       {others > 0 && <p className="warn">{t("{n} posisi lain tetap terbuka.", { n: others })}</p>}
+      {elsewhere > 0 && (
+        <p className="warn">
+          {t("Posisi di akun lain tidak ikut ditutup: {n} menurut data terakhir.", { n: elsewhere })}
+        </p>
+      )}
       {waiting && <p className="warn">{waiting}</p>}
     </>
   );

@@ -248,7 +248,12 @@ test("in simulation nothing is waited for", async () => {
   live = false;
   result = { sent: open };
   const started = time;
-  expect(await closeManyTogether([...open], false, run, outside)).toEqual({ rows: [], validated: 5, notes: [] });
+  expect(await closeManyTogether([...open], false, run, outside)).toEqual({
+    rows: [],
+    validated: 5,
+    notes: [],
+    open: [],
+  });
   expect(time).toBe(started);
 });
 
@@ -278,6 +283,16 @@ test("closes whose answer is late are done once nothing is open", async () => {
   };
   const outcome = await closeManyTogether([...open], false, run, outside);
   expect(outcome).toMatchObject({ rows: [{}, {}, {}, {}, {}], notes: [] });
+});
+
+test.each([
+  ["refused", "confirm_trade", because("account_read_only"), ["Gagal: 2 posisi masih terbuka.", expect.any(String)], 2],
+  ["unsure", "confirm_trade", LOST, [expect.stringContaining("MUNGKIN")], 2],
+  ["over", "preview_close_positions", because("positions_gone"), [expect.any(String)], 0],
+])("closes together that are %s say whether anything is still open", async (_, tool, why, notes, left) => {
+  refuse = { [tool]: why };
+  const outcome = await closeManyTogether([position(1), position(2)], false, run, outside);
+  expect(outcome).toMatchObject({ rows: [], notes, open: [1, 2].slice(0, left) });
 });
 
 test("one account's old expert lets the positions of the next account still close together", async () => {

@@ -69,16 +69,24 @@ export async function closeManyTogether(
 
   const sent = answers.flatMap((answer) => answer.sent);
   const rest = answers.flatMap((answer) => answer.rest);
-  const watched = sent.length > 0 ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
+  const refused = answers.flatMap((answer) => answer.refused);
+  const unsure = answers.flatMap((answer) => answer.unsure);
+  const watched = sent.length > 0 ? await untilClosed(positions, sent, run, outside) : { rows: [], left: [] };
   const unclosed = answers.flatMap((answer) => answer.skipped);
   const skipped = unclosed.filter(({ reason }) => reason !== "open");
-  const left = watched.left + unclosed.length - skipped.length;
+  const left = [...watched.left, ...unclosed.filter(({ reason }) => reason === "open").map(({ ticket }) => ticket)];
   skipped.push(...(await leftOut(rest, onlyProfit, run, outside)));
-  const notes = [...skippedNotes(skipped), ...new Set(answers.flatMap((answer) => answer.notes))];
-  if (left > 0) {
-    notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
-  }
-  return { rows: watched.rows, validated: sum(answers, ({ validated }) => validated), notes };
+  const notes = [
+    // A broker's reason alone, such as a closed market, reads as if all had closed.
+    ...countNote(refused.length, () => t("Gagal: {n} posisi masih terbuka.", { n: refused.length })),
+    ...skippedNotes(skipped),
+    ...new Set(answers.flatMap((answer) => answer.notes)),
+    ...countNote(left.length, () =>
+      t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left.length }),
+    ),
+  ];
+  const open = [...refused, ...unsure, ...left];
+  return { rows: watched.rows, validated: sum(answers, ({ validated }) => validated), notes, open };
 }
 
 /** Closes as many of them all as go with one request. `rest`: of which the answer tells nothing. */
@@ -101,7 +109,12 @@ async function sendTogether(
   const answer = preview.ok
     ? await confirmOrGone<{ sent: unknown; skipped: unknown }>(preview.data, tickets, run.account, outside, progress)
     : preview;
-  if (!answer.ok) return { sent: [], skipped: [], rest: [], validated: 0, notes: [answer.reason] };
+  const none = { sent: [], skipped: [], rest: [], refused: [], unsure: [], validated: 0 };
+  if (!answer.ok) {
+    const { reason, why, unsure } = answer;
+    const isOver = isFor(why, "positions_gone", "positions_without_profit");
+    return { ...none, refused: unsure || isOver ? [] : tickets, unsure: unsure ? tickets : [], notes: [reason] };
+  }
 
   const { executed, result, audit_error, why } = answer.data;
   const skipped: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
@@ -112,6 +125,8 @@ async function sendTogether(
     sent: executed ? sent : [],
     skipped,
     rest: positions.filter(({ ticket }) => !told.has(ticket)),
+    refused: [],
+    unsure: [],
     validated: executed ? 0 : sent.length,
     notes: audit_error ? [problemLine({ error: audit_error, why })] : [],
   };
@@ -145,7 +160,7 @@ function skippedNotes(skipped: readonly Skipped[]): string[] {
   ];
 }
 
-/** Watches the sent positions go, for as long as any still does. `left` counts those that are still there. */
+/** Watches the sent positions go, for as long as any still does. `left`: those that are still there. */
 async function untilClosed(
   positions: readonly ListedPosition[],
   sent: readonly Sent[],
@@ -176,7 +191,7 @@ async function untilClosed(
     }
     if (awaited.size > 0) await outside.sleep(LOOK_MS);
   }
-  return { rows, left: awaited.size };
+  return { rows, left: [...awaited.keys()] };
 }
 
 async function closeEach(tickets: readonly number[], onlyProfit: boolean, run: CloseRun, outside: CloseOutside) {
@@ -191,7 +206,7 @@ async function closeEach(tickets: readonly number[], onlyProfit: boolean, run: C
 
 /** Closes one position after the other, each as it is at its turn. */
 async function closeInTurn(tickets: readonly number[], onlyProfit: boolean, run: CloseRun, outside: CloseOutside) {
-  const outcome: CloseOutcome = { rows: [], validated: 0, notes: [] };
+  const outcome: CloseOutcome = { rows: [], validated: 0, notes: [], open: [] };
   const total = tickets.length;
   let done = 0;
   /** Those that have closed, or lost their profit, since the list was shown. */
@@ -202,14 +217,16 @@ async function closeInTurn(tickets: readonly number[], onlyProfit: boolean, run:
     const position = open?.get(ticket);
     if (!open) {
       outcome.notes.push(t("Posisi #{ticket} tidak ditutup: daftar posisi tidak terbaca.", { ticket }));
+      outcome.open.push(ticket);
     } else if (!position || (onlyProfit && position.profit <= 0)) {
       passed += 1;
     } else {
-      const { closed, rows, validated, notes } = await closeOneForReceipt(position, run.factsOf, run.account, outside);
-      outcome.rows.push(...rows);
-      outcome.validated += validated;
-      outcome.notes.push(...notes);
-      if (closed) run.onClosed?.(ticket);
+      const one = await closeOneForReceipt(position, run.factsOf, run.account, outside);
+      outcome.rows.push(...one.rows);
+      outcome.validated += one.validated;
+      outcome.notes.push(...one.notes);
+      outcome.open.push(...one.open);
+      if (one.closed) run.onClosed?.(ticket);
     }
     done += 1;
     run.onProgress?.({ done, total, sum: profitOf(outcome.rows), together: false });
@@ -224,7 +241,7 @@ export async function closeProfitable(positions: readonly ListedPosition[], run:
   const together = await closeManyTogether(byPrice, true, run, outside);
   if (together && bySwap.length === 0) return together;
   const rest = together ? bySwap : positions;
-  const { rows, validated, notes } = await closeProfitableOneByOne(
+  const { rows, validated, notes, open } = await closeProfitableOneByOne(
     rest.map(({ ticket }) => ticket),
     run,
     outside,
@@ -233,6 +250,7 @@ export async function closeProfitable(positions: readonly ListedPosition[], run:
     rows: [...(together?.rows ?? []), ...rows],
     validated: (together?.validated ?? 0) + validated,
     notes: [...(together?.notes ?? []), ...notes],
+    open: [...(together?.open ?? []), ...open],
   };
 }
 

@@ -27,6 +27,8 @@ export interface CloseOutcome {
   validated: number;
   /** What was skipped, refused or left open. */
   notes: string[];
+  /** Those that should have closed and haven't, as far as is known. */
+  open: number[];
 }
 
 export interface CloseOutside {
@@ -134,10 +136,10 @@ export async function closeOneForReceipt(
   outside = PAGE,
 ): Promise<CloseOutcome & { closed: boolean }> {
   const answer = await closePositionNow(position.ticket, account, outside);
-  if (!answer.ok) return { closed: false, rows: [], validated: 0, notes: [answer.text] };
-  const notes = answer.unwritten ? [answer.unwritten] : [];
-  if (!answer.executed) return { closed: false, rows: [], validated: 1, notes };
   const { ticket } = position;
+  if (!answer.ok) return { closed: false, rows: [], validated: 0, notes: [answer.text], open: [ticket] };
+  const notes = answer.unwritten ? [answer.unwritten] : [];
+  if (!answer.executed) return { closed: false, rows: [], validated: 1, notes, open: [] };
   // The list may not know yet that a part was closed in MT5 a moment ago.
   const { price, deal, asked: volume = position.volume, lots = volume } = answer;
   const closed = lots >= volume;
@@ -152,6 +154,7 @@ export async function closeOneForReceipt(
     ],
     validated: 0,
     notes,
+    open: closed ? [] : [ticket],
   };
 }
 

@@ -25,6 +25,7 @@ import {
   type ReceiptFigures,
   receiptFigures,
 } from "./receipts.ts";
+import { useListedPositions } from "./use-listed-positions.ts";
 import "./close-receipts.css";
 
 const LIFE_MS = 6000;
@@ -51,6 +52,8 @@ export function CloseReceipts() {
   const account = useAccountKey();
   const trades = useTradeProfit();
   const offset = useServerClockOffset();
+  const { positions } = useListedPositions(shown.some(({ open = [] }) => open.length > 0));
+  const isOpen = (ticket: number) => !positions || positions.some((position) => position.ticket === ticket);
   useReceiptSound(shown.at(-1));
   return (
     <div className="close-receipts" aria-live="polite" {...AI_DENY}>
@@ -59,6 +62,7 @@ export function CloseReceipts() {
           key={record.id}
           record={record}
           old={record !== shown.at(-1)}
+          stays={record.open?.some((ticket) => record.account !== account || isOpen(ticket)) ?? false}
           // These figures are the active account's; another account's closes may end while that one is on the screen.
           {...(record.account === account && { deals: trades?.deals, today: trades?.profit.today.net, offset })}
         />
@@ -67,21 +71,24 @@ export function CloseReceipts() {
   );
 }
 
-/** The card takes its leave when its time is over, which stands still while the pointer rests on it or a question hides it. */
-function useCardLife({ id, notes }: CloseReceiptRecord) {
+/**
+ * The card takes its leave when its time is over, which stands still while the pointer rests on it, a question hides it, or
+ * it has to stay.
+ */
+function useCardLife({ id, notes }: CloseReceiptRecord, stays: boolean) {
   const [leaving, setLeaving] = useState(false);
   const [paused, setPaused] = useState(false);
   const left = useRef(notes.length > 0 ? LIFE_WITH_NOTES_MS : LIFE_MS);
 
   useEffect(() => {
-    if (paused || leaving) return;
+    if (paused || leaving || stays) return;
     left.current = Math.max(LEAST_LIFE_MS, left.current);
     const timer = setInterval(() => {
       if (!topModal()) left.current -= TICK_MS;
       if (left.current <= 0) setLeaving(true);
     }, TICK_MS);
     return () => clearInterval(timer);
-  }, [paused, leaving]);
+  }, [paused, leaving, stays]);
   useEffect(() => {
     if (!leaving) return;
     const still = matchMedia("(prefers-reduced-motion: reduce)").matches;
@@ -96,18 +103,20 @@ interface CloseReceiptProps {
   record: CloseReceiptRecord;
   /** Not the newest. */
   old: boolean;
+  /** It tells of positions that are still open, until somebody puts it away. */
+  stays: boolean;
   deals?: readonly HistoryDeal[];
   /** What was closed today, this included. */
   today?: number;
   offset?: number;
 }
 
-function CloseReceipt({ record, old, deals, today, offset }: CloseReceiptProps) {
+function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceiptProps) {
   const { accounts, active, currency: ownCurrency } = useApp();
   const { kind, asked, rows, validated, notes } = record;
   const other = record.account === active?.key ? undefined : accounts.find(({ key }) => key === record.account);
   const currency = other ? (other.last?.currency ?? "") : ownCurrency;
-  const { leaving, leave, pause, resume } = useCardLife(record);
+  const { leaving, leave, pause, resume } = useCardLife(record, stays);
   const read = receiptFigures(record, deals, offset);
   // On another account its deals are read no more: what they told stays.
   const [told, setTold] = useState<ReceiptFigures>();
@@ -161,7 +170,7 @@ function CloseReceipt({ record, old, deals, today, offset }: CloseReceiptProps) 
           </span>
         </p>
       )}
-      <div className="close-receipt-life" data-long={notes.length > 0 || undefined} />
+      {!stays && <div className="close-receipt-life" data-long={notes.length > 0 || undefined} />}
     </article>
   );
 }

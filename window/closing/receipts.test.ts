@@ -51,6 +51,17 @@ test("the three newest receipts; only a real close has the figures read again", 
   expect(closeReceipts.get()).toEqual([left[0], left[2]]);
 });
 
+test("what was left open gives way to no newer receipt but the one that tells of the same positions", () => {
+  pushCloseReceipt(report({ notes: ["refused"], open: [1, 2] }));
+  for (const ticket of [3, 4, 5]) pushCloseReceipt(report({ rows: [row(ticket, 5)] }));
+  const shown = () => closeReceipts.get().map(({ open, rows }) => open ?? rows.map(({ ticket }) => ticket));
+  expect(shown()).toEqual([[1, 2], [4], [5]]);
+  pushCloseReceipt(report({ account: "B", rows: [row(1, 5), row(2, 5)] }));
+  expect(shown()).toEqual([[1, 2], [5], [1, 2]]);
+  pushCloseReceipt(report({ rows: [row(1, 5)], open: [2] }));
+  expect(shown()).toEqual([[5], [1, 2], [2]]);
+});
+
 const closing = (ticket: number, net: number, time: string) =>
   ({ position_id: ticket, entry: "OUT", volume: 0.1, net, time }) as HistoryDeal;
 

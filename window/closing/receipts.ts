@@ -39,6 +39,8 @@ export interface CloseReport {
   validated: number;
   /** What went wrong or was left out. */
   notes: string[];
+  /** Those that should have closed and haven't: the receipt stays for as long as one of them is open. */
+  open?: readonly number[];
 }
 
 export interface CloseReceiptRecord extends CloseReport {
@@ -56,11 +58,25 @@ const MOST = 3;
 export const closeReceipts = store<readonly CloseReceiptRecord[]>([]);
 let lastId = 0;
 
+/** Whether a later report tells of all that this one left open. */
+const isOvertaken = ({ account, open = [] }: CloseReport, by: CloseReport): boolean => {
+  const told = [...by.rows.map(({ ticket }) => ticket), ...(by.open ?? [])];
+  return open.length > 0 && account === by.account && open.every((ticket) => told.includes(ticket));
+};
+
+/** The newest ones. What was left open gives way last. */
+function mostRecent(receipts: readonly CloseReceiptRecord[]): readonly CloseReceiptRecord[] {
+  if (receipts.length <= MOST) return receipts;
+  const first = receipts.slice(0, -1).findIndex(({ open = [] }) => open.length === 0);
+  return receipts.toSpliced(Math.max(0, first), 1);
+}
+
 /** Shows the person what a close did, and has everything that tells closed profit read it again. */
 export function pushCloseReceipt(report: CloseReport): void {
   if (report.rows.length === 0 && report.validated === 0 && report.notes.length === 0) return;
   lastId += 1;
-  closeReceipts.set([...closeReceipts.get(), { ...report, id: lastId, at: Date.now() }].slice(-MOST));
+  const before = closeReceipts.get().filter((earlier) => !isOvertaken(earlier, report));
+  closeReceipts.set(mostRecent([...before, { ...report, id: lastId, at: Date.now() }]));
   if (report.rows.length > 0) emit("zuv:closed");
 }
 

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { SideLabel, SignedValue } from "../account/figures.tsx";
 import { decimalsOf, formatNumber, lotText, serverTimeText } from "../base/format.ts";
+import { joined } from "../base/joined.ts";
 import { dealCloseReason, eventTime, type ListedEvent } from "./event-text.ts";
 
 /** A number with the decimals that it came with; a price with those of its symbol at least. */
@@ -69,7 +70,8 @@ function told({ kind, data }: ListedEvent, net: number | undefined, digits: numb
       );
     case "warning":
     case "refused":
-      return `${text(data.symbol)}: ${troubleText(data.why)}`;
+      // Several symbols at once have no name.
+      return joined(": ", text(data.symbol), troubleText(data.why));
     case "cond":
       return t("Order bersyarat #{id}: lihat statusnya di Otomasi", { id: text(data.id) });
     default:

@@ -64,6 +64,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   const [outcome, setOutcome] = useState<{ error?: string }>();
   const numbersHidden = useHideAccountNumbers();
   const old = useOldLimits(a.key);
+  const isUnsaved = limits !== undefined && isChanged(limits);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each save of the default limits
   useEffect(() => {
@@ -147,18 +148,16 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
           typing();
         }}
       />
-      <div className="settings-actions">
+      <div className="settings-actions" data-stays={isUnsaved || outcome !== undefined || undefined}>
         <Button kind="main" type="submit">
           {t("Simpan perubahan")}
         </Button>
         {a.online && !isActive && <Button onClick={() => setActive(a.key)}>{t("Jadikan aktif")}</Button>}
         {!a.online && <Forget account={a.key} onRefused={(error) => setOutcome({ error })} />}
         {outcome && !outcome.error && <LimitsSaved old={old} />}
-        {!outcome && limits && isChanged(limits) && (
-          <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>
-        )}
+        {!outcome && isUnsaved && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
+        {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
       </div>
-      {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
       <OldLimits old={old} />
     </form>
   );

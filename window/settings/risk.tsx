@@ -75,7 +75,7 @@ export function RiskLimitsSection() {
             {areDefaults &&
               `${t("Dipakai tiap akun yang tidak punya batas sendiri (atur per akun di bagian Akun MT5). Dihitung per akun, tidak ada batas gabungan.")} `}
             {t(
-              "Berlaku untuk setiap order dari aplikasi, AI Chat, dan Claude. Kosongkan kolom opsional untuk tanpa batas. Perubahan langsung berlaku.",
+              "Berlaku untuk setiap order dari aplikasi, AI Chat, dan Claude. Kosongkan kolom opsional untuk tanpa batas. Perubahan berlaku begitu disimpan.",
             )}
           </p>
           <LimitsForm limits={limits} own={own} onSaved={setLimits} />
@@ -178,7 +178,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
         label={t("Kelola juga entry manual dan milik EA lain")}
         hint={`${t(FOREIGN_POSITIONS_HINT)} ${t("EA juga punya batasnya sendiri (Max lot per order, Max open entries); yang lebih ketat yang berlaku.")}`}
       />
-      <div className="settings-actions">
+      <div className="settings-actions" data-stays={isChanged || outcome !== undefined || undefined}>
         <Button kind="main" type="submit">
           {t("Simpan batas risiko")}
         </Button>
@@ -187,8 +187,8 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
         {!outcome && !isChanged && limits.unseen && (
           <span className="warn">{t("Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.")}</span>
         )}
+        {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
       </div>
-      {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
       <OldLimits old={old} />
     </form>
   );

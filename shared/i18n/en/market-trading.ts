@@ -169,6 +169,9 @@ export const marketTrading = {
   "{n} posisi bergembok dilewati.": "{n} locked position{+s} skipped.",
   "{n} posisi bergembok tetap terbuka.": "Still open: {n} locked position{+s}.",
   "Order bersyarat dibatalkan di Otomasi.": "Conditional orders are cancelled in Automation.",
+  "Gagal: {n} posisi masih terbuka.": "Failed: {n} position{+s} still open.",
+  "Posisi di akun lain tidak ikut ditutup: {n} menurut data terakhir.":
+    "Positions on other accounts stay open: {n} when last read.",
   "{n} posisi lain tetap terbuka.": "Still open after this: {n} other position{+s}.",
   "{n} posisi": "{n} position{+s}",
   "Di simbol lain: {what}.": "On other symbols: {what}.",

@@ -108,8 +108,8 @@ export const screensFigures = {
   "Batas risiko bawaan": "Default risk limits",
   "Dipakai tiap akun yang tidak punya batas sendiri (atur per akun di bagian Akun MT5). Dihitung per akun, tidak ada batas gabungan.":
     "Used by every account without limits of its own (set them per account in the MT5 accounts section). Counted per account; there is no combined limit.",
-  "Berlaku untuk setiap order dari aplikasi, AI Chat, dan Claude. Kosongkan kolom opsional untuk tanpa batas. Perubahan langsung berlaku.":
-    "Applies to every order from the app, AI Chat and Claude. Leave optional fields empty for no limit. Changes take effect at once.",
+  "Berlaku untuk setiap order dari aplikasi, AI Chat, dan Claude. Kosongkan kolom opsional untuk tanpa batas. Perubahan berlaku begitu disimpan.":
+    "Applies to every order from the app, AI Chat and Claude. Leave optional fields empty for no limit. Changes take effect once saved.",
   "Waktu konfirmasi (detik)": "Confirmation time (seconds)",
   "Rugi harian maks. (USD)": "Max daily loss (USD)",
   "Risiko per order maks. (USD)": "Max risk per order (USD)",
