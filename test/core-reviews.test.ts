@@ -156,7 +156,7 @@ test("the week runs from Monday to Monday on the broker's clock", async () => {
     closed_trades: 4,
     by_side: [{ group: "BUY", wins: 3 }],
     best_trades: [{ result: 300, held_minutes: 3031 }, { result: 200 }, { result: 100 }],
-    worst_trades: [{ result: -100 }, { result: 100 }, { result: 200 }],
+    worst_trades: [{ result: -100 }],
     journal: [{ note: "Monday at the broker" }],
     alerts_and_auto_stops: [{ kind: "alert" }],
     open_now: { positions: 1, floating: 10, equity: 10_510 },

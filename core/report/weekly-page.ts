@@ -44,9 +44,9 @@ export function renderWeeklyHtml(data: WeeklyReportData): string {
         ct("Net profit trade yang ditutup minggu ini. Sesi menurut jam posisi dibuka."),
         sources(data),
       ),
-      section("best", ct("Trade terbaik dan terburuk"), "", extremeTrades(review)),
-      section("jour", ct("Catatan jurnal"), "", journal(review)),
-      section("evt", ct("Alert dan stop otomatis"), "", events(review)),
+      section("best", ct("Trade terbaik dan terburuk"), ct("Waktu server MT5."), extremeTrades(review)),
+      section("jour", ct("Catatan jurnal"), ct("Waktu server MT5."), journal(data)),
+      section("evt", ct("Alert dan stop otomatis"), ct("Waktu server MT5."), events(data)),
     ],
   });
 }
@@ -119,16 +119,17 @@ function sources({ review, currency, server_utc_offset_hours: serverOffset }: We
   ]}</div>`;
 }
 
-const minuteOf = (iso: string): string => iso.slice(0, 16).replace("T", " ");
-
 /** Without the year. The month is a word: of 12-01 every reader makes another day. */
 const dayMinute = (iso: string): string => `${shortDate(iso.slice(0, 10))} ${iso.slice(11, 16)}`;
 
-/** In a week of few trades the best and the worst are the same ones; each is listed once. */
-function extremeTrades({ best_trades: best, worst_trades: worst, closed_trades }: WeeklyReview): Html {
+/** Of a moment in UTC, on the clock that the trades' times are on: a note stands beside the trade that it is about. */
+const serverMinute = (utc: string, offsetHours: number): string =>
+  dayMinute(new Date(Date.parse(utc) + offsetHours * 3_600_000).toISOString());
+
+function extremeTrades({ best_trades: best, worst_trades: worst }: WeeklyReview): Html {
   const rows = [
     ...best.map((trade) => ({ ...trade, rank: ct("Terbaik") })),
-    ...worst.slice(0, closed_trades - best.length).map((trade) => ({ ...trade, rank: ct("Terburuk") })),
+    ...worst.map((trade) => ({ ...trade, rank: ct("Terburuk") })),
   ];
   return tableOr(
     ct("Belum ada trade yang ditutup minggu ini."),
@@ -147,12 +148,12 @@ function extremeTrades({ best_trades: best, worst_trades: worst, closed_trades }
   );
 }
 
-function journal(review: WeeklyReview): Html {
+function journal({ review, server_utc_offset_hours: offset }: WeeklyReportData): Html {
   const items = review.journal.map(({ note, at, symbol, ticket, tags, created_by }) => ({
     text: note,
     about: joined(
       ", ",
-      `${minuteOf(at)} UTC`,
+      serverMinute(at, offset),
       !!created_by && created_by !== "user" && "AI",
       symbol,
       !!ticket && ct("tiket {ticket}", { ticket }),
@@ -166,10 +167,10 @@ function journal(review: WeeklyReview): Html {
   );
 }
 
-function events(review: WeeklyReview): Html {
+function events({ review, server_utc_offset_hours: offset }: WeeklyReportData): Html {
   const items = review.alerts_and_auto_stops.map((event) => {
     const { what, on } = happened(event);
-    return { text: what, about: joined(", ", `${minuteOf(event.received_at)} UTC`, on) };
+    return { text: what, about: joined(", ", serverMinute(event.received_at, offset), on) };
   });
   return notes(
     items,

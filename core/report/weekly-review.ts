@@ -68,8 +68,16 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
     by_symbol: breakdownTrades(trades, "symbol", offset),
     by_side: breakdownTrades(trades, "side", offset),
     by_session: breakdownTrades(trades, "session", offset),
-    best_trades: trades.slice(0, EXTREMES).map(shownTrade),
-    worst_trades: trades.slice(-EXTREMES).reverse().map(shownTrade),
+    // Of a bad week even the smallest loss is no best trade. One that ended at 0 counts as won, as everywhere.
+    best_trades: trades
+      .filter(({ net }) => net >= 0)
+      .slice(0, EXTREMES)
+      .map(shownTrade),
+    worst_trades: trades
+      .filter(({ net }) => net < 0)
+      .slice(-EXTREMES)
+      .reverse()
+      .map(shownTrade),
     journal: rt.journal.list({ since: inUtc(from), until: inUtc(to), limit: MAX_ROWS }),
     alerts_and_auto_stops: rt.events.recent({ notKind: "deal", sinceUnix: from, untilUnix: to, limit: MAX_ROWS }),
     open_now: { positions: positions.length, floating: round(profit), equity },

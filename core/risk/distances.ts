@@ -19,6 +19,8 @@ const FARTHEST_STOP = 2;
 /** The digits of quotes that have one more than a pip. */
 const IN_TENTHS = [3, 5];
 
+const isNear = (level: number, from: number, times: number) => level <= times * from && level * times >= from;
+
 /** The distances that can't be meant in price: a stop that trails EURUSD by 20 would start at a price of 21. */
 export function distanceProblems(info: SymbolInfo, distances: Given): Reason[] {
   const longest = IN_TENTHS.includes(info.digits) ? LONGEST_IN_PIPS : LONGEST;
@@ -36,9 +38,18 @@ export function distanceProblems(info: SymbolInfo, distances: Given): Reason[] {
 export function levelProblems(info: SymbolInfo, levels: Given, entry = 0): Reason[] {
   return problemsOf("level_not_a_price", info, levels, (given, price, field) => {
     const times = field.startsWith("sl") ? FARTHEST_STOP : FARTHEST;
-    const isNear = (level: number, from: number) => level <= times * from && level * times >= from;
-    return byAi() ? !isNear(given, price) && !isNear(given, entry) : isNear(given * 1000, price);
+    return byAi() ? !isNear(given, price, times) && !isNear(given, entry, times) : isNear(given * 1000, price, times);
   });
+}
+
+/**
+ * A target that no AI may give, such as 48200 for gold at 4800: most likely the user typed a digit too many. It costs
+ * nothing by itself, so it is told and not refused.
+ */
+export function farTargetWarnings(info: SymbolInfo, tp = 0, entry = 0): Reason[] {
+  const price = midPrice(info);
+  const isFar = tp > 0 && price > 0 && !isNear(tp, price, FARTHEST) && !isNear(tp, entry, FARTHEST);
+  return isFar ? [because("target_far", { tp, price: fixed(price, info.digits) })] : [];
 }
 
 /** For tools that make no preview: they would answer figures that mean nothing, or keep an alert that never fires. */

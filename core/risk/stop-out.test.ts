@@ -62,3 +62,18 @@ test("an order and a grid that bring the account close to a margin call say so",
   trade.mockImplementation(async () => ({ check: { ...check, margin_level: 125 } }));
   expect((await order(near, 1990)).why).toMatchObject([level]);
 });
+
+test("a target with a digit too many is told, and none that is merely far", async () => {
+  const { guard, paper } = paperGuard();
+  const { ticket } = paper.hold({ volume: 0.1 });
+  const sent = { ...LOT, sl: 1990 };
+  const previews = [
+    (tp: number) => guard.previewOpen({ ...sent, type: "market", tp }),
+    (tp: number) => guard.previewOpen({ ...sent, type: "limit", price: 1995, tp }),
+    (tp: number) => guard.previewModify(ticket, undefined, tp),
+  ];
+  for (const preview of previews) {
+    expect(await preview(4000)).not.toHaveProperty("why");
+    expect((await preview(20_100)).why).toMatchObject([{ code: "target_far", facts: { tp: 20_100 } }]);
+  }
+});

@@ -155,6 +155,11 @@ export const LIMIT_REASONS = {
     id: "Stop-out broker datang lebih dulu: rugi di stop ini {loss} {currency}, lebih dari yang bisa ditanggung ekuitas {equity} {currency}. Periksa lot dan SL-nya.",
     en: "The broker's stop-out comes before this stop: the loss there is {loss} {currency}, more than an equity of {equity} {currency} can bear. Check the lot and the SL.",
   }),
+  target_far: wording<{ tp: number; price: number }>({
+    ai: "the target {tp} lies very far from the price now ({price}) and may never be reached. Check its digits",
+    id: "TP {tp} sangat jauh dari harga sekarang ({price}) dan mungkin tidak pernah tercapai. Periksa angkanya.",
+    en: "The TP {tp} is very far from the price now ({price}) and may never be reached. Check the number.",
+  }),
   near_margin_call: wording<{ level: number; call: number }>({
     ai: "once filled this leaves a margin level of {level}%, close to the broker's margin call at {call}%. Check the volume",
     id: "Hampir margin call: setelah ini terisi, margin level tinggal {level}%, dan margin call broker di {call}%. Periksa lotnya.",

@@ -37,6 +37,8 @@ test.each([
   [{ note: " \n" }, /^Tulis/],
   [{ ticket: "1.5" }, /^Ticket/],
   [{ ticket: "0" }, /^Ticket/],
+  [{ ticket: "#" }, /^Ticket/],
+  [{ ticket: " #300100167" }, /^none$/],
   [{ tags: "a,".repeat(11) }, /10 tag/],
   [{ tags: "a".repeat(31) }, /30 karakter/],
   [{ ticket: "7", tags: "a, ,".repeat(10) }, /^none$/],

@@ -38,7 +38,8 @@ export const EMPTY_DRAFT: Draft = { note: "", symbol: "", ticket: "", tags: "" }
 export const noteOf = ({ note, symbol, ticket, tags }: Draft) => ({
   note: note.trim(),
   symbol: symbol.trim() || undefined,
-  ticket: ticket.trim() ? Number(ticket) : undefined,
+  // Lists show a ticket as #123.
+  ticket: ticket.trim() ? Number(ticket.trim().replace(/^#/, "")) : undefined,
   tags: tags
     .split(",")
     .map((tag) => tag.trim())

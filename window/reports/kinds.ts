@@ -32,7 +32,7 @@ export const REPORT_KINDS: readonly ReportKind[] = [
   {
     id: "statement",
     name: "Statement bulanan",
-    holds: "Saldo awal dan akhir, deposit, penarikan, dan semua trade satu bulan.",
+    holds: "Saldo awal dan akhir, deposit, penarikan, profit per hari, dan hasil per simbol dalam satu bulan.",
     option: "monthsAgo",
     make: (account, { monthsAgo }) => callTool("render_monthly_statement", { months_ago: monthsAgo, account }),
   },

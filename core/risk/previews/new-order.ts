@@ -18,7 +18,7 @@ import {
   stopProblems,
   symbolAllowed,
 } from "../checks.ts";
-import { levelProblems } from "../distances.ts";
+import { farTargetWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { type DayResult, dailyLossProblems, dayLossAtStops, dayResult, ordersInDay, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
@@ -111,6 +111,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
       : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),
     ...(ofGrid || typeof broker_check !== "object" ? [] : marginCallWarnings(account, broker_check.margin_level)),
     ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
+    ...farTargetWarnings(info, order.tp, entry),
   ];
   if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {
     warnings.push(because("netting_untold", { symbol }));

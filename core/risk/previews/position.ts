@@ -9,7 +9,7 @@ import { knownRules, movedBackTo } from "../auto-stops.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
-import { distanceProblems, levelProblems, unreachedProblems } from "../distances.ts";
+import { distanceProblems, farTargetWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import {
   foreignFlag,
@@ -152,7 +152,11 @@ export async function prepareModify(
   const back = sl === undefined ? undefined : await movedBackTo(guard, position, priceNow, sl, rules);
   const ofStop = sl === 0 ? [because("no_stop_loss")] : early;
   // Until the rule has a stop there again, the position has the one that was asked for, or none.
-  const warnings = [...(back?.isNow ? [] : ofStop), ...takeoverWarnings(guard, ticket)];
+  const warnings = [
+    ...(back?.isNow ? [] : ofStop),
+    ...farTargetWarnings(info, tp, position.price_open),
+    ...takeoverWarnings(guard, ticket),
+  ];
   if (back) warnings.push(because("auto_stop_moves_back", { to: fixed(back.to, info.digits) }));
   if (tp !== undefined && !ofGrid && !rules) warnings.push(...(await targetWarnings(guard, position)));
   const figures = {

@@ -283,6 +283,7 @@ export const report = {
   "Ulasan mingguan {year}, akun {account}": "Weekly review {year}, account {account}",
   "Per hari": "By day",
   "Senin sampai Minggu, waktu server MT5.": "Monday to Sunday, MT5 server time.",
+  "Waktu server MT5.": "MT5 server time.",
   "Dari mana hasilnya": "Where the result came from",
   "Net profit trade yang ditutup minggu ini. Sesi menurut jam posisi dibuka.":
     "Net profit of trades closed this week. Sessions by the hour the position was opened.",

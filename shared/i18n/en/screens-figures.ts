@@ -424,8 +424,8 @@ export const screensFigures = {
   "Analisa grid": "Grid analysis",
   "Profit per hari, per simbol dan per sesi, trade terbaik dan terburuk, plus catatan jurnal minggu itu.":
     "Profit per day, by symbol and by session, the best and worst trades, plus that week's journal notes.",
-  "Saldo awal dan akhir, deposit, penarikan, dan semua trade satu bulan.":
-    "Opening and closing balance, deposits, withdrawals, and all trades of one month.",
+  "Saldo awal dan akhir, deposit, penarikan, profit per hari, dan hasil per simbol dalam satu bulan.":
+    "Opening and closing balance, deposits, withdrawals, profit per day, and results by symbol for one month.",
   "Grafik profit per bulan sejak akun dibuka, win rate, dan drawdown.":
     "A chart of profit per month since the account was opened, win rate, and drawdown.",
   "Hasil dipecah per simbol, arah, sesi, hari, dan jam.": "Results broken down by symbol, side, session, day and hour.",
