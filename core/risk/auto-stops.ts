@@ -2,8 +2,10 @@ import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { directionOf } from "../analysis/positions.ts";
 import type { EaAutoRule, Position } from "../bridge/records.ts";
+import type { ExpertRule } from "../store/audit.ts";
 import { loosens } from "./change.ts";
 import { EPS } from "./checks.ts";
+import { isSecured } from "./cut-brackets.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
@@ -27,20 +29,23 @@ function wantedStop(
   return stops.sort((a, b) => (b - a) * direction)[0];
 }
 
+/** Whether the rule can still move the position's stop. A break-even that has moved it has done all that it was for. */
+export const canMoveStop = (
+  { trail, be_offset = 0 }: Pick<Extract<ExpertRule, { action: "auto" }>, "trail" | "be_offset">,
+  position: Position,
+): boolean => Boolean(trail) || !isSecured(position, be_offset);
+
 /**
  * Where the expert's rule will want a stop that is loosened to `sl` (0: removed), now or once the price has gained enough;
- * nothing where it stays. The broker may still refuse the move. `rules`: where they were read for many positions at once.
+ * nothing where it stays. The broker may still refuse the move.
  */
-export async function movedBackTo(
-  guard: TradeGuard,
+export function movedBackTo(
+  rule: EaAutoRule,
   position: Position,
   priceNow: number,
   sl: number,
-  rules?: readonly EaAutoRule[],
-): Promise<{ to: number; isNow: boolean } | undefined> {
+): { to: number; isNow: boolean } | undefined {
   if (sl > 0 && !loosens(position, sl)) return undefined;
-  const rule = (rules ?? (await knownRules(guard))).find((each) => each.ticket === position.ticket);
-  if (!rule) return undefined;
   const now = wantedStop(rule, position, priceNow, sl);
   if (now !== undefined) return { to: now, isNow: true };
   const gains = [rule.be_trigger, rule.trail].filter((distance) => distance > 0).sort((a, b) => a - b);
@@ -69,8 +74,12 @@ export async function autoStops(guard: TradeGuard) {
   );
 }
 
-/** For several changes in one preview: how many of them the rules undo. */
-export function movedBack(previews: readonly { why?: readonly Reason[] }[]): Reason[] {
-  const n = previews.filter(({ why }) => isFor(why, "auto_stop_moves_back")).length;
-  return n > 0 ? [because("auto_stops_move_back", { n })] : [];
+/** For several changes in one preview: how many of the stops the rules move back, and how many they move on. */
+export function movedByRules(previews: readonly { why?: readonly Reason[] }[]): Reason[] {
+  const back = previews.filter(({ why }) => isFor(why, "auto_stop_moves_back")).length;
+  const on = previews.filter(({ why }) => isFor(why, "auto_stop_moves_on")).length;
+  return [
+    ...(back > 0 ? [because("auto_stops_move_back", { n: back })] : []),
+    ...(on > 0 ? [because("auto_stops_move_on", { n: on })] : []),
+  ];
 }

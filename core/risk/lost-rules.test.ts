@@ -20,6 +20,9 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   for (const ticket of [lost, closed]) await setRule(ticket, 0.005);
   await setRule(removed, 0.5);
   await setRule(removed, 0);
+  const { positions } = await core.call("get_positions");
+  const marks = positions.map(({ ticket, auto_stop }: { ticket: number; auto_stop?: true }) => [ticket, auto_stop]);
+  expect(Object.fromEntries(marks)).toEqual({ [kept]: true, [lost]: true, [closed]: true });
   await core.call("set_alert", { kind: "equity_below", value: 4000 });
   const rules = () => core.rt.audit.expertRules(core.rt.active!);
   // Another copy of the program has set this one: it is known from the next look on.

@@ -4,8 +4,8 @@ import type { PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditLog, ExpertRule } from "../store/audit.ts";
+import { canMoveStop } from "./auto-stops.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
-import { isSecured } from "./cut-brackets.ts";
 
 /** What a terminal no longer does by itself. */
 export interface LostRules {
@@ -63,12 +63,11 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
   }
 }
 
-/** What is open and counts on this rule. A break-even that has moved its stop has done all that it was for. */
+/** What is open and counts on this rule. */
 function neededFor(rule: ExpertRule, positions: readonly Position[], orders: readonly PendingOrder[]) {
   if (rule.action === "basket") return [...positions, ...orders].filter(({ comment }) => gridIdOf(comment) === rule.id);
   if (rule.action !== "auto") return [];
-  const { id, be_offset = 0, trail } = rule;
-  return positions.filter((position) => position.ticket === id && (trail || !isSecured(position, be_offset)));
+  return positions.filter((position) => position.ticket === rule.id && canMoveStop(rule, position));
 }
 
 /** Sets those alerts again that the expert has lost. Price alerts aren't noted: the window looks after its copies of them. */

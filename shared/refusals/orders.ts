@@ -270,6 +270,16 @@ export const ORDER_REASONS = {
     id: "Aturan stop otomatis bisa memindahkan kembali SL {n} posisi.",
     en: "Automatic stop rules may move the SL of {n} of these positions back.",
   }),
+  auto_stop_moves_on: wording({
+    ai: "this position has an automatic stop rule, which moves this stop loss on as the price gains. If the user wants it to stay there, remove the rule first (preview_auto_stop with all distances 0)",
+    id: "Posisi ini punya aturan stop otomatis, yang memindahkan SL ini lebih jauh saat harga bergerak menguntungkan. Kalau SL harus tetap di sini, minta AI menghapus aturan itu dulu.",
+    en: "This position has an automatic stop rule, which moves this SL on as the price goes your way. If the SL should stay here, ask an AI to remove the rule first.",
+  }),
+  auto_stops_move_on: wording<{ n: number }>({
+    ai: "automatic stop rules (list_auto_stops) move the stop loss of {n} of these positions on as the price gains",
+    id: "Aturan stop otomatis memindahkan SL {n} posisi lebih jauh saat harga bergerak menguntungkan.",
+    en: "Automatic stop rules move the SL of {n} of these positions on as the price goes your way.",
+  }),
   auto_stop_part_ends: wording<{ part: "break-even" | "trailing"; distance: number }>({
     ai: "this replaces the whole rule that the position has: its {part} of {distance} ends. Give it again to keep it",
     id: "Aturan ini menggantikan yang lama: {part} {distance} berakhir.",

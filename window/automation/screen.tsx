@@ -55,9 +55,10 @@ function useTab(): [Tab, (tab: Tab) => void] {
   return [tab, setTab];
 }
 
-const Counted = ({ name, count }: { name: Phrase; count: number }) => (
+/** `count`: undefined while it isn't known. */
+const Counted = ({ name, count }: { name: Phrase; count: number | undefined }) => (
   <>
-    {t(name)} <span className="automation-count">{count}</span>
+    {t(name)} <span className="automation-count">{count ?? "…"}</span>
   </>
 );
 
@@ -109,8 +110,8 @@ function BesidesTable({ armed, onWatches }: { armed: readonly Armed[]; onWatches
   );
 }
 
-function Table({ rows }: { rows: readonly ReactNode[] }) {
-  if (rows.length === 0) return <EmptyLine>{t("Tidak ada di jenis ini.")}</EmptyLine>;
+function Table({ rows, loading }: { rows: readonly ReactNode[]; loading: boolean }) {
+  if (rows.length === 0) return <EmptyLine>{loading ? t("Memuat…") : t("Tidak ada di jenis ini.")}</EmptyLine>;
   return (
     <div className="automation-list">
       <table className="automation-table">
@@ -169,7 +170,9 @@ export function AutomationScreen() {
     if (connected) setRefusal(undefined);
   }, [connected]);
   const list = useTool("list_automations", { kind: "all", only_waiting: false }, 4000);
-  const plans = useTool("get_trade_plans", { status: "all", limit: 50 }, 6000, connected).data?.plans ?? [];
+  const planned = useTool("get_trade_plans", { status: "all", limit: 50 }, 6000, connected);
+  const plans = planned.data?.plans ?? [];
+  const loading = list.loading || (connected && planned.loading);
   const waitingFirst = useWaitingFirst();
   const jobs = useAiRuns().runs.filter(({ state }) => state === "running");
   const tasks = list.data?.scheduled_tasks ?? [];
@@ -223,7 +226,7 @@ export function AutomationScreen() {
             options={[
               ...TABLE_TABS.map(({ id, name }) => ({
                 value: id,
-                label: <Counted name={name} count={rows[id].length} />,
+                label: <Counted name={name} count={rows[id].length || (loading ? undefined : 0)} />,
               })),
               ...HOSTED_TABS.map((one) => ({ value: one.id, label: <HostedLabel {...one} /> })),
             ]}
@@ -240,10 +243,10 @@ export function AutomationScreen() {
       {tab === "all" && <BesidesTable armed={armed} onWatches={rows.all.length > 0 ? () => setTab("pt") : undefined} />}
       {hosted && <hosted.Pane />}
       {table &&
-        (rows.all.length === 0 && !list.loading ? (
+        (rows.all.length === 0 && !loading ? (
           <NothingYet onWatches={() => setTab("pt")} />
         ) : (
-          <Table rows={waitingFirst(rows[table.id])} />
+          <Table rows={waitingFirst(rows[table.id])} loading={loading} />
         ))}
       <AutomationNotes {...{ tasks, orders, armed }} />
       {edited && <TaskScheduleDialog task={edited} onClose={() => setEdited(undefined)} />}

@@ -16,6 +16,7 @@ import { closeWithReceipt, closingKey, closingNow } from "../closing/close-one.t
 import { MovedRows, useHeldRows } from "../closing/moved-rows.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { useInstantClose } from "../slip/quick-settings.ts";
+import { AutoStopMark } from "./auto-stop.tsx";
 import {
   type EditableRow,
   EntryRow,
@@ -96,7 +97,9 @@ const PositionRow = memo(function PositionRow({ position, instant, moved, onAsk,
     <EntryRow entry={position} row={row} columns={9}>
       <td className="num">{formatPrice(price_open, digits)}</td>
       <td className="num">{formatPrice(price_current, digits)}</td>
-      <LevelCell name="sl" value={sl} {...level} />
+      <LevelCell name="sl" value={sl} {...level}>
+        <AutoStopMark position={position} />
+      </LevelCell>
       <LevelCell name="tp" value={tp} {...level} />
       <td className="num">
         <SignedValue value={orNaN(profit)} />

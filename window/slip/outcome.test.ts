@@ -55,8 +55,8 @@ test.each([
 
 test("whoever cancels all pending orders reads what still waits", () => {
   const orders = [{ ticket: 11 }, { ticket: 12 }, { ticket: 13 }];
-  expect(leftWaitingText(["order 11", "order 13"], orders, 1)).toBe(
-    "Masih menunggu dan bisa membuka posisi: order pending 1, order bersyarat 1. Order bersyarat dibatalkan di Otomasi.",
+  expect(leftWaitingText(["order 11", "order 13"], orders, { conditional_orders: 1, scheduled_tasks: 2 })).toBe(
+    "Masih menunggu dan bisa membuka posisi: order pending 1, order bersyarat 1, tugas terjadwal 2. Order bersyarat dibatalkan di Otomasi.",
   );
   expect(leftWaitingText(["order 11", "order 12", "order 13"], orders, undefined)).toBe("");
 });

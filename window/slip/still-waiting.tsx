@@ -1,16 +1,18 @@
 import { type Armed, mayOpenText } from "../account/armed.ts";
+import { alertsForTeam } from "../alerts/store.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { type SlipPreview, stepTickets } from "./preview.ts";
 
-/** Of the orders, those that no step cancels: locked ones, and those that came since. No broker knows the conditional ones. */
+/** Of the orders, those that no step cancels: locked ones, and those that came since. No broker knows what else waits. */
 export function leftWaitingText(
   cancels: string[],
   orders: readonly Pick<ToolAnswer<"get_pending_orders">["orders"][number], "ticket">[],
-  conditional_orders: Armed["conditional_orders"] | undefined,
+  armed: Partial<Armed> | undefined,
+  alerts = 0,
 ): string {
   const cancelled = stepTickets(cancels);
-  return mayOpenText(orders.filter(({ ticket }) => !cancelled.includes(ticket)).length, { conditional_orders });
+  return mayOpenText(orders.filter(({ ticket }) => !cancelled.includes(ticket)).length, armed, alerts);
 }
 
 interface SlipStillWaitingProps {
@@ -27,7 +29,7 @@ export function SlipStillWaiting({ preview, cancels = [], account }: SlipStillWa
   const automations = useTool("list_automations", { account, kind: "task" }, 2000, isOfAll).data;
   if (!isOfAll) return null;
   const armed = automations?.armed.find((one) => one.account === account);
-  const text = leftWaitingText(cancels, pending?.orders ?? [], armed?.conditional_orders);
+  const text = leftWaitingText(cancels, pending?.orders ?? [], armed, account ? alertsForTeam(account) : 0);
   return (
     text && (
       <p className="slip-caution" role="status">

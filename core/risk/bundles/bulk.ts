@@ -4,7 +4,7 @@ import { orderSide } from "../../analysis/positions.ts";
 import type { EaAutoRule, PendingOrder, Position, Side } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { knownRules, movedBack } from "../auto-stops.ts";
+import { knownRules, movedByRules } from "../auto-stops.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import { orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
@@ -63,7 +63,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const once = told.filter((reason) => isFor([reason], "netting_levels", "netting_untold", "ends_team_case"));
   const warnings = [
     ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),
-    ...movedBack(previews),
+    ...movedByRules(previews),
     ...new Map(once.map((reason) => [toAi(reason), reason])).values(),
   ];
   const positionCount = legs.filter((leg) => leg.label.startsWith("position ")).length;

@@ -1,7 +1,7 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { EaAutoRule, PendingOrder, Position } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
-import { knownRules, movedBack } from "../auto-stops.ts";
+import { knownRules, movedByRules } from "../auto-stops.ts";
 import { gridStopFigures, gridStopProblems } from "../change.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
@@ -60,7 +60,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   }
   const { legs, previews } = await previewWhole(guard, asked, symbol, steps);
   const { result_at_sl, warnings } = await gridStopFigures(guard, grid, action === "modify" ? sl : undefined);
-  warnings.push(...movedBack(previews));
+  warnings.push(...movedByRules(previews));
   if (action === "modify" && levels.tp !== undefined && grid.basket_profit) {
     warnings.push(because("grid_target_stays", { target: grid.basket_profit }));
   }

@@ -5,7 +5,7 @@ import { directionOf, floatingOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
-import { knownRules, movedBackTo } from "../auto-stops.ts";
+import { canMoveStop, knownRules, movedBackTo } from "../auto-stops.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
@@ -149,7 +149,9 @@ export async function prepareModify(
     brokerCheck(guard, request, symbol),
     sl && !ofGrid ? movedStopWarnings(guard, info, [ticket], { sl }, at(sl)) : [],
   ]);
-  const back = sl === undefined ? undefined : await movedBackTo(guard, position, priceNow, sl, rules);
+  const rule =
+    sl === undefined ? undefined : (rules ?? (await knownRules(guard))).find((each) => each.ticket === ticket);
+  const back = rule && sl !== undefined ? movedBackTo(rule, position, priceNow, sl) : undefined;
   const ofStop = sl === 0 ? [because("no_stop_loss")] : early;
   // Until the rule has a stop there again, the position has the one that was asked for, or none.
   const warnings = [
@@ -158,9 +160,11 @@ export async function prepareModify(
     ...takeoverWarnings(guard, ticket),
   ];
   if (back) warnings.push(because("auto_stop_moves_back", { to: fixed(back.to, info.digits) }));
+  else if (rule && sl && canMoveStop(rule, { ...position, sl })) warnings.push(because("auto_stop_moves_on"));
   if (tp !== undefined && !ofGrid && !rules) warnings.push(...(await targetWarnings(guard, position)));
   const figures = {
     order: `MODIFY ${type} ${volume} ${symbol} (ticket ${ticket})`,
+    opened_at: position.price_open,
     sl: levelChange(position.sl, sl),
     tp: levelChange(position.tp, tp),
     price_now: priceNow,

@@ -394,12 +394,14 @@ test("a stop that its automatic rule may move back is told, and what a new rule 
   ];
   const warned = async (position: number, sl: number) => {
     const { warnings = [] } = await guard.previewModify(position, sl);
-    return warnings.map((text) => /back to [\d.]+\d|no stop loss/.exec(text)?.[0]);
+    return warnings.map((text) => /back to [\d.]+\d|no stop loss|moves this stop loss on/.exec(text)?.[0]);
   };
   expect(await warned(ticket, 1985)).toEqual(["back to 1990"]);
   expect(await warned(ticket, 0)).toEqual(["back to 1990"]);
-  expect(await warned(ticket, 1995)).toEqual([]);
+  expect(await warned(ticket, 1995)).toEqual(["moves this stop loss on"]);
   expect(await warned(short.ticket, 2020)).toEqual(["back to 2009"]);
+  // Beyond its break-even, which moves a stop only once.
+  expect(await warned(short.ticket, 2004)).toEqual([]);
   // It has not gained so much yet.
   paper.autos = [{ ...rule, ticket, be_trigger: 21, trail: 21 }];
   expect(await warned(ticket, 0)).toEqual(["no stop loss", "back to 1981"]);

@@ -6,6 +6,7 @@ import type { Position } from "../../bridge/records.ts";
 import { isLastKnown } from "../../broker/line.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
+import { canMoveStop } from "../../risk/auto-stops.ts";
 import { limitPriceOf } from "../../risk/limit-price.ts";
 import { ofSymbol, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -79,7 +80,7 @@ export const accountReads = [
         .describe("Only positions whose floating profit, swap included, is >= this value (account currency)"),
     },
     async run({ symbol, min_profit }, rt) {
-      const { broker } = rt.account();
+      const { key, broker } = rt.account();
       // The account first: a list that was read before the broker came back may be empty still.
       const [account, listed] = await Promise.all([broker.getAccount(), ofSymbol(rt, broker.getPositions(), symbol)]);
       const lastKnown = isLastKnown(account, listed);
@@ -87,6 +88,10 @@ export const accountReads = [
         // A position whose profit can't be read is open all the same.
         (position) => min_profit === undefined || floatingOf(position) >= min_profit,
       );
+      // As noted here: the terminal isn't asked for its rules each time.
+      const rules = rt.audit.expertRules(key);
+      const hasAutoStop = (position: Position) =>
+        rules.some((rule) => rule.action === "auto" && rule.id === position.ticket && canMoveStop(rule, position));
       return {
         ...(lastKnown && { note: LAST_KNOWN }),
         summary: summarisePositions(positions),
@@ -95,6 +100,7 @@ export const accountReads = [
           profit: round(position.profit),
           swap: round(position.swap),
           time: isoFromUnix(position.time),
+          ...(hasAutoStop(position) && { auto_stop: true }),
         })),
       };
     },

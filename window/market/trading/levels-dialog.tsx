@@ -1,7 +1,10 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { formatNumber } from "../../base/format.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
+import type { ListedPosition } from "../../closing/position-rules.ts";
+import { autoStopText } from "../../orders/auto-stop.tsx";
 import { LevelFields, type LevelTyping, useLevelTyping } from "../../orders/level-fields.tsx";
 import type { LevelChanges, LevelName, Levels } from "../../orders/typed-levels.ts";
 import "./levels-dialog.css";
@@ -12,6 +15,8 @@ interface LevelsDialogProps extends Levels, LevelTyping {
   digits: number;
   focus?: LevelName;
   limitPrice?: number | null;
+  /** The open position whose levels they are. */
+  position?: ListedPosition;
   /** It was a pending order when the dialog was opened. */
   hasFilled: boolean;
   /** Only what was changed; 0 removes a level. `before`: the same levels as the person found them. */
@@ -21,7 +26,7 @@ interface LevelsDialogProps extends Levels, LevelTyping {
 
 /** New levels for one position or pending order. It sends nothing itself. */
 export function LevelsDialog(props: LevelsDialogProps) {
-  const { name, digits, sl, tp, price, focus = "sl", limitPrice, hasFilled, onSubmit, onClose } = props;
+  const { name, digits, sl, tp, price, focus = "sl", limitPrice, position, hasFilled, onSubmit, onClose } = props;
   const typing = useLevelTyping({ sl, tp, price: price || undefined }, digits, props);
   const removed = [typing.changes.sl === 0 && "Stop loss", typing.changes.tp === 0 && "Take profit"].filter(Boolean);
   const actions = (
@@ -42,9 +47,20 @@ export function LevelsDialog(props: LevelsDialogProps) {
       onSubmit={() => typing.submit(onSubmit)}
       ai={aiConfirm("position")}
     >
+      {position && (
+        <p>
+          <span className="muted">{t("Harga buka")}</span> {formatNumber(position.price_open, digits)} ·{" "}
+          <span className="muted">{t("Sekarang")}</span> {formatNumber(position.price_current, digits)}
+        </p>
+      )}
       <div className="levels-dialog-fields">
         <LevelFields {...{ typing, focus, limitPrice }} placeholder={t("belum dipasang")} />
       </div>
+      {position?.auto_stop && (
+        <p className="warn" role="status">
+          {autoStopText()}
+        </p>
+      )}
       {hasFilled && (
         <p className="warn" role="status">
           {t("Order ini sudah terisi. SL dan TP di atas milik posisinya.")}

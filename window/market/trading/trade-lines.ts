@@ -53,6 +53,7 @@ interface Trade extends Pick<Reached, "volume" | "swap"> {
   sl: number;
   tp: number;
   ticket: number;
+  autoStop?: boolean;
 }
 
 const POINTS_A_PIP = 10;
@@ -173,7 +174,8 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
   const reached = reachedAt(price);
   const common = inputs.shared.get(levelKey(ticket, kind));
   // The label is one for several lines, each of which moves its own trade.
-  const tip = common && ticketText(trade);
+  const tips = [common && ticketText(trade), kind === "sl" && trade.autoStop && t("stop otomatis")].filter(Boolean);
+  const tip = tips.join(", ") || undefined;
   const kin = inputs.kins.get(ticket);
   return { ...line, price, common: common?.id, tip, kin, reached, labelFor, ...labelFor(common?.reached ?? [reached]) };
 }
@@ -204,7 +206,7 @@ function tradeOf(
 
 function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[] {
   const { type, volume, profit } = position;
-  const trade = tradeOf("p", position, inputs.limits, position.countedSwap);
+  const trade = { ...tradeOf("p", position, inputs.limits, position.countedSwap), autoStop: position.auto_stop };
   const result = positionResult(position, inputs);
   const label = `${type} ${lotText(volume)} lot, ${result}`;
   return linesOf(trade, { id: trade.owner, kind: "entry", type, profit, label, ...toned(result, profit) }, inputs);

@@ -51,7 +51,8 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
   const orders = useOrders() ?? [];
   const target = onceFilled(opened, positions, orders);
   const { digits } = target;
-  const trade = (target.kind === "p" ? positions : orders).find(({ ticket }) => ticket === target.ticket);
+  const position = target.kind === "p" ? positions.find(({ ticket }) => ticket === target.ticket) : undefined;
+  const trade = target.kind === "p" ? position : orders.find(({ ticket }) => ticket === target.ticket);
   const what = trade && `${typeName(trade.type)} ${lotText(trade.volume)} lot ${trade.symbol}`;
   const name = [what, tradeName(target)].filter(Boolean).join(", ");
   const close = () => editedLevels.set(null);
@@ -80,7 +81,7 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
   return (
     <LevelsDialog
       {...target}
-      {...{ sl, tp, price, limitPrice, name, digits, hasFilled, onType }}
+      {...{ sl, tp, price, limitPrice, position, name, digits, hasFilled, onType }}
       onSubmit={submit}
       onClose={close}
     />

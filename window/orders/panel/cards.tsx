@@ -8,6 +8,7 @@ import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
 import { isBuyOrder } from "../../closing/position-rules.ts";
+import { AutoStopMark } from "../auto-stop.tsx";
 import { FLOAT_LEVEL_NAMES } from "../float-levels.ts";
 import { levelResultOf } from "./figures.ts";
 import type { OrderRowProps, PositionRowProps } from "./props.ts";
@@ -68,10 +69,12 @@ function PositionLevel({ level, row }: { level: "sl" | "tp"; row: PositionRowPro
   const { position, digits, worth, currency, managed, actions } = row;
   const what = level.toUpperCase();
   const onEdit = managed ? () => actions.onEdit(position, digits, level) : undefined;
+  const mark = level === "sl" && <AutoStopMark position={position} />;
   if (!(position[level] > 0)) {
     return (
       <Chip title={onEdit && t("Pasang {what}", { what })} onEdit={onEdit}>
         <span className={level === "sl" ? "warn" : "muted"}>{t(level === "sl" ? "tanpa SL" : "tanpa TP")}</span>
+        {mark}
       </Chip>
     );
   }
@@ -85,6 +88,7 @@ function PositionLevel({ level, row }: { level: "sl" | "tp"; row: PositionRowPro
     <Chip title={sentences.filter(Boolean).join(". ") || undefined} onEdit={onEdit}>
       <span className="muted">{what}</span> {formatNumber(position[level], digits)}{" "}
       {result !== undefined && <Amount value={result} />}
+      {mark}
     </Chip>
   );
 }

@@ -7,6 +7,7 @@ import { limitPriceNote } from "../../base/limit-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
+import { AutoStopMark } from "../auto-stop.tsx";
 import { LevelCell } from "../level-cell.tsx";
 import type { LevelName } from "../typed-levels.ts";
 import { levelResultOf } from "./figures.ts";
@@ -49,6 +50,7 @@ export const PositionTableRow = memo(function PositionTableRow(props: PositionRo
                 <Amount value={result} />
               </small>
             )}
+            {name === "sl" && <AutoStopMark position={position} />}
           </LevelCell>
         );
       })}
