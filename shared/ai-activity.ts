@@ -17,6 +17,8 @@ export interface AiRunStep {
    * from the slip, or the same order is still on its way.
    */
   spent?: true;
+  /** The key of the account on which this step prepared, set or sent an order. */
+  account?: string;
   /** Of the order that this step prepared. */
   token?: string;
   /** The id of the conditional order that this step set, while that waits. */
@@ -37,6 +39,8 @@ export interface AiRun {
   state: "running" | "ok" | "failed" | "unknown" | "done";
   /** How it ended. While it runs, how its latest step did if that was an order; else empty. */
   result: string;
+  /** The key of the account whose order the result tells of. */
+  account?: string;
   reason?: string;
   steps: AiRunStep[];
   /** The AI asked the user something and waits for the answer. */

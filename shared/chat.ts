@@ -26,6 +26,8 @@ export interface ToolStep {
   file?: string;
   /** One line that describes the previewed order. */
   preview?: string;
+  /** The key of the account that the order is for. */
+  account?: string;
   /** Tells that preview from every other: orders of different accounts or stops can have the same line. */
   token?: string;
   /** What became of that order; absent while its user may still answer it. */

@@ -39,6 +39,8 @@ test("a step that is about an order tells on which account, where its user has s
   call("quick_order", START, answer);
   call("get_positions", START, answer);
   expect(log.list()[0].steps.map(({ more }) => more)).toEqual(["Akun Ibu, tiket 7", ""]);
+  log.end("terminal", START);
+  expect(log.list()[0]).toMatchObject({ state: "ok", account: "Real:2" });
 });
 
 test("after a minute without a step a job is over, by the clock or by the next call", () => {

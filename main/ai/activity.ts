@@ -112,7 +112,7 @@ export class AiActivity {
     // Whatever its AI did meanwhile, an order that has gone out is the news.
     const last = ended.findLast(({ ok, sent }) => sent || !ok) ?? run.steps.at(-1);
     if (ended.length > 0 && run.ended) Object.assign(run, ending(run, this.#becameOf));
-    else if (last && ended.length > 0) run.result = soFar(run, last, this.#becameOf);
+    else if (last && ended.length > 0) Object.assign(run, soFar(run, last, this.#becameOf));
     return ended.length > 0;
   }
 
@@ -126,15 +126,25 @@ export class AiActivity {
     delete run.waiting;
     const phase = phaseOf(tool) ?? run.phase;
     const outcome = outcomeOf(tool, end);
-    const more = this.#more(orderedOn(tool, end), outcome.more);
+    const account = orderedOn(tool, end);
+    const more = this.#more(account, outcome.more);
     const token = preparedBy(tool, end);
-    const step: AiRunStep = { at, tool, phase, what: labelOf(tool, args), ...outcome, more, ...(token && { token }) };
+    const step: AiRunStep = {
+      at,
+      tool,
+      phase,
+      what: labelOf(tool, args),
+      ...outcome,
+      more,
+      ...(account && { account }),
+      ...(token && { token }),
+    };
     run.steps.push(step);
     const dropped = run.steps
       .splice(0, run.steps.length - KEEP_STEPS)
       .filter((step) => step.sent || step.unsure || step.token || step.waits);
     if (dropped.length > 0) earlierOrders.set(run, [...(earlierOrders.get(run) ?? []), ...dropped]);
-    run.result = soFar(run, step, this.#becameOf);
+    Object.assign(run, soFar(run, step, this.#becameOf));
     run.phase = phase;
     run.seen[phase - 1] = true;
     run.updated = at;
@@ -194,28 +204,32 @@ function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
  * Told while its AI goes on, or may: a step is noted once it has ended, and "Closing all positions" would say otherwise.
  * An order that may have been sent is told whatever came after it.
  */
-function soFar(run: AiRun, step: AiRunStep, becameOf: BecameOf): string {
+function soFar(run: AiRun, step: AiRunStep, becameOf: BecameOf): Pick<AiRun, "result" | "account"> {
   const all = ending(run, becameOf);
-  if (all.state === "unknown") return all.result;
-  if (step.phase !== ORDERING) return "";
+  if (all.state === "unknown") return { result: all.result, account: all.account };
+  if (step.phase !== ORDERING) return { result: "", account: undefined };
   // A correction that was refused leaves the order as it waits.
   const waiting = step.waits || !step.ok ? stepsOf(run).filter(({ waits }) => waits) : [];
-  const { state, result } = ending({ ...run, steps: waiting.length > 0 ? waiting : [step] }, becameOf);
-  return state === "done" && !step.token && waiting.length === 0 ? t("AI bekerja") : result;
+  const { state, result, account } = ending({ ...run, steps: waiting.length > 0 ? waiting : [step] }, becameOf);
+  const isWorking = state === "done" && !step.token && waiting.length === 0;
+  return isWorking ? { result: t("AI bekerja"), account: undefined } : { result, account };
 }
 
-function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" | "reason"> {
+function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" | "account" | "reason"> {
   const { source, waiting } = run;
   const steps = stepsOf(run).map((step) => settled(step, becameOf));
-  if (steps.some((step) => step.unsure)) {
-    return { state: "unknown", result: t("Order mungkin sudah terkirim: periksa posisi Anda") };
+  const unsure = steps.findLast((step) => step.unsure);
+  if (unsure) {
+    const result = t("Order mungkin sudah terkirim: periksa posisi Anda");
+    return { state: "unknown", result, account: unsure.account };
   }
   const orders = steps.filter((step) => step.phase === ORDERING);
   const sent = orders.findLast((step) => step.sent === "live");
   if (sent) {
     const what = sent.what.split(" ").slice(1).join(" ");
-    if (!sent.ok) return { state: "ok", result: t("Terkirim sebagian: {what}", { what }), reason: sent.more };
-    return { state: "ok", result: t("Order terkirim: {what}", { what }) };
+    const { account } = sent;
+    if (!sent.ok) return { state: "ok", result: t("Terkirim sebagian: {what}", { what }), account, reason: sent.more };
+    return { state: "ok", result: t("Order terkirim: {what}", { what }), account };
   }
   const n = orders.filter((step) => step.waits).length;
   if (n > 0) return { state: "done", result: t("{n} order bersyarat menunggu", { n }) };
@@ -230,7 +244,9 @@ function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" 
     return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: last.more };
   if (waiting) return { state: "done", result: t("Berhenti: pertanyaan AI di Terminal tidak dijawab") };
   // Its user may still send it from the slip.
-  if (last && last.tool !== CONDITIONAL) return { state: "done", result: t("Selesai menyiapkan order") };
+  if (last && last.tool !== CONDITIONAL) {
+    return { state: "done", result: t("Selesai menyiapkan order"), account: last.account };
+  }
   // A desk's AI never sends anything itself: the program may have sent what it found.
   if (source.startsWith("team:")) return { state: "done", result: t("Peran ini selesai.") };
   return { state: "done", result: t(source.startsWith("watch:") ? "Putaran ini selesai." : "Selesai tanpa order") };

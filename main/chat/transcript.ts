@@ -8,13 +8,17 @@ import { blocksOf } from "./history.ts";
 import type { ChatMessage } from "./store.ts";
 
 /** What the window offers beside a step: a report to open, a previewed order to look at. */
-export function offerOf(tool: string, answer: () => unknown): Pick<ToolStep, "file" | "preview" | "token"> {
+export function offerOf(tool: string, answer: () => unknown): Pick<ToolStep, "file" | "preview" | "account" | "token"> {
   const previews = PREVIEW_TOOLS.has(tool);
   if (!previews && !tool.startsWith("render_")) return {};
-  const { file, order, confirm_token: token } = recordOf(answer());
+  const { file, order, account, confirm_token: token } = recordOf(answer());
   if (!previews) return typeof file === "string" ? { file } : {};
   if (typeof order !== "string") return {};
-  return typeof token === "string" ? { preview: order, token } : { preview: order };
+  return {
+    preview: order,
+    ...(typeof account === "string" && { account }),
+    ...(typeof token === "string" && { token }),
+  };
 }
 
 const parsed = (text: unknown): unknown => typeof text === "string" && readJson(z.unknown(), text, undefined);

@@ -52,6 +52,18 @@ export function AccountTag({ a }: { a: AccountView | undefined }) {
   return a ? <span className={`account-tag ${accountColourClass(a)}`}>{a.label}</span> : null;
 }
 
+/** Names the account that a dialog works for, once its user has several. */
+export function AccountLine({ of }: { of: string | null | undefined }) {
+  const { accounts } = useApp();
+  return (
+    accounts.length > 1 && (
+      <p>
+        <AccountTag a={accounts.find(({ key }) => key === of)} />
+      </p>
+    )
+  );
+}
+
 /** Whose account it is: its name, its number, and with `lines="both"` its server. One line tells what its name doesn't. */
 export function AccountWho({ a, lines = "both" }: { a: AccountView; lines?: "both" | "login" }) {
   const hidden = useHideAccountNumbers();

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { showTerminal } from "../panels/open-terminal.ts";
 import { AiPanel } from "./panel.tsx";
@@ -10,6 +11,7 @@ import "./pill.css";
 /** What an AI is doing now, or how its last job ended; opens the steps of its work. */
 export function AiActivityPill() {
   const { runs, now } = useAiRuns();
+  const nameElsewhere = useNameElsewhere();
   const [open, setOpen] = useState(false);
   const [picked, setPicked] = useState<number>();
   const [seenFailure, setSeenFailure] = useState(0);
@@ -22,7 +24,7 @@ export function AiActivityPill() {
   if (runs.length === 0) return null;
   const current = runToShow(runs, now, seenFailure);
   const shown = runs.find((run) => run.id === picked) ?? current ?? runs[0];
-  const [text, short] = pillText(current);
+  const [text, short] = pillText(current, nameElsewhere(current?.account));
   const asksInTerminal = current?.waiting === true;
   const press = () => {
     if (asksInTerminal && !open) return showTerminal();

@@ -50,7 +50,8 @@ test("what the pill says", () => {
     failed,
     job(1, { state: "ok", result: "Siap" }),
   ];
-  expect(said.map(pillText)).toEqual([
+  expect(pillText(ordered, "Ibu")[0]).toBe("AI (Ibu): Order terkirim");
+  expect(said.map((run) => pillText(run))).toEqual([
     ["AI siap", "AI siap"],
     ["AI menunggu jawaban Anda", "AI bertanya"],
     ["AI bekerja", "AI: Analisa"],

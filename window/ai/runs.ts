@@ -41,10 +41,12 @@ export const newestFailure = (runs: readonly AiRun[]): number =>
   runs.find(({ state }) => state === "failed" || state === "unknown")?.id ?? 0;
 
 /** Beside it stand the user's own orders: "No order was sent" would be read of these. */
-const ofAi = (result: string): string => (result.startsWith("AI") ? result : `AI: ${result}`);
+const sayOfAi = (result: string, whose: string | undefined): string =>
+  result.startsWith("AI") ? result : `AI${whose ? ` (${whose})` : ""}: ${result}`;
 
-/** The pill's text, and a shorter one for a narrow bar. */
-export function pillText(run: AiRun | undefined): [text: string, short: string] {
+/** The pill's text, and a shorter one for a narrow bar. `whose` names the account of its order, if that isn't on the screen. */
+export function pillText(run: AiRun | undefined, whose?: string): [text: string, short: string] {
+  const ofAi = (result: string) => sayOfAi(result, whose);
   if (!run) return [t("AI siap"), t("AI siap")];
   if (run.waiting) return [t("AI menunggu jawaban Anda"), t("AI bertanya")];
   if (run.state === "running")

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { problemText } from "../base/errors.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
@@ -18,7 +19,8 @@ export const StepMark = ({ status }: Pick<ToolStep, "status">) => (
 );
 
 function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
-  const { name, input, status, error, file, preview, token, outcome } = step;
+  const { name, input, status, error, file, preview, account, token, outcome } = step;
+  const whose = useNameElsewhere()(account);
   const showSlip = useSlipAside(token);
   return (
     <div className="chat-step">
@@ -31,7 +33,11 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
         {status === "error" && error && <p className="chat-step-error">{problemText({ error })}</p>}
         {(preview || file) && (
           <div className="chat-offer">
-            {preview && <p>Preview: {preview}</p>}
+            {preview && (
+              <p>
+                Preview{whose && ` (${whose})`}: {preview}
+              </p>
+            )}
             {outcome && (
               <p className="chat-outcome">
                 {outcomeLine(outcome, name === "preview_cancel_order" ? "cancel" : undefined)}

@@ -19,7 +19,7 @@ const PLACE = "quick-close";
 export function InstantCloseSettings() {
   const flags = settings.use();
   const [asking, setAsking] = useState<InstantFlag>();
-  const [error, setError] = useState<string>();
+  const [failure, setFailure] = useState<{ flag: InstantFlag; error: string }>();
   const account = useAccountKey();
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked on one account, it must not be answered for another
   useEffect(() => () => setAsking(undefined), [account]);
@@ -30,7 +30,7 @@ export function InstantCloseSettings() {
 
   const save = async (flag: InstantFlag, on: boolean) => {
     const answer = await saveQuickChoice({ [flag]: on });
-    setError(answer.ok ? undefined : answer.error);
+    setFailure(answer.ok ? undefined : { flag, error: answer.error });
     if (answer.ok) setAsking(undefined);
   };
   return (
@@ -71,6 +71,7 @@ export function InstantCloseSettings() {
                   )}
                 </SettingsQuestion>
               )}
+              {failure?.flag === flag && <ErrorText>{failure.error}</ErrorText>}
             </div>
           );
         })}
@@ -79,7 +80,6 @@ export function InstantCloseSettings() {
           "Penutupan yang disiapkan AI Chat menunggu persetujuan Anda di slip. AI yang Anda izinkan menekan tombol posisi bisa menutup posisi tanpa persetujuan Anda. Atur di Pengaturan > AI > Kendali aplikasi oleh AI.",
         )}
       </p>
-      {error && <ErrorText>{error}</ErrorText>}
     </SettingsSection>
   );
 }

@@ -62,6 +62,7 @@ export function QuickOrderSettings() {
           </div>
         </div>
       )}
+      {error && <ErrorText>{error}</ErrorText>}
       {mode === "beast" && (
         <>
           <div className="quick-bounds">
@@ -99,7 +100,6 @@ export function QuickOrderSettings() {
             : t("One-click aktif. Tombol Sell dan Buy di layar Pasar bertanda petir.")}
         </p>
       )}
-      {error && <ErrorText>{error}</ErrorText>}
     </SettingsSection>
   );
 }

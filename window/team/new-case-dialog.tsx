@@ -4,6 +4,7 @@ import { failed } from "../../shared/result.ts";
 import { MAX_TEAM_REQUEST, type TeamCase } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { asksForAccount } from "../account/choice.ts";
+import { AccountLine } from "../account/widgets.tsx";
 import { callTool } from "../base/data/call-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
@@ -165,6 +166,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
         </>
       }
     >
+      <AccountLine of={account} />
       <div className="team-form" data-later={later ? "1" : undefined}>
         <Field label={t("Simbol")}>
           {(control) => (

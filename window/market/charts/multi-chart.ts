@@ -92,6 +92,11 @@ chosenSymbol.subscribe(() => {
   meant = undefined;
 });
 
+/** The user has done something in the active chart, and so has seen its symbol. */
+export function meetActiveChart(): void {
+  if (!actorNow()) meant = undefined;
+}
+
 /** Asked at each press of Sell and Buy. True at the first one, however late, on a symbol that may not be the one meant. */
 export function meetsOtherSymbol(): boolean {
   if (actorNow() || meant === undefined) return false;
@@ -109,9 +114,9 @@ export function followMainChart(account: string | undefined): () => void {
     const { slots, active } = arrangementOf(account).get();
     // A single chart opens as the program was left: its slot may be older.
     if (slots.length > (followed?.account ? 0 : 1)) {
-      const before = meant ?? chosenSymbol.get();
+      const [shown, earlier] = [chosenSymbol.get(), meant];
       setSymbol(slots[active].symbol);
-      meant = before;
+      meant = shown === chosenSymbol.get() ? earlier : shown;
       setTimeframe(slotTimeframe(slots[active].tf).id);
     }
   }

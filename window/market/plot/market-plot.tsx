@@ -1,6 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../../account/server-clock.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
+import { meetActiveChart } from "../charts/multi-chart.ts";
 import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
 import { SelectedDrawing } from "../drawings/controls.tsx";
 import { PlannedGridCard } from "../grids/on-chart.tsx";
@@ -49,7 +50,7 @@ export function MarketPlot() {
   const placeholder = usePlaceholder();
 
   return (
-    <div className="mk-plot">
+    <div className="mk-plot" onPointerDownCapture={meetActiveChart} onWheelCapture={meetActiveChart}>
       {placeholder ? (
         <div className="mk-placeholder">{placeholder}</div>
       ) : (

@@ -6,7 +6,7 @@ import type { IpcResult } from "../../../shared/result.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
-import { changeSlot, chooseLayout, followMainChart, mayMean } from "../charts/multi-chart.ts";
+import { changeSlot, chooseLayout, followMainChart, mayMean, meetActiveChart } from "../charts/multi-chart.ts";
 import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
 import { setSymbol } from "../state.ts";
 import { QuickOrders, type QuickPress } from "./quick-orders.ts";
@@ -211,8 +211,14 @@ test("the first click on a symbol that came with its account asks, however long 
   press({ mode: "beast" }, "own");
   expect(enqueue).toHaveBeenCalledTimes(2);
 
+  // Another account's chart was only looked at, and then this one's was touched.
   enter("demo");
   enter("own");
+  press({ mode: "beast" }, "own");
+  expect([enqueue.mock.calls.length, askAgain.mock.lastCall]).toEqual([2, [said]]);
+  enter("demo");
+  enter("own");
+  meetActiveChart();
   press({ mode: "beast" }, "own");
   expect(enqueue).toHaveBeenCalledTimes(3);
 

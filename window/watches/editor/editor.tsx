@@ -4,6 +4,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { MAX_WATCH_BRIEF, MAX_WATCH_NAME } from "../../../shared/watch.ts";
 import { asksForAccount } from "../../account/choice.ts";
+import { AccountLine } from "../../account/widgets.tsx";
 import { windowApi } from "../../base/api.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { formatNumber } from "../../base/format.ts";
@@ -108,6 +109,7 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
       onSubmit={() => save(initial ? undefined : true)}
       actions={foot}
     >
+      <AccountLine of={board.account} />
       <Field label={t("Nama")}>
         {(control) => (
           <LimitedInput

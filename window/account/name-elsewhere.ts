@@ -1,0 +1,13 @@
+import { useApp } from "../base/app-context.ts";
+import { shortName } from "./account.ts";
+import { useHideAccountNumbers } from "./hidden-numbers.ts";
+
+/** Answers the short name of an account that isn't the one on the screen, to be told beside what was done there. */
+export function useNameElsewhere(): (key: string | undefined) => string | undefined {
+  const { accounts, active } = useApp();
+  const hidden = useHideAccountNumbers();
+  return (key) => {
+    const account = key === active?.key ? undefined : accounts.find((one) => one.key === key);
+    return account && shortName(account, hidden);
+  };
+}
