@@ -7,6 +7,7 @@ import type { CallTool } from "../base/data/tools.ts";
 import { lotText } from "../base/format.ts";
 import { store } from "../base/state/store.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
+import { gridRestNotes } from "./grid-rest.ts";
 import { noteOwnClose } from "./moved-rows.ts";
 import {
   closedAt,
@@ -56,6 +57,8 @@ interface Closed {
   text: string;
   /** It went through, but could not be written down. */
   unwritten: string | undefined;
+  /** What else it closes. */
+  alsoCloses: readonly string[];
 }
 
 type Reply = Pick<TradeReply, "fill_price" | "filled_volume" | "deal"> & { price?: number };
@@ -124,7 +127,17 @@ export async function closePositionNow(
     ? "Posisi #{ticket} ditutup."
     : "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.";
   const { price = result.fill_price, filled_volume: lots, deal } = result;
-  return { ok: true, executed, price, asked: preview.data.volume, lots, deal, text: t(what, { ticket }), unwritten };
+  return {
+    ok: true,
+    executed,
+    price,
+    asked: preview.data.volume,
+    lots,
+    deal,
+    text: t(what, { ticket }),
+    unwritten,
+    alsoCloses: executed ? gridRestNotes(preview.data) : [],
+  };
 }
 
 export async function closeOneForReceipt(
@@ -135,7 +148,7 @@ export async function closeOneForReceipt(
 ): Promise<CloseOutcome & { closed: boolean }> {
   const answer = await closePositionNow(position.ticket, account, outside);
   if (!answer.ok) return { closed: false, rows: [], validated: 0, notes: [answer.text] };
-  const notes = answer.unwritten ? [answer.unwritten] : [];
+  const notes = [...answer.alsoCloses, ...(answer.unwritten ? [answer.unwritten] : [])];
   if (!answer.executed) return { closed: false, rows: [], validated: 1, notes };
   const { ticket } = position;
   // The list may not know yet that a part was closed in MT5 a moment ago.
