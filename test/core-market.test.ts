@@ -260,12 +260,19 @@ describe("what the past tells", () => {
       levels: 4,
       profit_per_cycle: 1,
       note_history: "The broker gave 420 of the 20000 candles asked for: that is all its history of XAUUSDc H1.",
-      caution: cautions("The order of high", "Times are", "Not modelled", "Swap is an estimate", "far end"),
+      caution: cautions(
+        "only 17 days",
+        "The order of high",
+        "Times are",
+        "Not modelled",
+        "Swap is an estimate",
+        "far end",
+      ),
     });
     await goldWith({ swap_long: undefined });
     expect(await run({ lower: 90 })).toMatchObject({
       low_first: { swap_estimate: null },
-      caution: cautions("The order of high", "Times are", "Not modelled", "no swap estimate"),
+      caution: cautions("only 17 days", "The order of high", "Times are", "Not modelled", "no swap estimate"),
     });
     bend("candles", { refuse: "read after all" });
     await expect(run({ step: 1e-9 })).rejects.toThrow("a grid here holds up to 2000");

@@ -87,6 +87,14 @@ test.each([
   },
 );
 
+test("a grid that has used up its capital earns nothing a year, however well it goes on", async () => {
+  const days = brokerCandles([102, 97, 90, 104], 24 * 60);
+  const { low_first: run } = await gridBacktest(days, { ...grid, capital: 350 }, atOnce);
+  expect(run).toMatchObject({ capital_gone_time: days[2].time, lowest_equity: 0, realized_per_year: null });
+  const { low_first: richer } = await gridBacktest(days, { ...grid, capital: 351 }, atOnce);
+  expect(richer).toMatchObject({ capital_gone_time: null, realized_per_year: expect.any(Number) });
+});
+
 test("few candles with many cycles still leave room for others", async () => {
   const pause = vi.fn(atOnce);
   await gridBacktest(brokerCandles(new Array(100).fill([100, 103, 96, 100])), { ...grid, step: 0.005 }, pause);

@@ -29,8 +29,11 @@ export interface GridReplaySpec {
 /** Every time is that of the candle in which the thing happened. */
 export interface GridReplayRun {
   cycles: number;
+  /** When the equity first came to 0. The replay goes on, to show how much money the grid would have needed. */
+  capital_gone_time: number | null;
   realized: number;
-  realized_per_year: number;
+  /** None once the capital is gone: no account earns on from there. */
+  realized_per_year: number | null;
   worst_floating: number;
   worst_floating_time: number | null;
   max_open: number;
@@ -106,6 +109,7 @@ export class GridReplay {
   readonly #worstFloating: Extreme = { value: 0, time: null };
   readonly #mostOpen: Extreme = { value: 0, time: null };
   readonly #lowestEquity: Extreme;
+  #capitalGone: number | null = null;
 
   /** Begins at the open of `first`, without a position. */
   constructor(spec: GridReplaySpec, levels: readonly number[], lowFirst: boolean, first: BrokerCandle) {
@@ -143,8 +147,9 @@ export class GridReplay {
     const years = Math.max(this.#time - this.#start, DAY) / YEAR;
     return {
       cycles: this.#cycles,
+      capital_gone_time: this.#capitalGone,
       realized: round(this.#realized),
-      realized_per_year: round(this.#realized / years),
+      realized_per_year: this.#capitalGone === null ? round(this.#realized / years) : null,
       worst_floating: round(this.#worstFloating.value),
       worst_floating_time: this.#worstFloating.time,
       max_open: this.#mostOpen.value,
@@ -172,6 +177,7 @@ export class GridReplay {
     const floating = this.#floating();
     this.#noteLow(this.#worstFloating, floating);
     this.#noteLow(this.#lowestEquity, this.#spec.capital + this.#realized + floating);
+    if (this.#lowestEquity.value <= 0) this.#capitalGone ??= this.#time;
     if (this.#open > this.#mostOpen.value) Object.assign(this.#mostOpen, { value: this.#open, time: this.#time });
   }
 

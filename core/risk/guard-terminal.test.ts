@@ -158,6 +158,35 @@ test("a grid is placed, found again and closed as one", async () => {
   expect([...terminal.account.positions, ...terminal.account.orders]).toEqual([]);
 });
 
+test("a close that leaves the rest of a grid at its total target says so, as does an order beside the grid", async () => {
+  const { guard, terminal } = await start({});
+  terminal.setPrice("XAUUSD", 2350, 20);
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 10, first_price: 2340 } as const;
+  const { confirm_token } = await guard.previewGrid({ ...grid, volume: 0.02, tp_mode: "basket", basket_profit: 20 });
+  await guard.confirm(confirm_token);
+  for (const bid of [2339.8, 2329.8, 2319.8, 2330]) {
+    terminal.setPrice("XAUUSD", bid, 20);
+    await vi.waitFor(async () => expect((await guard.broker.getPositions())[0]?.price_current).toBe(bid));
+  }
+  // They stand at -20, 0 and +20.
+  const [first, second, third] = [...terminal.account.positions.keys()];
+  const ends = { why: [{ code: "grid_rest_closes", facts: { rest: 20, target: 20 } }] };
+  expect(await guard.previewClose(first)).toMatchObject(ends);
+  expect(await guard.previewCloseMany([first, second])).toMatchObject(ends);
+  for (const harmless of [
+    guard.previewClose(first, 0.01),
+    guard.previewClose(third),
+    guard.previewCloseMany([first, second, third]),
+  ]) {
+    expect(await harmless).not.toHaveProperty("why");
+  }
+
+  const isOutside = async (order: NewOrder) => isFor((await guard.previewOpen(order)).why, "outside_grid");
+  expect(await isOutside(buy)).toBe(true);
+  expect(await isOutside({ ...buy, sl: 2300 })).toBe(false);
+  expect(await isOutside({ ...buy, side: "SELL" })).toBe(false);
+});
+
 test("a terminal that is gone for a moment leaves no half grid, and sends no order of it twice", async () => {
   const { guard, terminal } = await start({});
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 5, step: 5, volume: 0.01 } as const;

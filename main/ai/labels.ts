@@ -70,7 +70,7 @@ export const LABELS = {
   update_context_note: "Memperbaiki catatan untuk sesi berikutnya",
   get_strategy_attachment: "Membaca lampiran strategi",
   delete_context_item: "Menghapus catatan konteks",
-  run_grid_backtest: "Mensimulasikan grid pada {on}",
+  run_grid_backtest: "Menguji grid dengan harga lampau {on}",
   get_exposure: "Menghitung eksposur akun",
   get_stress_test: "Menguji ketahanan akun",
   get_correlation: "Membandingkan gerak antar simbol",

@@ -171,6 +171,18 @@ export const GRID_REASONS = {
   }),
 
   // A grid that is out
+  grid_rest_closes: wording<{ rest: number; target: number }>({
+    ai: "after this the rest of the grid stands at +{rest}, which reaches its total profit target of {target} (both in the account's currency): the EA then closes all of it and cancels its waiting orders. Tell the user before they agree",
+    id: ({ rest, target }) =>
+      `Setelah ini sisa grid berada di +${money(rest)}, jadi target totalnya (${money(target)}) tercapai: EA menutup semuanya dan membatalkan order yang menunggu.`,
+    en: ({ rest, target }) =>
+      `After this, the rest of the grid stands at +${money(rest)}, which reaches its total target of ${money(target)}: the EA closes all of it and cancels its waiting orders.`,
+  }),
+  outside_grid: wording<{ symbol: string; side: "BUY" | "SELL" }>({
+    ai: "this order has no stop loss and is not part of the {side} grid that runs on {symbol}: the grid's profit target, its stop loss and closing the grid don't cover it",
+    id: "Order ini bukan bagian dari grid {side} {symbol} yang sedang berjalan: target total, stop loss, dan “Tutup grid” tidak berlaku untuknya.",
+    en: "This order is not part of the {side} grid running on {symbol}: the grid's total target, stop loss and “Close grid” do not cover it.",
+  }),
   grid_gone: wording<{ grid: number }>({
     ai: "grid {grid} has no open position or waiting order",
     id: "Grid {grid} tidak punya posisi terbuka atau order menunggu.",

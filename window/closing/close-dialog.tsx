@@ -24,6 +24,7 @@ import {
 import { type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } from "./close-ask.ts";
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
+import { useGridRests } from "./grid-rest.ts";
 import { entriesText, type ListedPosition, sideArrowText } from "./position-rules.ts";
 import "./close-dialog.css";
 
@@ -59,6 +60,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const [held, setHeld] = useState(() => isPressHeld("account"));
   const asksNoMore = { one: useInstantClose(), all: useInstantCloseAll(), close: useInstantCloseEvery() }[ask.kind];
   const offer = closeOffer(ask, list, progress);
+  const gridRests = useGridRests(offer.offered);
   const over = offer.offered.length === 0 && !progress;
   useEffect(() => {
     if (over && !busy) onCancel();
@@ -131,6 +133,11 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       )}
       {amount}
       <Details {...props} offer={offer} />
+      {gridRests.map((text) => (
+        <p key={text} className="warn">
+          {text}
+        </p>
+      ))}
       {mode !== "LIVE" && <p className="warn">{t("Mode simulasi: posisi tidak sungguhan ditutup.")}</p>}
       {!busy && asksNoMore && !held && (
         <p className="close-dialog-hint">

@@ -11,6 +11,7 @@ import {
   openPositions,
   PAGE,
 } from "./close-one.ts";
+import { gridRestNotes } from "./grid-rest.ts";
 import { type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 
 const LOOK_MS = 400;
@@ -121,6 +122,8 @@ async function sendTogether(
   // If the reply has no list, positions may still have been sent: all of them are watched.
   const sent: Sent[] = Array.isArray(result.sent) ? result.sent : tickets.map((ticket) => ({ ticket }));
   const told = new Set([...sent, ...skipped].map(({ ticket }) => ticket));
+  // The preview of one batch of several doesn't know what else closes.
+  const alsoCloses = preview.ok && executed && positions.length === all.length ? gridRestNotes(preview.data) : [];
   return {
     sent: executed ? sent : [],
     skipped,
@@ -128,7 +131,7 @@ async function sendTogether(
     refused: [],
     unsure: [],
     validated: executed ? 0 : sent.length,
-    notes: audit_error ? [problemLine({ error: audit_error, why })] : [],
+    notes: [...alsoCloses, ...(audit_error ? [problemLine({ error: audit_error, why })] : [])],
   };
 }
 

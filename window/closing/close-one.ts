@@ -7,6 +7,7 @@ import type { CallTool } from "../base/data/tools.ts";
 import { lotText } from "../base/format.ts";
 import { store } from "../base/state/store.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
+import { gridRestNotes } from "./grid-rest.ts";
 import { noteOwnClose } from "./moved-rows.ts";
 import {
   closedAt,
@@ -58,6 +59,8 @@ interface Closed {
   text: string;
   /** It went through, but could not be written down. */
   unwritten: string | undefined;
+  /** What else it closes. */
+  alsoCloses: readonly string[];
 }
 
 type Reply = Pick<TradeReply, "fill_price" | "filled_volume" | "deal"> & { price?: number };
@@ -126,7 +129,17 @@ export async function closePositionNow(
     ? "Posisi #{ticket} ditutup."
     : "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.";
   const { price = result.fill_price, filled_volume: lots, deal } = result;
-  return { ok: true, executed, price, asked: preview.data.volume, lots, deal, text: t(what, { ticket }), unwritten };
+  return {
+    ok: true,
+    executed,
+    price,
+    asked: preview.data.volume,
+    lots,
+    deal,
+    text: t(what, { ticket }),
+    unwritten,
+    alsoCloses: executed ? gridRestNotes(preview.data) : [],
+  };
 }
 
 export async function closeOneForReceipt(
@@ -138,7 +151,7 @@ export async function closeOneForReceipt(
   const answer = await closePositionNow(position.ticket, account, outside);
   const { ticket } = position;
   if (!answer.ok) return { closed: false, rows: [], validated: 0, notes: [answer.text], open: [ticket] };
-  const notes = answer.unwritten ? [answer.unwritten] : [];
+  const notes = [...answer.alsoCloses, ...(answer.unwritten ? [answer.unwritten] : [])];
   if (!answer.executed) return { closed: false, rows: [], validated: 1, notes, open: [] };
   // The list may not know yet that a part was closed in MT5 a moment ago.
   const { price, deal, asked: volume = position.volume, lots = volume } = answer;

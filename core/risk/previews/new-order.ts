@@ -6,6 +6,7 @@ import { UnreadableFigureError } from "../../bridge/figures.ts";
 import type { OpenRequest, OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { groupGrids } from "../bundles/group-grids.ts";
 import {
   EPS,
   entriesProblems,
@@ -113,6 +114,11 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
     ...farTargetWarnings(info, order.tp, entry),
   ];
+  if (!order.sl && !ofGrid) {
+    const grids = groupGrids(entries.positions, entries.orders, guard.opts.magic);
+    const isBeside = grids.some((grid) => grid.symbol === symbol && grid.side === side);
+    if (isBeside) warnings.push(because("outside_grid", { symbol, side }));
+  }
   if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {
     warnings.push(because("netting_untold", { symbol }));
   }

@@ -10,6 +10,7 @@ import { gridIdOf } from "../bundles/grid-legs.ts";
 import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, farTargetWarnings, levelProblems, unreachedProblems } from "../distances.ts";
+import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import {
   foreignFlag,
@@ -51,13 +52,17 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     deviation,
     ...foreignFlag(guard, position),
   };
-  const broker_check = await exitCheck(guard, request, symbol, unread);
+  const [broker_check, warnings] = await Promise.all([
+    exitCheck(guard, request, symbol, unread),
+    gridRestWarnings(guard, new Map([[ticket, volume]])),
+  ]);
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
     volume,
     opened_at: position.price_open,
     price_now: position.price_current,
     estimated_result: fixed((floatingOf(position) * volume) / position.volume, 2),
+    ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
   return { request, symbol, figures, held };
@@ -99,8 +104,11 @@ export async function prepareCloseMany(
     deviation: guard.limits.max_deviation_points,
     ...(allowed.some((position) => !owns(guard, position)) && { foreign: 1 }),
   };
-  const broker_check = await exitCheck(guard, request, symbol, unread);
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
+  const [broker_check, warnings] = await Promise.all([
+    exitCheck(guard, request, symbol, unread),
+    gridRestWarnings(guard, lotsByTicket(counted)),
+  ]);
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
   const figures = {
@@ -111,6 +119,7 @@ export async function prepareCloseMany(
     left_out: leftOut.length,
     ...(leftOut.length > 0 && { left_out_tickets: leftOut }),
     estimated_result: fixed(sum(counted, floatingOf), 2),
+    ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
   return { request, symbol, figures };

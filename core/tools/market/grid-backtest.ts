@@ -1,7 +1,7 @@
 import { setImmediate } from "node:timers/promises";
 import { z } from "zod";
 import { type GridBacktestResult, gridBacktest, gridLevels } from "../../analysis/grid-backtest.ts";
-import type { GridReplayRun } from "../../analysis/grid-replay.ts";
+import { type GridReplayRun, YEAR } from "../../analysis/grid-replay.ts";
 import { dayKey } from "../../analysis/performance/days.ts";
 import { round, roundOrNull } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
@@ -20,6 +20,7 @@ const positive = z.number().positive();
 function shown(run: GridReplayRun, swapKnown: boolean) {
   const { median, p95, longest } = run.hold_hours;
   return {
+    capital_gone_at: isoOrNull(run.capital_gone_time),
     cycles: run.cycles,
     realized: run.realized,
     realized_per_year: run.realized_per_year,
@@ -42,7 +43,16 @@ function shown(run: GridReplayRun, swapKnown: boolean) {
 
 function cautions(result: GridBacktestResult, side: Side, swapKnown: boolean): string[] {
   const beyondFarEnd = side === "BUY" ? result.pct_time_below : result.pct_time_above;
+  const { low_first, high_first, from, to } = result;
+  const gone = [low_first, high_first].flatMap(({ capital_gone_time: time }) => time ?? []);
+  const isPerYearTold = gone.length < 2;
+  const days = Math.round((to - from) / 86_400);
   return [
+    gone.length > 0 &&
+      `THE CAPITAL WAS GONE at ${isoFromUnix(Math.min(...gone))}${gone.length < 2 ? " in one of the two runs" : ""}: this grid would have ended the account there, or earlier by stop-out. All figures of such a run go on as if money had been added, so it has no realized_per_year. Tell the user this first.`,
+    isPerYearTold &&
+      to - from < YEAR &&
+      `The candles cover only ${days} days: realized_per_year multiplies these out to a year, and says little about one. Ask for more candles or a longer timeframe.`,
     "The order of high and low inside a candle is not known: low_first and high_first are the two extremes, and the real result lies between them.",
     "Times are the open of the candle in which it happened (broker server time).",
     "Not modelled: margin and stop-out, commission, a spread wider than the one used, slippage.",
@@ -59,7 +69,7 @@ export const gridBacktestTools = [
     name: "run_grid_backtest",
     title: "Replay a price grid on this broker's candles",
     description:
-      "Replays a grid on this broker's candles: one limit order of volume lots at every step between lower and upper (a BUY is filled when price falls onto a level, a SELL when it rises onto one), each closed take away in profit, after which its level waits again. No stop loss. Results are in the account currency: cycles, realised profit in total and per year, the worst floating loss and when, the most positions open at once, the lowest equity from capital, hold times (median, 95th percentile, longest), the share of time price closed outside the grid, what is still open at the end, and a swap estimate. Reads up to 50,000 candles (H1: about eight years). A candle does not tell whether its low or its high came first, so there are two runs, low_first and high_first: the truth lies between them. A candle that opens past a level (a gap) fills or closes at the open. Margin, commission and a widening spread are not modelled.",
+      "Replays a grid on this broker's candles: one limit order of volume lots at every step between lower and upper (a BUY is filled when price falls onto a level, a SELL when it rises onto one), each closed take away in profit, after which its level waits again. No stop loss. Results are in the account currency: cycles, realised profit in total and per year, the worst floating loss and when, the most positions open at once, the lowest equity from capital and when that was gone, hold times (median, 95th percentile, longest), the share of time price closed outside the grid, what is still open at the end, and a swap estimate. Reads up to 50,000 candles (H1: about eight years). A candle does not tell whether its low or its high came first, so there are two runs, low_first and high_first: the truth lies between them. A candle that opens past a level (a gap) fills or closes at the open. Margin, commission and a widening spread are not modelled.",
     // It writes only with attach_to_strategy.
     does: "writes",
     accounts: "one",

@@ -512,7 +512,7 @@ export const mainAi = {
   "Menyimpan strategi": "Saving a strategy",
   "Mengubah status strategi": "Changing a strategy's status",
   "Menyimpan lampiran strategi": "Saving a strategy attachment",
-  "Mensimulasikan grid pada {on}": "Simulating a grid on {on}",
+  "Menguji grid dengan harga lampau {on}": "Testing a grid on past prices of {on}",
   "Memperbaiki catatan untuk sesi berikutnya": "Correcting notes for the next session",
   "Membaca lampiran strategi": "Reading a strategy attachment",
   "Menghapus catatan konteks": "Deleting a context note",

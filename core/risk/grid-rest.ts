@@ -1,0 +1,31 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { restOfGrid } from "../analysis/grid-target.ts";
+import type { Position } from "../bridge/records.ts";
+import { groupGrids } from "./bundles/group-grids.ts";
+import type { TradeGuard } from "./guard.ts";
+import { mayManage } from "./ownership.ts";
+
+/** No close waits longer to learn of a grid's target. */
+const LOOK_MS = 500;
+
+/** Warns where closing these lots leaves the rest of a grid at its total target, so that the expert closes that as well. */
+export async function gridRestWarnings(guard: TradeGuard, closing: ReadonlyMap<number, number>): Promise<Reason[]> {
+  const { broker, opts } = guard;
+  if (!broker.basketSupported()) return [];
+  const managed = (await broker.getPositions()).filter((position) => mayManage(guard, position));
+  const rests = groupGrids(managed, [], opts.magic).flatMap(({ grid_id, positions }) => {
+    const rest = restOfGrid(positions, closing);
+    return rest && rest > 0 ? { grid_id, rest } : [];
+  });
+  if (rests.length === 0) return [];
+  const baskets = await Promise.race([broker.listBaskets().catch(() => []), sleep(LOOK_MS, [], { ref: false })]);
+  return rests.flatMap(({ grid_id, rest }) => {
+    const target = baskets.find(({ id }) => id === grid_id)?.target;
+    return target && rest >= target ? [because("grid_rest_closes", { rest, target })] : [];
+  });
+}
+
+export const lotsByTicket = (positions: readonly Pick<Position, "ticket" | "volume">[]): ReadonlyMap<number, number> =>
+  new Map(positions.map(({ ticket, volume }) => [ticket, volume]));
