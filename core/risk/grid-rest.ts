@@ -14,7 +14,9 @@ const LOOK_MS = 500;
 export async function gridRestWarnings(guard: TradeGuard, closing: ReadonlyMap<number, number>): Promise<Reason[]> {
   const { broker, opts } = guard;
   if (!broker.basketSupported()) return [];
-  const managed = (await broker.getPositions()).filter((position) => mayManage(guard, position));
+  // What can't be read is no reason to keep anybody from closing.
+  const listed = await broker.getPositions().catch(() => []);
+  const managed = listed.filter((position) => mayManage(guard, position));
   const rests = groupGrids(managed, [], opts.magic).flatMap(({ grid_id, positions }) => {
     const rest = restOfGrid(positions, closing);
     return rest && rest > 0 ? { grid_id, rest } : [];
