@@ -33,7 +33,7 @@ export function Amount({ value, currency }: { value: number; currency?: string }
 /** The days and weeks of closed results don't begin at every reader's own midnight: where they don't, this tells when. */
 export function CountedSince({ start }: { start: number | undefined }) {
   if (start === undefined || isMidnight(new Date(start))) return null;
-  return <span className="counted-since">{t("sejak {time}", { time: weekdayClock(start) })}</span>;
+  return <>{t("sejak {time}", { time: weekdayClock(start) })}</>;
 }
 
 const isMidnight = (time: Date) => time.getHours() === 0 && time.getMinutes() === 0;
