@@ -116,7 +116,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       accountAmongOthers: () => book.noteName(key),
       isTeams: (ticket) => stores.team.running().some((one) => one.account === key && holds(one, ticket)),
       onBundleProgress: hooks.onBundleProgress,
-      onTrouble: (trouble) => bridge.tellEvent(key, { ...trouble, time: bridge.brokerTime(key) ?? undefined }),
+      onTrouble: (trouble) => bridge.tellEvent(key, { time: bridge.brokerTime(key) ?? undefined, ...trouble }),
       log,
     });
     return { key, broker, guard };

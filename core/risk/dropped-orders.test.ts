@@ -40,6 +40,7 @@ test("an order that its broker drops as its price comes is told, and one that ex
     ]),
   );
   expect(events()).toHaveLength(2);
+  expect(events().find(({ why }) => JSON.stringify(why).includes("order_expired"))?.time).toBe(soon);
   expect(core.rt.waitingOrders.untold()).toMatchObject([{ ticket: lock, type: "BUY_STOP" }]);
 
   core.rt.waitingOrders.told([lock]);

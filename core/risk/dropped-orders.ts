@@ -2,6 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { groupBy } from "../analysis/group-by.ts";
 import { fills } from "../analysis/stress.ts";
 import type { PendingOrder } from "../bridge/records.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
@@ -121,55 +122,66 @@ async function settle(
   const isFilled = ({ ticket }: WaitingOrder) =>
     positions.some((position) => position.ticket === ticket) ||
     deals.some((deal) => deal.position_id === ticket || deal.order === ticket);
-  const isDropped = async (order: WaitingOrder) => {
+  const droppedAt = async (order: WaitingOrder) => {
     const { ticket, comment, since } = order;
-    if (isNetting || isFilled(order) || rt.audit.hasCancelled(key, ticket)) return false;
+    if (isNetting || isFilled(order) || rt.audit.hasCancelled(key, ticket)) return undefined;
     const last = seen.get(ticket) ?? 0;
     const grid = gridIdOf(comment);
     // The expert cancels what waits of a grid that has reached its target.
-    if (grid !== undefined && !gridsLeft.has(grid) && now - last > WATCHED_S) return false;
+    if (grid !== undefined && !gridsLeft.has(grid) && now - last > WATCHED_S) return undefined;
     // A minute earlier than it was last seen: it waited there all the time, and a bar may begin before.
-    return wasReached(account, order, { from: Math.max(since, last - 60), to: missed.get(ticket)?.time ?? now, now });
+    const to = missed.get(ticket)?.time ?? now;
+    const reached = await reachedAt(account, order, { from: Math.max(since, last - 60), to, now });
+    return reached && Math.max(reached, last);
   };
-  const dropped: WaitingOrder[] = [];
+  const dropped = new Map<WaitingOrder, number>();
   for (const order of gone) {
-    const isKnown = isDropped(order).catch((error) => {
+    const time = await droppedAt(order).catch((error) => {
       if (isOfLine(error)) throw error;
       // Its symbol may be gone as well.
       rt.log(`what became of order ${order.ticket} can't be told (${key}):`, errorText(error));
-      return false;
+      return undefined;
     });
-    if (await isKnown) dropped.push(order);
+    if (time !== undefined) dropped.set(order, time);
   }
   if (!(await hasItsBroker(broker))) return;
 
-  const tell = (symbol: string, why: Reason[]) => guard.opts.onTrouble?.({ event: "warning", symbol, why });
-  const expired = new Map<string, Reason[]>();
+  const tell = (symbol: string, why: Reason[], time: number) =>
+    guard.opts.onTrouble?.({ event: "warning", symbol, why, time });
+  const expired: { symbol: string; end: number; why: Reason }[] = [];
   for (const order of gone) {
     const { ticket, symbol, type, volume, price_open: price, time_expiration: end } = order;
     const goneAt = missed.get(ticket)?.time ?? now;
     missed.delete(ticket);
     seen.delete(ticket);
     const facts = { ticket, type: type.replaceAll("_", " "), volume, price };
-    if (dropped.includes(order)) {
+    const droppedTime = dropped.get(order);
+    if (droppedTime !== undefined) {
       rt.waitingOrders.keep(key, order, "dropped");
-      tell(symbol, [because("order_dropped", facts)]);
+      tell(symbol, [because("order_dropped", facts)], droppedTime);
       continue;
     }
     rt.waitingOrders.forget(key, ticket);
     if (end > 0 && end <= goneAt + CLOCK_S && !isFilled(order) && !rt.audit.hasCancelled(key, ticket))
-      expired.set(symbol, [...(expired.get(symbol) ?? []), because("order_expired", facts)]);
+      expired.push({ symbol, end, why: because("order_expired", facts) });
   }
   // A grid's orders end together.
-  for (const [symbol, why] of expired) tell(symbol, why);
+  for (const together of groupBy(expired, ({ symbol, end }) => `${symbol} ${end}`).values()) {
+    const [{ symbol, end }] = together;
+    tell(
+      symbol,
+      together.map(({ why }) => why),
+      end,
+    );
+  }
 }
 
-/** Whether the price came to the order within this time, and before it expired. */
-async function wasReached(
+/** The broker's time when the price came to the order within this time, and before it expired; none if it didn't. */
+async function reachedAt(
   { broker }: TradingAccount,
   order: WaitingOrder,
   { from, to, now }: Record<"from" | "to" | "now", number>,
-): Promise<boolean> {
+): Promise<number | undefined> {
   const { symbol, type, time_expiration: end } = order;
   const { bid, ask } = await broker.getSymbolInfo(symbol);
   const isRecent = now - from < RECENT_S;
@@ -180,8 +192,8 @@ async function wasReached(
   const length = isRecent ? 1 : 60;
   // The bar in which the order was placed may have been there before it.
   const within = bars.filter(({ time }) => time > from && time <= to + CLOCK_S && !(end > 0 && time + length > end));
-  const bids = bars.length > 0 ? within.flatMap(({ low, high }) => [low, high]) : [bid];
+  const looked = bars.length > 0 ? within : [{ time: to, low: bid, high: bid }];
   // The ask fills a buy order.
   const lift = type.startsWith("BUY") ? ask - bid : 0;
-  return bids.some((price) => fills(order, price + lift));
+  return looked.find(({ low, high }) => fills(order, low + lift) || fills(order, high + lift))?.time;
 }

@@ -8,6 +8,8 @@ interface Trouble {
   event: "warning" | "refused";
   symbol: string;
   why: readonly Reason[];
+  /** The broker's time at which it happened, if not just now. */
+  time?: number;
 }
 
 export interface GuardOptions {

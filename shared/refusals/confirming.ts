@@ -208,9 +208,9 @@ export const CONFIRMING_REASONS = {
     en: "The order {type} {volume} lots at {price} (#{ticket}) is gone and opened NOTHING, though its price was reached. Unless it was cancelled in MT5, the broker refused it, mostly because too little margin was free.",
   }),
   order_expired: wording<{ ticket: number; type: string; volume: number; price: number }>({
-    ai: "the waiting order {ticket} ({type} {volume} lots at {price}) is gone without being filled: it has expired, or was cancelled in MT5",
-    id: "Order {type} {volume} lot di {price} (#{ticket}) tidak menunggu lagi dan tidak terisi: masa berlakunya habis, atau dibatalkan di MT5.",
-    en: "The order {type} {volume} lots at {price} (#{ticket}) no longer waits and wasn't filled: it has expired, or was cancelled in MT5.",
+    ai: "the waiting order {ticket} ({type} {volume} lots at {price}) has expired without being filled, unless it was cancelled in MT5 before",
+    id: "Order {type} {volume} lot di {price} (#{ticket}) sudah habis masa berlakunya tanpa terisi.",
+    en: "The order {type} {volume} lots at {price} (#{ticket}) has expired without being filled.",
   }),
   filled_in_part: wording<{ filled: number; volume: number }>({
     ai: "only {filled} of {volume} lots were filled",

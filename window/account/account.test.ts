@@ -95,7 +95,8 @@ test("the broker's clock: the largest reading, until it was put back", () => {
 });
 
 test("closed profit of the WIB day and week, on a broker's clock three hours ahead", () => {
-  const now = Date.parse("2024-06-10T10:00:00+07:00");
+  const monday = Date.parse("2024-06-10T00:00:00+07:00");
+  const now = monday + 10 * HOUR;
   const deal = (wib: string, net: number, more: Partial<HistoryDeal> = {}): HistoryDeal => ({
     ticket: 1,
     position_id: 1,
@@ -123,13 +124,13 @@ test("closed profit of the WIB day and week, on a broker's clock three hours ahe
     deal("10T09:00:00", 1000, { time: "" }),
   ];
   expect(realizedProfit(deals, now, 3 * HOUR)).toEqual({
-    today: { net: 14, trades: 2 },
-    week: { net: 14, trades: 2 },
+    today: { since: monday, net: 14, trades: 2 },
+    week: { since: monday, net: 14, trades: 2 },
   });
   const wednesday = now + 48 * HOUR;
   expect(realizedProfit(deals.slice(0, 3), wednesday, 3 * HOUR)).toEqual({
-    today: { net: 0, trades: 0 },
-    week: { net: 14, trades: 2 },
+    today: { since: monday + 48 * HOUR, net: 0, trades: 0 },
+    week: { since: monday, net: 14, trades: 2 },
   });
 });
 

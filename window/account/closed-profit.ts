@@ -30,7 +30,9 @@ export function closedSince(
   return own.length > 0 ? round(own.reduce((sum, { net }) => sum + net, 0)) : undefined;
 }
 
-interface ClosedSum {
+export interface ClosedSum {
+  /** When its day or week began. */
+  since: number;
   net: number;
   trades: number;
 }
@@ -50,7 +52,7 @@ export function realizedProfit(deals: readonly HistoryDeal[], now: number, offse
     .filter(({ at }) => at >= weekStart && at <= now + HOUR + MINUTE);
   const sum = (since: number): ClosedSum => {
     const counted = closed.filter(({ at }) => at >= since);
-    return { net: round(counted.reduce((total, { net }) => total + net, 0)), trades: counted.length };
+    return { since, net: round(counted.reduce((total, { net }) => total + net, 0)), trades: counted.length };
   };
   return { today: sum(dayStart), week: sum(weekStart) };
 }

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { type MarginFigures, type MarginState, marginState } from "../../core/analysis/margin-state.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { type AccountFigures, useAccount, useApp } from "../base/app-context.ts";
-import { formatNumber, formatSigned } from "../base/format.ts";
+import { formatNumber, formatSigned, weekdayClock } from "../base/format.ts";
 import { Tip } from "../base/widgets/tip.tsx";
 import { freeMarginState, toUsdAmount } from "./account.ts";
 import "./figures.css";
@@ -29,6 +29,14 @@ export function Amount({ value, currency }: { value: number; currency?: string }
     </span>
   );
 }
+
+/** The days and weeks of closed results don't begin at every reader's own midnight: where they don't, this tells when. */
+export function CountedSince({ start }: { start: number | undefined }) {
+  if (start === undefined || isMidnight(new Date(start))) return null;
+  return <>{t("sejak {time}", { time: weekdayClock(start) })}</>;
+}
+
+const isMidnight = (time: Date) => time.getHours() === 0 && time.getMinutes() === 0;
 
 /** What an amount of the active account is in dollars; nothing for an account in dollars, or without a rate. */
 export function UsdNote({ value, signed = false }: { value: number | null | undefined; signed?: boolean }) {

@@ -127,6 +127,10 @@ export const isToday = (time: string | number, now = Date.now()): boolean =>
 export const dayClockText = (time: string | number, now?: number): string =>
   isToday(time, now) ? localClock(time) : localMoment(time);
 
+/** For what is less than a week ago: with its weekday, unless that is today. */
+export const weekdayClock = (time: string | number, now?: number): string =>
+  written(time, isToday(time, now) ? CLOCK : { weekday: "short", ...CLOCK });
+
 /** A broker's time: written as if it were UTC, and shown as it is. For where the clock is named already. */
 export const formatTime = (
   iso: string | null | undefined,

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import type { HistoryDeal } from "../account/closed-profit.ts";
-import { SignedValue, UsdNote } from "../account/figures.tsx";
+import type { ClosedSum, HistoryDeal } from "../account/closed-profit.ts";
+import { CountedSince, SignedValue, UsdNote } from "../account/figures.tsx";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { AccountTag } from "../account/widgets.tsx";
@@ -64,7 +64,7 @@ export function CloseReceipts() {
           old={record !== shown.at(-1)}
           stays={record.open?.some((ticket) => record.account !== account || isOpen(ticket)) ?? false}
           // These figures are the active account's; another account's closes may end while that one is on the screen.
-          {...(record.account === account && { deals: trades?.deals, today: trades?.profit.today.net, offset })}
+          {...(record.account === account && { deals: trades?.deals, today: trades?.profit.today, offset })}
         />
       ))}
     </div>
@@ -107,7 +107,7 @@ interface CloseReceiptProps {
   stays: boolean;
   deals?: readonly HistoryDeal[];
   /** What was closed today, this included. */
-  today?: number;
+  today?: ClosedSum;
   offset?: number;
 }
 
@@ -164,9 +164,11 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
       ))}
       {figures.settled && today !== undefined && (
         <p className="close-receipt-today">
-          <span className="muted">{t("Hari ini jadi")}</span>
+          <span className="muted">
+            {t("Hari ini jadi")} <CountedSince start={today.since} />
+          </span>
           <span>
-            <SignedValue value={today} /> {currency}
+            <SignedValue value={today.net} /> {currency}
           </span>
         </p>
       )}

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { FreeMargin, MarginLevel, SignedValue, UsdNote } from "../account/figures.tsx";
+import { CountedSince, FreeMargin, MarginLevel, SignedValue, UsdNote } from "../account/figures.tsx";
 import { useClosedProfit } from "../account/use-trade-profit.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
-import { formatAmount } from "../base/format.ts";
+import { decimalsOf, formatAmount, formatNumber } from "../base/format.ts";
 import { isUnlimitedLeverage } from "../slip/figures.ts";
 import { floatingSplit } from "./floating-split.ts";
 import "./overview-account.css";
@@ -24,10 +24,10 @@ export function OverviewAccount() {
         {account && <FloatingSplitBar balance={account.balance} floating={account.floating_profit} />}
       </div>
       <FigureList title={t("Hasil ditutup")}>
-        <Figure term={t("Hari ini")}>
+        <Figure term={t("Hari ini")} since={closed?.today.since}>
           <SignedValue value={closed?.today.net} /> <UsdNote value={closed?.today.net} signed />
         </Figure>
-        <Figure term={t("Minggu ini")}>
+        <Figure term={t("Minggu ini")} since={closed?.week.since}>
           <SignedValue value={closed?.week.net} /> <UsdNote value={closed?.week.net} signed />
         </Figure>
       </FigureList>
@@ -52,10 +52,12 @@ function FigureList({ title, children }: { title: string; children: ReactNode })
   );
 }
 
-function Figure({ term, children }: { term: string; children: ReactNode }) {
+function Figure({ term, since, children }: { term: string; since?: number; children: ReactNode }) {
   return (
     <div>
-      <dt>{term}</dt>
+      <dt>
+        {term} <CountedSince start={since} />
+      </dt>
       <dd>{children}</dd>
     </div>
   );
@@ -63,7 +65,8 @@ function Figure({ term, children }: { term: string; children: ReactNode }) {
 
 /** How much of the equity is still in the market. */
 function FloatingSplitBar({ balance, floating }: { balance: number; floating: number }) {
-  const { bar, share, shown } = floatingSplit(balance, floating);
+  const { bar, share: percent, shown } = floatingSplit(balance, floating);
+  const share = percent === undefined ? undefined : formatNumber(percent, decimalsOf(percent));
   const loss = floating < 0;
   const spoken = loss ? "Floating rugi {share}% dari balance" : "Floating untung {share}% dari balance";
   return (

@@ -6,7 +6,8 @@ test.each<[string, number, number, ReturnType<typeof floatingSplit>]>([
   ["a loss is cut out of the balance", 1000, -250, { bar: 25, share: 25, shown: true }],
   ["a gain stands beside it", 1000, 1000, { bar: 50, share: 100, shown: true }],
   ["a loss beyond the balance fills the bar", 100, -250, { bar: 100, share: 250, shown: true }],
-  ["less than half a cent is none", 1000, -0.004, { bar: 0.0004, share: 0, shown: false }],
+  ["less than half a cent is none", 1000, -0.004, { bar: 0.0004, share: 0.0004, shown: false }],
+  ["less than a percent isn't told as none", 3000, -12.6, { bar: 0.42, share: 0.4, shown: true }],
   ["an empty balance has no share", 0, -5, { bar: 0, share: undefined, shown: false }],
 ])("floating: %s", (_, balance, floating, expected) => {
   const { bar, ...rest } = floatingSplit(balance, floating);

@@ -71,6 +71,7 @@ export const screensFrame = {
   // Top bar
   "Belum ada trade yang ditutup": "No closed trades yet",
   "{n} trade ditutup, sudah termasuk swap dan komisi": "{n} trade{+s} closed, swap and commission included",
+  "sejak {time}": "since {time}",
   "Hari ini sejak 00.00 WIB.": "Today since 00:00 WIB.",
   "Profit yang sudah ditutup hari ini (WIB)": "Profit closed today (WIB)",
   "Minggu ini sejak Senin 00.00 WIB.": "This week since Monday 00:00 WIB.",

@@ -4,7 +4,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../../shared/status.ts";
 import { freeMarginState, maskLogin } from "../../account/account.ts";
 import type { ClosedProfit } from "../../account/closed-profit.ts";
-import { FreeMargin, MarginLevel, SignedValue, UsdNote } from "../../account/figures.tsx";
+import { CountedSince, FreeMargin, MarginLevel, SignedValue, UsdNote } from "../../account/figures.tsx";
 import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { AccountSwitcher } from "../../account/switcher.tsx";
 import { useClosedProfit } from "../../account/use-trade-profit.ts";
@@ -51,7 +51,7 @@ const tradesText = (n: number): string =>
   n === 0 ? t("Belum ada trade yang ditutup") : t("{n} trade ditutup, sudah termasuk swap dan komisi", { n });
 
 interface FigureProps {
-  term: string;
+  term: ReactNode;
   tip?: string;
   /** May give way to the chat panel. */
   yields?: boolean;
@@ -77,7 +77,11 @@ function ClosedFigures({ closed }: { closed: ClosedProfit | undefined }) {
   return (
     <>
       <Figure
-        term={t("Hari ini")}
+        term={
+          <>
+            {t("Hari ini")} <CountedSince start={today?.since} />
+          </>
+        }
         closed
         tip={
           today
@@ -90,7 +94,11 @@ function ClosedFigures({ closed }: { closed: ClosedProfit | undefined }) {
         <UsdNote value={today?.net} signed />
       </Figure>
       <Figure
-        term={t("Minggu ini")}
+        term={
+          <>
+            {t("Minggu ini")} <CountedSince start={week?.since} />
+          </>
+        }
         closed
         tip={
           week
