@@ -209,8 +209,8 @@ export const CONFIRMING_REASONS = {
   }),
   order_expired: wording<{ ticket: number; type: string; volume: number; price: number }>({
     ai: "the waiting order {ticket} ({type} {volume} lots at {price}) has expired without being filled, unless it was cancelled in MT5 before",
-    id: "Order {type} {volume} lot di {price} (#{ticket}) sudah habis masa berlakunya tanpa terisi.",
-    en: "The order {type} {volume} lots at {price} (#{ticket}) has expired without being filled.",
+    id: "Order {type} {volume} lot di {price} (#{ticket}) berakhir tanpa terisi: masa berlakunya habis, kecuali sudah dibatalkan di MT5.",
+    en: "The order {type} {volume} lots at {price} (#{ticket}) has ended without being filled: its time was up, unless it was cancelled in MT5 before.",
   }),
   filled_in_part: wording<{ filled: number; volume: number }>({
     ai: "only {filled} of {volume} lots were filled",

@@ -50,7 +50,6 @@ export const marketTrading = {
   "Order cepat memakai mode Beast": "Quick orders use Beast mode",
   "Setiap klik Sell atau Buy langsung mengirim order market, tanpa slip konfirmasi. Anda boleh mengklik berkali-kali.":
     "Every click on Sell or Buy sends a market order at once, without the confirmation slip. You may click again and again.",
-  otomatis: "automatic",
   "stop otomatis": "automatic stop",
   "Stop otomatis memindahkan SL ini saat harga bergerak menguntungkan. Untuk menghentikannya, minta AI menghapusnya.":
     "An automatic stop moves this SL on as the price goes your way. To end that, ask an AI to remove it.",
