@@ -230,6 +230,6 @@ test("each step of the way to a control holds: zones for keys, the question, wha
   await bar.getByText("Click Switch 2").waitFor();
   await page.keyboard.press("Escape");
   expect(await asked).toContain("the user declined: Click Switch 2");
-  await expect(act("ui_click", "Far down")).rejects.toThrow("the user stopped the guide");
+  await expect(act("ui_click", "Far down")).rejects.toThrow("the user stopped it");
   expect(await page.evaluate("heard")).toEqual(["second", "7", true, "far", "asking", "asking"]);
 });

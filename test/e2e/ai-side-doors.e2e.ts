@@ -70,9 +70,10 @@ test("an AI gets no further by a side door: the idle lock, a routine's words, a 
   await page.keyboard.press("Escape");
   await page.getByRole("dialog", { name: "New routine" }).waitFor();
   await page.keyboard.press("Escape");
-  await Promise.all([page.waitForEvent("load"), ask(ai, "update_settings", { language: "id" })]);
-  await page.getByRole("link", { name: "Jurnal" }).waitFor();
-  await expect(act("ui_click", "Jurnal")).rejects.toThrow("the user stopped the guide");
+  await expect(ask(ai, "update_settings", { language: "id" })).rejects.toThrow("the user stopped it");
+  await page.reload();
+  await page.getByRole("link", { name: "Journal" }).waitFor();
+  await expect(act("ui_click", "Journal")).rejects.toThrow("the user stopped it");
 });
 
 unixTest("on the market screen, what the user began is not an AI's to undo, save or send off", async () => {
