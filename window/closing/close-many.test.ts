@@ -146,7 +146,7 @@ test.each([
   [
     "a refused preview",
     { preview_close_position: because("position_gone", { ticket: 1 }) },
-    "Posisi #1 tidak ditutup. Posisi #1 tidak ditemukan (mungkin sudah tertutup).",
+    "Sudah tertutup sebelumnya: #1.",
   ],
   [
     "a refused order",
@@ -160,7 +160,7 @@ test.each([
   ],
 ])("%s is told as what it is", async (_, refusals, text) => {
   refuse = refusals;
-  expect(await closePositionNow(1, "A", outside)).toEqual({ ok: false, text });
+  expect(await closePositionNow(1, "A", outside)).toMatchObject({ ok: false, text });
 });
 
 test("a close whose answer was lost is told as closed once its position is gone", async () => {

@@ -1,6 +1,8 @@
 import type { TradeReply } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { windowApi } from "../base/api.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
@@ -108,16 +110,24 @@ export async function confirmOrGone<Reply extends object>(
   return Promise.race([answered.then((answer) => (!answer.ok && answer.unsure ? looked : answer)), looked]);
 }
 
+/** Its stop, its target or somebody in MT5 was faster: nothing has failed. */
+const isGone = ({ why }: { why?: readonly Reason[] }): boolean => isFor(why, "position_gone", "ea_position_gone");
+
+const alreadyClosed = (ticket: number) =>
+  ({ ok: false, gone: true, text: t("Sudah tertutup sebelumnya: {tickets}.", { tickets: `#${ticket}` }) }) as const;
+
 /** Closes one position of this account without asking. */
 export async function closePositionNow(
   ticket: number,
   account: string,
   outside = PAGE,
-): Promise<Closed | { ok: false; text: string }> {
+): Promise<Closed | { ok: false; text: string; gone?: true }> {
   noteOwnClose(ticket);
   const preview = await ask(outside.call("preview_close_position", { ticket, account }));
+  if (!preview.ok && isGone(preview)) return alreadyClosed(ticket);
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
   const answer = await confirmOrGone<Reply>(preview.data, [ticket], account, outside);
+  if (!answer.ok && isGone(answer)) return alreadyClosed(ticket);
   if (!answer.ok) {
     const text = answer.unsure
       ? t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket })
@@ -150,7 +160,9 @@ export async function closeOneForReceipt(
 ): Promise<CloseOutcome & { closed: boolean }> {
   const answer = await closePositionNow(position.ticket, account, outside);
   const { ticket } = position;
-  if (!answer.ok) return { closed: false, rows: [], validated: 0, notes: [answer.text], open: [ticket] };
+  if (!answer.ok) {
+    return { closed: false, rows: [], validated: 0, notes: [answer.text], open: answer.gone ? [] : [ticket] };
+  }
   const notes = [...answer.alsoCloses, ...(answer.unwritten ? [answer.unwritten] : [])];
   if (!answer.executed) return { closed: false, rows: [], validated: 1, notes, open: [] };
   // The list may not know yet that a part was closed in MT5 a moment ago.

@@ -157,7 +157,8 @@ interface SlipFailureProps {
 /** Why the order did not go through. That nobody knows whether it did is no error, and must not be read as one. */
 export function SlipFailure({ error, unsure, why, deed, when }: SlipFailureProps) {
   const text = failureText(error, unsure, why, deed);
-  if (!unsure) return <ErrorText>{text}</ErrorText>;
+  // Above it still stands what was to be changed to what.
+  if (!unsure) return <ErrorText>{deed === "change" ? `${t("Tidak diubah.")} ${text}` : text}</ErrorText>;
   return (
     <p className="slip-caution copyable" role="alert">
       {localClock(when)} · {text}

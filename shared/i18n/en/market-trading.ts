@@ -153,6 +153,7 @@ export const marketTrading = {
   "{side} entry dari": "{side} entry from",
   "{side} entry sampai": "{side} entry to",
   "Sudah tertutup sebelumnya: {tickets}.": "Already closed before: {tickets}.",
+  "Tidak diubah.": "Not changed.",
   "{n} dilewati: sudah tertutup.": "{n} skipped: already closed.",
   "hasil sejauh ini": "result so far",
   Ditutup: "Closed",
