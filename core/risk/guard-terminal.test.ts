@@ -277,11 +277,13 @@ test("previews tell as fields what they are about", async () => {
 });
 
 test("a change of a stop-limit order counts from its limit price, as far as that is known", async () => {
-  const { guard, terminal } = await start({ max_risk_per_trade_usd: 100 });
+  const { guard, terminal } = await start({ max_risk_per_trade_usd: 100, max_daily_loss_usd: 190 });
   terminal.setPrice("XAUUSD", 4840);
   const order = { symbol: "XAUUSD", side: "SELL", type: "stop_limit", volume: 0.1, price: 4800 } as const;
   const sent = await guard.previewOpen({ ...order, limit_price: 4812, sl: 4820, tp: 4780 });
   await guard.confirm(sent.confirm_token);
+  const besideIt = await guard.previewOpen({ symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1, sl: 4831 });
+  expect(JSON.stringify(besideIt)).not.toContain("day_loss_at_stops");
   const [{ ticket }] = terminal.account.orders.values();
   expect(await guard.previewModifyOrder(ticket, { tp: 4779, sl: 4821 })).toMatchObject({
     ...{ limit_price: 4812, result_at_sl: -90, result_at_tp: 330 },

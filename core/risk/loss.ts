@@ -13,6 +13,7 @@ import { infosFor } from "../broker/symbol-infos.ts";
 import { unitsPerUsd, unitsPerUsdWith } from "../broker/usd-rates.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
+import { limitPriceOf } from "./limit-price.ts";
 import { type AssistantEntries, owns } from "./ownership.ts";
 import { fixed } from "./volume.ts";
 
@@ -134,21 +135,26 @@ interface AtStop {
  * waits are, too. What has no stop is counted to where the price then is.
  */
 export async function dayLossAtStops(
-  { broker, limits: { max_daily_loss_usd: most } }: TradeGuard,
+  guard: TradeGuard,
   currency: string,
   { realized }: Pick<DayResult, "realized">,
   { positions, orders }: Entries,
   { info, sl: stop, loss: lossAtStop }: AtStop,
 ): Promise<Reason[]> {
+  const { broker, limits } = guard;
+  const { max_daily_loss_usd: most } = limits;
   const units = unitsPerUsd(currency);
   if (most === null || !units) return [];
   const endOf = ({ sl, symbol }: Position | PendingOrder) => sl || (symbol === info.symbol ? stop : 0);
   const others = [...positions, ...orders].filter(({ sl, symbol }) => sl && symbol !== info.symbol);
   const infos = (await infosFor(broker, others)).set(info.symbol, info);
+  // A stop-limit order waits for its trigger, and enters at its limit price.
+  const lossOf = (order: PendingOrder) =>
+    lossAt(endOf(order), order, limitPriceOf(guard, order) ?? order.price_open, currency, infos.get(order.symbol));
   const result =
     realized +
     sum(positions, (position) => resultAt(endOf(position), position, currency, infos.get(position.symbol))) -
-    sum(orders, (order) => lossAt(endOf(order), order, currency, infos.get(order.symbol)));
+    sum(orders, lossOf);
   const loss = (lossAtStop - result) / units;
   if (loss < most - EPS) return [];
   const unstopped = [...positions, ...orders].filter(({ sl }) => !sl).length;
@@ -166,10 +172,10 @@ function resultAt(end: number, position: Position, currency: string, info: Symbo
 }
 
 /** What a waiting order loses once it fills, if it does on the way to a price that isn't its own stop. */
-function lossAt(end: number, order: PendingOrder, currency: string, info: SymbolInfo | undefined): number {
-  const { type, volume, price_open, sl } = order;
+function lossAt(end: number, order: PendingOrder, entry: number, currency: string, info?: SymbolInfo): number {
+  const { type, volume, sl } = order;
   if (!info || !end || !(sl || fills(order, end))) return 0;
-  const distance = (price_open - end) * (type.startsWith("SELL") ? -1 : 1);
+  const distance = (entry - end) * (type.startsWith("SELL") ? -1 : 1);
   const lost = sl ? lostDistance(distance, info) : Math.max(0, distance);
   return lost * moneyPerPriceAt(end, info, currency, volume) || 0;
 }
