@@ -4,7 +4,10 @@ import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
 
 type RiskApi = Pick<WindowApi, "riskAccountGet" | "riskAccountSave" | "riskGet" | "riskSave">;
 
-/** Changes the limit where it comes from: the account's own if it has one, else that of all accounts without one. */
+/**
+ * Changes the limit for this account alone: what is loosened to try something on one, such as a demo, must not loosen the
+ * others, nor those that connect later. Without an account it is the default one.
+ */
 export async function changeLimit<Limit extends keyof RiskOverride>(
   api: RiskApi,
   account: string | null | undefined,
@@ -13,11 +16,9 @@ export async function changeLimit<Limit extends keyof RiskOverride>(
 ): Promise<IpcResult> {
   if (account) {
     const own = await api.riskAccountGet(account);
-    // If the own limits can't be read, changing the default ones might change every account but this one.
-    if (!own.ok) return own;
-    const override: RiskOverride = own.data?.override ?? {};
-    const now: RiskLimits[Limit] | undefined = override[limit];
-    if (now !== undefined) return api.riskAccountSave(account, { ...override, [limit]: changed(now) });
+    if (!own.ok || !own.data) return own;
+    const { override, effective } = own.data;
+    return api.riskAccountSave(account, { ...override, [limit]: changed(effective[limit]) });
   }
   const usual = await api.riskGet();
   return usual.ok && usual.data ? api.riskSave({ ...usual.data, [limit]: changed(usual.data[limit]) }) : usual;

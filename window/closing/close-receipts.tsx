@@ -164,11 +164,12 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
       ))}
       {figures.settled && today !== undefined && (
         <p className="close-receipt-today">
-          <span className="muted">
-            {t("Hari ini jadi")} <CountedSince start={today.since} />
-          </span>
+          <span className="muted">{t("Hari ini jadi")}</span>
           <span>
-            <SignedValue value={today.net} /> {currency}
+            <SignedValue value={today.net} /> {currency}{" "}
+            <span className="muted">
+              <CountedSince start={today.since} />
+            </span>
           </span>
         </p>
       )}

@@ -115,7 +115,7 @@ export function SlipConfirm(props: SlipConfirmProps) {
       {/* The next question may take this one's place: a double click answers only one. */}
       <div className="slip-answers" {...SINGLE_PRESS}>
         <Button disabled={sending ? !late : !mayCancel} onClick={onCancel}>
-          {late ? t("Tutup") : no}
+          {late ? t("Kembali") : no}
         </Button>
         <Button
           kind="main"

@@ -71,7 +71,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
         {/* The second press of a double click must not put away the slip as well. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
           {isStopped ? (
-            <Button onClick={close}>{t("Tutup")}</Button>
+            <Button onClick={close}>{t("Kembali")}</Button>
           ) : (
             <Button onClick={() => void slip.stop()}>{t("Hentikan")}</Button>
           )}
@@ -105,7 +105,8 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
             disabled={slip.isBack && !mayCancel}
             onClick={phase.at === "rejected" ? decline : close}
           >
-            {phase.at === "done" ? t("Selesai") : t("Tutup")}
+            {/* "Close" would seem to close the position. */}
+            {phase.at === "done" ? t("Selesai") : t("Kembali")}
           </Button>
           {ways.map(({ label, run, mends }) => (
             <Button

@@ -154,6 +154,7 @@ export const marketTrading = {
   "{side} entry sampai": "{side} entry to",
   "Sudah tertutup sebelumnya: {tickets}.": "Already closed before: {tickets}.",
   "Tidak diubah.": "Not changed.",
+  Kembali: "Back",
   "{n} dilewati: sudah tertutup.": "{n} skipped: already closed.",
   "hasil sejauh ini": "result so far",
   Ditutup: "Closed",
@@ -410,8 +411,6 @@ export const marketTrading = {
   "di batas risiko, jadi order akan ditolak.": "in the risk limits, so the order will be refused.",
   "Menyimpan…": "Saving…",
   "Izinkan simbol ini": "Allow this symbol",
-  "Bila batas ini diubah, akun lain ikut berubah, kecuali yang mengatur batas ini sendiri.":
-    "Changing this limit also changes it for your other accounts, except those that set this limit for themselves.",
 
   // The technical rating panel
   "Jual kuat": "Strong sell",

@@ -3,7 +3,6 @@ import type { WatchBoardData } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { changeLimit } from "../../account/change-limit.ts";
-import { SharedLimitNote } from "../../account/shared-limit-note.tsx";
 import { windowApi } from "../../base/api.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { lotText } from "../../base/format.ts";
@@ -105,10 +104,7 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
     const lot = lotText(wanted);
     return (
       <div className="watch-warning watch-row">
-        <p>
-          {t("Batas lot akun {max}: order akan dikirim {max} lot, bukan {lot}.", { max, lot })}{" "}
-          <SharedLimitNote limit="max_lot_per_order" />
-        </p>
+        <p>{t("Batas lot akun {max}: order akan dikirim {max} lot, bukan {lot}.", { max, lot })}</p>
         <Button small disabled={!canRaise} onClick={raise}>
           {t("Naikkan batas ke {lot}", { lot })}
         </Button>
@@ -118,10 +114,7 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
   if (exceeds(maxLot, smallest)) return null;
   return (
     <div className="watch-warning watch-row">
-      <p>
-        {t("Dengan batas lot akun {max}, persen ini tidak berpengaruh: setiap entry {max} lot.", { max })}{" "}
-        <SharedLimitNote limit="max_lot_per_order" />
-      </p>
+      <p>{t("Dengan batas lot akun {max}, persen ini tidak berpengaruh: setiap entry {max} lot.", { max })}</p>
       <input
         className="watch-number"
         aria-label={t("Batas lot baru")}
