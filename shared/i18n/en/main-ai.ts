@@ -174,6 +174,7 @@ export const mainAi = {
   "Mode uji coba: order lolos pemeriksaan, tidak dikirim": "Test mode: the order passed the checks and was not sent",
   "Tidak ada order yang terkirim": "No order was sent",
   "Order mungkin sudah terkirim: periksa posisi Anda": "The order may have been sent: check your positions",
+  "AI sudah memeriksa order yang tidak terjawab": "AI has checked on the order that got no answer",
   "Selesai menyiapkan order": "Finished preparing an order",
   "Selesai tanpa order": "Finished without an order",
   "Peran ini selesai.": "This role is done.",
