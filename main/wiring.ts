@@ -153,6 +153,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
       ai.called(call);
       countTeamCall(shell, call.source);
     },
+    onLooked: ai.looked,
     onClients: status.push,
     providerKey: () => shell.services.providers?.customProvider()?.key,
     log,

@@ -12,6 +12,8 @@ export interface AiRunStep {
   sent?: "live" | "dry";
   /** An order of this step, or one before that its AI hasn't looked for, left, and nobody knows what became of it. */
   unsure?: true;
+  /** The AI has looked for that order since. */
+  looked?: true;
   /**
    * Its refusal doesn't tell that no order was sent: its token was not open any more, and the user may have sent the order
    * from the slip, or the same order is still on its way.

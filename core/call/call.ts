@@ -42,6 +42,8 @@ export interface LostOrder {
   readonly unread: Set<string>;
   /** It may have closed something. */
   readonly closes: boolean;
+  /** Done twice it comes to the same, so that nothing waits for the look. */
+  readonly repeatable: boolean;
 }
 
 /** What has happened on an account since a client first had something to wait for there, and the client wasn't told. */
@@ -67,6 +69,8 @@ export interface Thread {
   worksOn?: readonly TradingAccount[];
   /** The client's lost orders for which it hasn't looked since, by their accounts. */
   lost?: Map<string, LostOrder[]>;
+  /** Told once the client has looked for all of these. */
+  readonly looked?: () => void;
   /** What the client has still to be told when it waits for events, by accounts. */
   unheard?: Map<string, Unheard>;
   /** The account of the scheduled task that the client works for now. */

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { startCore } from "../../test/core-runtime.ts";
 import { begin, type Thread } from "../call/call.ts";
 
@@ -75,6 +75,28 @@ test("only a list in which the lost order would stand counts as a look", async (
   expect(await call("preview_order", { ...order, account: other })).toHaveProperty("confirm_token");
   await call("get_pending_orders", { account, symbol: "XAUUSD" });
   expect(await call("preview_order", order)).toHaveProperty("confirm_token");
+  await core.stop();
+});
+
+test("it is told once a client has looked for all that it has lost; a lost change of a stop holds up no order", async () => {
+  const { core, terminal, client } = await aiCore();
+  const looked = vi.fn();
+  const call = client({ looked });
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const { ticket, price_open } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const { confirm_token } = await call("preview_modify_position", { ticket, sl: Math.round(price_open * 0.9) });
+  terminal.fault("trade", LOST);
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been");
+  expect(await call("preview_order", order)).toHaveProperty("confirm_token");
+  await call("get_trade_history");
+  expect(looked).not.toHaveBeenCalled();
+  terminal.fault("trade", LOST);
+  await expect(call("quick_order", order)).rejects.toThrow("MAY have been executed");
+  await call("get_positions");
+  expect(looked).not.toHaveBeenCalled();
+  await call("get_trade_history");
+  await call("get_positions");
+  expect(looked).toHaveBeenCalledOnce();
   await core.stop();
 });
 

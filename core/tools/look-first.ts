@@ -38,17 +38,27 @@ const SENDING =
 const addsUp = (tool: AnyTool, { volume }: Args): boolean =>
   ("opensRisk" in tool && tool.opensRisk) || (tool.name === "preview_close_position" && volume !== undefined);
 
-/** What to look for. Nothing for a stop that was moved or an order that was cancelled: twice comes to the same. */
+/** Where one list alone shows what became of it. */
+const SHOWN_BY: Record<string, (typeof SHOW_ORDERS)[number]> = {
+  close: "get_positions",
+  modify: "get_positions",
+  modify_order: "get_pending_orders",
+  cancel: "get_pending_orders",
+};
+
+/** What to look for. No list shows the rules that the expert keeps. */
 function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
-  const { action, type } = recordOf(request);
-  if (["modify", "modify_order", "cancel", "auto"].includes(String(action))) return [];
+  const { action: asked, type } = recordOf(request);
+  const action = String(asked);
+  if (action === "auto") return [];
   // An order that fills at once is never among the waiting ones.
   const atOnce = action === "open" && type === "market";
   const unread = new Set<string>(
-    action === "close" ? ["get_positions"] : SHOW_ORDERS.filter((tool) => !atOnce || tool !== "get_pending_orders"),
+    SHOWN_BY[action] ? [SHOWN_BY[action]] : SHOW_ORDERS.filter((tool) => !atOnce || tool !== "get_pending_orders"),
   );
-  const closes = ["close", "close_many", "grid_action", "bulk"].includes(String(action));
-  return [{ symbol: typeof symbol === "string" ? symbol : "", unread, closes }];
+  const closes = ["close", "close_many", "grid_action", "bulk"].includes(action);
+  const repeatable = ["modify", "modify_order", "cancel"].includes(action);
+  return [{ symbol: typeof symbol === "string" ? symbol : "", unread, closes, repeatable }];
 }
 
 /** Those of a client on one account. What an earlier session of it has lost counts as well: it may not have been told. */
@@ -125,9 +135,10 @@ export async function lookingFirst(
   const adds = addsUp(tool, args);
   const isSending = (showsOrders || adds) && isSlow(account, thread);
   // Closing waits for nothing that opens.
-  const concerns = ({ closes }: LostOrder) => closes || tool.name !== "preview_close_position";
+  const holdsUp = ({ closes, repeatable }: LostOrder) =>
+    !repeatable && (closes || tool.name !== "preview_close_position");
   // An order that is lost while a list is being read isn't in that list.
-  const lost = lostOn(account, thread).filter(concerns);
+  const lost = lostOn(account, thread).filter((order) => showsOrders || holdsUp(order));
   if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
     throw refuse(isSending ? "order_on_its_way" : "order_unread", { account: account.key, tools: AND.format(tools) });
@@ -140,7 +151,7 @@ export async function lookingFirst(
   const note = () => void lostOn(account, thread).push(...orders());
   // A conditional order is only handed over to wait, and tells by itself of one that waits already.
   const sends = tool.does === "sends" && tool.name !== "set_conditional_order" && account.guard.mode === "LIVE";
-  const arrived = sends && orders().length > 0 ? leave(account, orders) : undefined;
+  const arrived = sends && orders().some(({ repeatable }) => !repeatable) ? leave(account, orders) : undefined;
   let isMissed = false;
   try {
     const answer = await run();
@@ -150,6 +161,7 @@ export async function lookingFirst(
         for (const order of lost) if (shows(args, order)) order.unread.delete(tool.name);
         const left = lostOn(account, thread).filter(({ unread }) => unread.size > 0);
         thread.lost?.set(account.key, left);
+        if (![...(thread.lost?.values() ?? [])].some((orders) => orders.length > 0)) thread.looked?.();
       }
     }
     if (isRecord(answer) && answer.fate === "unknown") note();

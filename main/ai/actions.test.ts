@@ -4,6 +4,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { ConditionalOrder } from "../../core/automation/records.ts";
 import { begin, callerNamed } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import type { Window } from "../../desktop/window.ts";
@@ -134,7 +135,7 @@ describe("what an AI changes can be put back, and only that", () => {
     terminal.expert.alerts.delete(fires.id);
     expect(barNotes().at(-1)).toMatchObject({ undo: true, line: "Mengubah data", by: "terminal" });
 
-    expect(await actions.undoAi()).toEqual({ settings: [], chart: false, data: 5, trades: 0, failed: [] });
+    expect(await actions.undoAi()).toEqual({ settings: [], chart: false, data: 5, trades: 0, waiting: 0, failed: [] });
     expect(journal()).toEqual(["mine, noon", "mine, morning"]);
     const lists = core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list());
     expect(lists.map(({ name, symbols }) => [name, symbols])).toEqual([
@@ -253,7 +254,8 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    expect(await actions.undoAi()).toEqual({ settings: ["theme"], chart: true, data: 0, trades: 1, failed: [] });
+    const report = { settings: ["theme"], chart: true, data: 0, trades: 1, waiting: 0, failed: [] };
+    expect(await actions.undoAi()).toEqual(report);
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });
     expect(asked.slice(-2)).toMatchObject([
       { op: "chart_restore", snap: { charts: 3 }, left: { charts: 4 } },
@@ -265,6 +267,21 @@ describe("what an AI changes can be put back, and only that", () => {
       { source: "terminal", op: "settings_set", what: "theme, close_sound", ok: true, detail: "look" },
       { source: "user", op: "undo", what: "Kembalikan", detail: "theme, chart, orders left 1" },
     ]);
+  });
+
+  test("the AI's conditional orders stay, and are told: those that wait, and those that were sent", async () => {
+    now = Date.now();
+    await core.terminal();
+    const call = await tools();
+    const { automations } = core.rt;
+    const set = (by: string) => automations.add("conditional", ACCOUNT, {} as ConditionalOrder, by, now + 60_000).id;
+    const [sent, cancelled] = ["mcp", "mcp", "mcp", "user", "terminal"].map(set);
+    automations.patch(sent, { status: "sent" });
+    automations.patch(cancelled, { status: "cancelled" });
+    // The alert or note that goes with an order often follows it.
+    now += 5000;
+    await asAi(() => call("add_journal_note", { note: "why" }), "mcp");
+    expect(await actions.undoAi()).toMatchObject({ data: 1, trades: 1, waiting: 1 });
   });
 
   test("a workspace that an AI has saved can go back", async () => {

@@ -121,8 +121,14 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     appPort,
     async undoAi() {
       const report = await undo.undo();
-      const { settings, chart, data, trades, failed } = report;
-      const parts = [...settings, chart && "chart", data > 0 && `data ${data}`, trades > 0 && `orders left ${trades}`];
+      const { settings, chart, data, trades, waiting, failed } = report;
+      const parts = [
+        ...settings,
+        chart && "chart",
+        data > 0 && `data ${data}`,
+        trades > 0 && `orders left ${trades}`,
+        waiting > 0 && `conditional orders waiting ${waiting}`,
+      ];
       const detail = parts.filter(Boolean).join(", ");
       const done = {
         source: "user",
@@ -140,7 +146,8 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     aiCalled(call) {
       activity.record(call);
       const source = uiSourceOf(call.source);
-      if (source && SENDING_TOOLS.has(call.tool) && wasSent(call)) undo.sent(source, call.at);
+      const sends = SENDING_TOOLS.has(call.tool) && call.tool !== "set_conditional_order";
+      if (source && sends && wasSent(call)) undo.sent(source, call.at);
     },
     noteDataWrite: (...write) => undo.noteDataWrite(...write),
     followTools: (server) =>

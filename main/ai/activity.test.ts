@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import type { AutomationRow } from "../../core/automation/records.ts";
+import type { Outcome } from "../../core/risk/outcome.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -259,6 +260,41 @@ test.each<[string, Partial<AiCallRecord>]>([
   expect(log.list()).toMatchObject([{ state: "running", result }]);
   log.end("terminal", START);
   expect(log.list()).toMatchObject([{ state: "unknown", result }]);
+});
+
+test("an order whose answer was lost is no more news once its AI has looked for it, and nothing tells that none was sent", () => {
+  const lost: Outcome = { ok: false, error: "no answer", fate: "unknown" };
+  log = new AiActivity(undefined, (token) => (token === "a" ? lost : undefined));
+  const ai = { source: "mcp", client: "manager" };
+  call("preview_close_position", START, { ...ai, ...sent({ confirm_token: "a" }) });
+  call("confirm_trade", START, { ...ai, ok: false, text: "no answer", fate: "unknown" });
+  expect(log.looked({ source: "mcp", client: "analyst" })).toBe(false);
+  expect(log.list()).toMatchObject([{ result: "Order mungkin sudah terkirim: periksa posisi Anda" }]);
+  expect(log.looked(ai)).toBe(true);
+  expect(log.looked(ai)).toBe(false);
+  expect(log.list()).toMatchObject([{ state: "running", result: "AI bekerja" }]);
+  call("preview_order", START, { ...ai, ok: false, text: "too much" });
+  log.tick(START + 2 * MINUTE);
+  expect(log.list()).toMatchObject([{ state: "done", result: "AI sudah memeriksa order yang tidak terjawab" }]);
+
+  call("confirm_trade", START + 2 * MINUTE, { ...ai, ok: false, text: "no answer", fate: "unknown" });
+  log.tick(START + 4 * MINUTE);
+  expect(log.list()[0].state).toBe("unknown");
+  log.looked(ai);
+  expect(log.list()[0].state).toBe("done");
+});
+
+test("a conditional order whose answer was lost is told anew once the broker has told of it", () => {
+  let row: object = { status: "failed", data: { error: "no answer", fate: "unknown" } };
+  log = new AiActivity(undefined, undefined, () => ({ kind: "conditional", ...row }) as AutomationRow);
+  call("set_conditional_order", START, sent({ id: 4, status: "pending" }));
+  log.end("terminal", START);
+  expect(log.tick(START)).toBe(true);
+  expect(log.tick(START)).toBe(false);
+  expect(log.list()).toMatchObject([{ state: "unknown" }]);
+  row = { status: "sent", data: { result: { order: 7 } } };
+  log.tick(START);
+  expect(log.list()).toMatchObject([{ state: "ok", result: "Order terkirim: order bersyarat" }]);
 });
 
 test.each<[string, Reason, object]>([

@@ -101,18 +101,42 @@ export class AiActivity {
     return quiet.length + retold.length > 0;
   }
 
+  /**
+   * This AI has looked where its orders whose answers were lost would stand: nobody has to look for them any more. Answers
+   * whether the log changed.
+   */
+  looked({ source, client }: Pick<AiCallRecord, "source" | "client">): boolean {
+    const runs = this.#runs.filter((run) => run.source === source && run.client === client);
+    const changed = runs.filter((run) => {
+      // The program itself asks the broker for a conditional order.
+      const unsure = stepsOf(run).filter((step) => !step.waits && isUnsure(settled(step, this.#becameOf)));
+      for (const step of unsure) step.looked = true;
+      return unsure.length > 0;
+    });
+    for (const run of changed) this.#tellAnew(run, run.steps.at(-1));
+    return changed.length > 0;
+  }
+
+  /** `news` is the step that a job which still goes on is told by. */
+  #tellAnew(run: AiRun, news: AiRunStep | undefined): void {
+    if (run.ended) Object.assign(run, ending(run, this.#becameOf));
+    else if (news) Object.assign(run, soFar(run, news, this.#becameOf));
+  }
+
   #retell(run: AiRun): boolean {
     const ended = stepsOf(run).filter((step) => {
       const row = step.waits && this.#automation(step.waits);
       const outcome = row && row.kind === "conditional" && conditionalOutcome(row);
-      if (!outcome) return false;
-      Object.assign(step, { waits: undefined }, outcome, { more: this.#more(row.account ?? undefined, outcome.more) });
+      if (!outcome || (outcome.unsure && step.unsure)) return false;
+      const more = this.#more(row.account ?? undefined, outcome.more);
+      // The broker may tell later what became of one whose answer was lost.
+      const waits = outcome.unsure && step.waits;
+      Object.assign(step, { unsure: undefined, looked: undefined }, outcome, { more, waits });
       return true;
     });
     // Whatever its AI did meanwhile, an order that has gone out is the news.
     const last = ended.findLast(({ ok, sent }) => sent || !ok) ?? run.steps.at(-1);
-    if (ended.length > 0 && run.ended) Object.assign(run, ending(run, this.#becameOf));
-    else if (last && ended.length > 0) Object.assign(run, soFar(run, last, this.#becameOf));
+    if (ended.length > 0) this.#tellAnew(run, last);
     return ended.length > 0;
   }
 
@@ -192,6 +216,11 @@ export class AiActivity {
 const ORDERING: AiPhase = 4;
 const CONDITIONAL = "set_conditional_order";
 
+const isWaiting = ({ waits, unsure }: AiRunStep): boolean => waits !== undefined && !unsure;
+
+/** Whether its user should look for its order. */
+const isUnsure = ({ unsure, looked }: AiRunStep): boolean => unsure === true && !looked;
+
 /** A step that prepared an order, and what came of it if its user has sent that from the slip. */
 function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
   const became = step.token && becameOf(step.token);
@@ -209,7 +238,7 @@ function soFar(run: AiRun, step: AiRunStep, becameOf: BecameOf): Pick<AiRun, "re
   if (all.state === "unknown") return { result: all.result, account: all.account };
   if (step.phase !== ORDERING) return { result: "", account: undefined };
   // A correction that was refused leaves the order as it waits.
-  const waiting = step.waits || !step.ok ? stepsOf(run).filter(({ waits }) => waits) : [];
+  const waiting = step.waits || !step.ok ? stepsOf(run).filter(isWaiting) : [];
   const { state, result, account } = ending({ ...run, steps: waiting.length > 0 ? waiting : [step] }, becameOf);
   const isWorking = state === "done" && !step.token && waiting.length === 0;
   return isWorking ? { result: t("AI bekerja"), account: undefined } : { result, account };
@@ -218,7 +247,7 @@ function soFar(run: AiRun, step: AiRunStep, becameOf: BecameOf): Pick<AiRun, "re
 function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" | "account" | "reason"> {
   const { source, waiting } = run;
   const steps = stepsOf(run).map((step) => settled(step, becameOf));
-  const unsure = steps.findLast((step) => step.unsure);
+  const unsure = steps.findLast(isUnsure);
   if (unsure) {
     const result = t("Order mungkin sudah terkirim: periksa posisi Anda");
     return { state: "unknown", result, account: unsure.account };
@@ -231,18 +260,21 @@ function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" 
     if (!sent.ok) return { state: "ok", result: t("Terkirim sebagian: {what}", { what }), account, reason: sent.more };
     return { state: "ok", result: t("Order terkirim: {what}", { what }), account };
   }
-  const n = orders.filter((step) => step.waits).length;
+  const n = orders.filter(isWaiting).length;
   if (n > 0) return { state: "done", result: t("{n} order bersyarat menunggu", { n }) };
   if (orders.some((step) => step.sent)) {
     return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };
   }
   const last = orders.findLast(
-    ({ ok, spent, tool }) => !spent && (!ok || PREVIEW_TOOLS.has(tool) || tool === CONDITIONAL),
+    ({ ok, spent, unsure, tool }) => !spent && !unsure && (!ok || PREVIEW_TOOLS.has(tool) || tool === CONDITIONAL),
   );
   const isOpen = steps.some(({ token }) => token && becameOf(token) === "open");
-  if (last && !last.ok && !isOpen)
+  // Its AI knows whether that one was sent. This log doesn't, and a later refusal tells nothing about it.
+  const wasLookedFor = steps.some(({ looked }) => looked);
+  if (last && !last.ok && !isOpen && !wasLookedFor)
     return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: last.more };
   if (waiting) return { state: "done", result: t("Berhenti: pertanyaan AI di Terminal tidak dijawab") };
+  if (wasLookedFor && !isOpen) return { state: "done", result: t("AI sudah memeriksa order yang tidak terjawab") };
   // Its user may still send it from the slip.
   if (last && last.tool !== CONDITIONAL) {
     return { state: "done", result: t("Selesai menyiapkan order"), account: last.account };

@@ -22,6 +22,8 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   activity: () => AiRun[];
   /** Told of every finished tool call of any AI. */
   called: (call: Omit<AiCallRecord, "at">) => void;
+  /** An AI has looked for all its orders whose answers were lost. */
+  looked: (ai: Pick<AiCallRecord, "source" | "client">) => void;
   /** An AI program in the terminal tells how its turn goes. */
   noted: (source: string, note: Note, session: number) => void;
   /** The work of a desk's session is over. */
@@ -98,6 +100,7 @@ export function governAi(shell: Shell): AiGovernance {
       actions.aiCalled({ ...call, at: now() });
       show();
     },
+    looked: (ai) => showIf(activity.looked(ai)),
     noted(source, note, session) {
       scheduledWork.noted(note, session, now());
       showIf(activity.note(source, note, now()));

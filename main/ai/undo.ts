@@ -31,6 +31,8 @@ export interface UndoReport {
   data: number;
   /** Orders that the AI sent meanwhile: these stay. */
   trades: number;
+  /** Its conditional orders that still wait: these stay, too, and are sent once their price comes. */
+  waiting: number;
   /** Why the rest could not be put back. It waits for the next undo. */
   failed: string[];
 }
@@ -166,7 +168,7 @@ export class AiUndo {
     });
   }
 
-  /** An AI sent an order for real. */
+  /** An AI sent an order for real. Its conditional orders are known from where they are kept. */
   sent(source: UiSource, at: number): void {
     this.#sends = [...this.#sends, { source, at }].slice(-KEEP_SENDS);
   }
@@ -174,7 +176,7 @@ export class AiUndo {
   async undo(): Promise<UndoReport> {
     const work = this.#work;
     if (!work || !changed(work)) throw new Error(t("Tidak ada yang bisa dikembalikan."));
-    const { source, since, accounts, appAlerts } = work;
+    const { source, accounts, appAlerts } = work;
     const { log } = this.#hooks;
     const failed: string[] = [];
     /** One part that fails keeps no other from going back. */
@@ -193,12 +195,24 @@ export class AiUndo {
     data += await putBack("price alerts", () => appAlerts.putBack());
     // Last, for another language loads the window's page anew.
     const settings = this.#putBackSettings(work);
-    const trades = this.#sends.filter((send) => send.source === source && send.at >= since).length;
-    const report = { settings, chart, data, trades, failed };
-    log(`ui: undo by the user (${source}): ${settings} chart=${report.chart} data=${data} trades-left=${trades}`);
+    const { trades, waiting } = this.#ordersOf(work);
+    const report = { settings, chart, data, trades, waiting, failed };
+    const left = `trades-left=${trades} waiting=${waiting}`;
+    log(`ui: undo by the user (${source}): ${settings} chart=${report.chart} data=${data} ${left}`);
     // All of it was changed by others since, and stays.
     if (!chart && data + settings.length + failed.length === 0) throw new Error(t("Tidak ada yang bisa dikembalikan."));
     return report;
+  }
+
+  /** An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work. */
+  #ordersOf({ source, since }: Work): Pick<UndoReport, "trades" | "waiting"> {
+    const from = since - GOES_ON_MS;
+    const sends = this.#sends.filter((send) => send.source === source && send.at >= from);
+    const set = (this.#hooks.runtime()?.automations.list("conditional") ?? []).filter(
+      ({ created_by, created_at }) => created_by === source && Date.parse(created_at) >= from,
+    );
+    const left = set.filter(({ status, data }) => ["triggered", "sent"].includes(status) || data.fate === "unknown");
+    return { trades: sends.length + left.length, waiting: set.filter(({ status }) => status === "pending").length };
   }
 
   async #watchWrite(source: UiSource, part: DataStore | AlertKeeper, account: string, call: Ended[]): Promise<void> {

@@ -57,6 +57,8 @@ export interface SessionHooks {
   /** Whether the AI in the terminal sends its orders itself: then no slip asks for them. */
   terminalSends?: () => boolean;
   onCall?: (report: CallReport) => void;
+  /** The client has looked for all its orders whose answers were lost. */
+  onLooked?: (client: Pick<CallReport, "source" | "client">) => void;
   /** The account of the scheduled task that the AI in this session of the terminal works for. */
   terminalTask?: (session: number) => string | undefined;
   /** The client has told its name, before it asks for anything. */
@@ -77,7 +79,10 @@ export async function serveClient(
   let by: Caller = named.kind === "ai" ? { ...named, session } : named;
   const running = new Set<Promise<unknown>>();
   const seatTools = seat && new Set(seat.tools);
-  const thread: Thread = { task: () => (source === "terminal" ? hooks.terminalTask?.(terminal) : undefined) };
+  const thread: Thread = {
+    task: () => (source === "terminal" ? hooks.terminalTask?.(terminal) : undefined),
+    looked: () => tell(() => hooks.onLooked?.({ source, client: clientName() })),
+  };
 
   /** A listener that fails must not fail the client's call. */
   function tell(listener: () => void): void {

@@ -174,6 +174,7 @@ export const mainAi = {
   "Mode uji coba: order lolos pemeriksaan, tidak dikirim": "Test mode: the order passed the checks and was not sent",
   "Tidak ada order yang terkirim": "No order was sent",
   "Order mungkin sudah terkirim: periksa posisi Anda": "The order may have been sent: check your positions",
+  "AI sudah memeriksa order yang tidak terjawab": "AI has checked on the order that got no answer",
   "Selesai menyiapkan order": "Finished preparing an order",
   "Selesai tanpa order": "Finished without an order",
   "Peran ini selesai.": "This role is done.",
@@ -424,14 +425,16 @@ export const mainAi = {
   "Tidak dilakukan: {what}": "Not done: {what}",
   "Yang sudah dikerjakannya tetap ada.": "What it has already done stays.",
   "Programnya sendiri masih jalan: hentikan di sana.": "Its own program still runs: stop it there.",
-  "Programnya sendiri masih jalan, ordernya juga: hentikan di sana.":
-    "Its own program still runs, its orders too: stop it there.",
+  "Programnya sendiri masih jalan: hentikan di sana. Untuk menahan ordernya, juga yang bersyarat, jeda order AI di Pengaturan > AI.":
+    "Its own program still runs: stop it there. To hold its orders, conditional ones too, pause AI orders in Settings > AI.",
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut.":
     "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the last request that changed them. Orders are not included.",
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.":
     "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the AI started. Orders are not included.",
-  "Pekerjaan terakhir AI dikembalikan. {n} order atau perubahan posisi darinya tidak dikembalikan.":
-    "The AI's latest work was put back. Not undone: {n} order{+s} or position change{+s} by it.",
+  "{n} order atau perubahan posisi darinya tidak dikembalikan":
+    "Not undone: {n} order{+s} or position change{+s} by it",
+  "{n} order bersyarat darinya masih menunggu: lihat Otomasi":
+    "Still waiting: {n} conditional order{+s} by it, see Automation",
   "Mengubah data": "Changing data",
   "Batas langkah per sesi": "Step limit per session",
   "Saat tercapai AI berhenti sampai Anda menekan Lanjutkan. 0 berarti tanpa batas.":

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { isRecord } from "../../../shared/is-record.ts";
+import { recordOf } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
 import type { UiSource } from "../../../shared/settings.ts";
 import { windowApi } from "../../base/api.ts";
@@ -18,10 +18,13 @@ import { UserButton } from "./user-button.tsx";
 async function undoText(): Promise<string> {
   const answer = await windowApi.tool("ui:undo").catch(failed);
   if (!answer.ok) return answer.error;
-  const n = isRecord(answer.data) ? Number(answer.data.trades) : 0;
-  return n > 0
-    ? t("Pekerjaan terakhir AI dikembalikan. {n} order atau perubahan posisi darinya tidak dikembalikan.", { n })
-    : t("Pekerjaan terakhir AI dikembalikan");
+  const { trades, waiting } = recordOf(answer.data);
+  const parts = [
+    t("Pekerjaan terakhir AI dikembalikan"),
+    Number(trades) > 0 && t("{n} order atau perubahan posisi darinya tidak dikembalikan", { n: Number(trades) }),
+    Number(waiting) > 0 && t("{n} order bersyarat darinya masih menunggu: lihat Otomasi", { n: Number(waiting) }),
+  ];
+  return parts.filter(Boolean).join(". ");
 }
 
 /** If the call fails, the AI meets its limit again, and the bar says so again. */
@@ -95,7 +98,9 @@ function stoppedText(by: UiSource | undefined, isPaused: boolean): string {
   if (by === "chat") return t("Yang sudah dikerjakannya tetap ada.");
   return isPaused
     ? t("Programnya sendiri masih jalan: hentikan di sana.")
-    : t("Programnya sendiri masih jalan, ordernya juga: hentikan di sana.");
+    : t(
+        "Programnya sendiri masih jalan: hentikan di sana. Untuk menahan ordernya, juga yang bersyarat, jeda order AI di Pengaturan > AI.",
+      );
 }
 
 /** After the user's stop: what the AI did can still be put back. */
