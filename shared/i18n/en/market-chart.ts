@@ -577,6 +577,7 @@ export const marketChart = {
   "AI tidak bisa mengirim, mengubah, atau menutup apa pun sampai dilanjutkan di Pengaturan > AI.":
     "AI cannot send, change or close anything until it is resumed in Settings > AI.",
   "Order AI dijeda": "AI orders paused",
+  "Order AI dijeda di semua akun": "AI orders paused on all accounts",
   "{n} gagal sebelumnya": "{n} failed earlier",
   "MT5 terputus dari server broker. Order tidak bisa dikirim sampai tersambung lagi.":
     "MT5 has lost its broker's server. Orders cannot be sent until it is connected again.",

@@ -485,4 +485,5 @@ export const screensFrame = {
   "Ambil alih jeda": "Take over the pause",
   "Lanjutkan order AI": "Resume AI orders",
   "Jeda order AI": "Pause AI orders",
+  "Jeda order AI di semua akun": "Pause AI orders on all accounts",
 };
