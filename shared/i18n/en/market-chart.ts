@@ -314,6 +314,8 @@ export const marketChart = {
   "Tata letak chart: {n} chart": "Chart layout: {n} chart{+s}",
   "Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.":
     "The active account has just changed. Click {name} once more to send to this account.",
+  "Akun aktif sekarang {account}. Klik {name} sekali lagi untuk mengirim ke akun ini.":
+    "The active account is {account}. Click {name} once more to send to this account.",
   "Chart aktif sekarang {symbol}. Klik {name} sekali lagi untuk mengirim.":
     "The active chart is {symbol}. Click {name} once more to send.",
   "Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.":
