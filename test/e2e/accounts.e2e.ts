@@ -340,3 +340,46 @@ test("an order that waits goes to its own account, however another one became ac
   await page.getByRole("button", { name: "Back to 1001" }).click();
   await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(CENT);
 });
+
+test("what is changed for all accounts says what it means for the one that isn't on the screen", async () => {
+  const { page, cent, real, show } = await openTwo();
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const maxLot = () =>
+    page.evaluate(async () => ((await zuv.riskGet()) as { data: RiskLimits }).data.max_lot_per_order);
+  const order = { symbol: "XAUUSD", condition: "price_above", level: 9000, side: "BUY", volume: 0.01, sl: 8000 };
+  await show(REAL);
+  await page.evaluate((order) => zuv.tool("set_conditional_order", order), order);
+  await show(CENT);
+
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  await page.getByText("During simulation, what is set up on account 1002 sends no real orders").waitFor();
+  const lot = page.getByLabel("Lot per order", { exact: true });
+  const question = page.getByRole("alert").filter({ hasText: "also hold on other accounts: 1002." });
+  await lot.fill("5");
+  await button("Save risk limits").click();
+  await question.getByText("on account 1002 can send orders up to these limits too: conditional orders 1.").waitFor();
+  await button("Cancel").click();
+  await page.locator("button:focus", { hasText: "Save risk limits" }).waitFor();
+  expect(await maxLot()).toBe(1);
+  await page.keyboard.press("Enter");
+  await button("Save for all these accounts").click();
+  await page.getByText("Saved and in effect.").waitFor();
+  expect(await maxLot()).toBe(5);
+  // Less is never asked about.
+  await lot.fill("0.5");
+  await button("Save risk limits").click();
+  await expect.poll(maxLot).toBe(0.5);
+
+  // Who only looks at the other account may take it for their own.
+  await page.evaluate('location.hash = "/otomasi"');
+  await button("Show account 1002").click();
+  await isAway(page, CENT);
+  await page.waitForTimeout(HELD_MS);
+  await page.evaluate('location.hash = "/pasar"');
+  await button("Buy, 1 click").click();
+  await page.getByText("The active account is 1002. Click Buy once more").waitFor();
+  expect([lots(cent), lots(real)]).toEqual([[], []]);
+  await page.waitForTimeout(600);
+  await button("Buy, 1 click").click();
+  await expect.poll(() => lots(real)).toHaveLength(1);
+});

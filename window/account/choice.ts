@@ -1,4 +1,6 @@
 import type { AppStatus } from "../../shared/status.ts";
+import { actorNow } from "../base/data/actor.ts";
+import { currentAccountKey } from "../base/state/account-key.ts";
 import { store } from "../base/state/store.ts";
 
 type Choice = Pick<AppStatus, "activeAccount" | "chosenAccount">;
@@ -25,4 +27,22 @@ export const isUnaccepted = (): boolean => unaccepted.get();
 export function asksForAccount(): boolean {
   if (unaccepted.get()) accountAsked.set(true);
   return unaccepted.get();
+}
+
+/** The account that the user went to only to look at what is there, and whether they have been told that it is active now. */
+let visit: { account: string; told: boolean } | undefined;
+
+/** Called by the root alone, whenever an account is made the active one in the window. */
+export function noteVisit(account: string, why: "to look" | undefined): void {
+  if (why === undefined) visit = undefined;
+  else if (account !== currentAccountKey()) visit = { account, told: false };
+}
+
+export const isVisited = (account: string): boolean => visit?.account === account;
+
+/** Asked at each press of Sell and Buy. True at the first one, however late, on an account that is only visited. */
+export function meetsVisited(account: string): boolean {
+  if (actorNow() || visit?.account !== account || visit.told) return false;
+  visit.told = true;
+  return true;
 }

@@ -21,7 +21,7 @@ export function Elsewhere({ armed }: { armed: readonly Counts[] }) {
       {others.map(({ key, label, text }) => (
         <li key={key}>
           <span>{t("Di akun {label}: {what}.", { label, what: text })}</span>
-          <Button small onClick={() => setActive(key)}>
+          <Button small onClick={() => setActive(key, "to look")}>
             {t("Lihat akun {label}", { label })}
           </Button>
         </li>

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { AppStatus } from "../../shared/status.ts";
 import { accountColourClass } from "../account/account.ts";
+import { noteVisit } from "../account/choice.ts";
 import { AccountChoiceNote, AccountQuestion } from "../account/choice-note.tsx";
 import { mayTakeElsewhere, watchUser } from "../ai-control/guide/user-idle.ts";
 import { noteActiveAccount } from "../ai-control/map/refs.ts";
@@ -51,7 +52,8 @@ const go = (route: string) => {
   location.hash = `/${route}`;
 };
 const toggleChat = () => void chatWanted.update((open) => !open);
-const setActive = (key: string) => {
+const setActive = (key: string, why?: "to look") => {
+  noteVisit(key, why);
   const change = windowApi.accountSetActive(key);
   if (key !== currentAccountKey()) void holdUntilHere("account", change);
 };

@@ -113,7 +113,7 @@ function AccountRow({ account, figures, keptAt, usd, leftOut }: AccountLine) {
   const { setActive, go } = useApp();
   const label = accountName(account, useHideAccountNumbers());
   function open(): void {
-    setActive(account.key);
+    setActive(account.key, "to look");
     go("ringkasan");
   }
   return (

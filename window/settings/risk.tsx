@@ -1,4 +1,5 @@
 import { type FormEvent, Fragment, type ReactNode, useEffect, useMemo, useState } from "react";
+import { flushSync } from "react-dom";
 import { FOREIGN_POSITIONS_HINT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
@@ -13,12 +14,14 @@ import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
+import { focusAlong, pathOf } from "../base/widgets/focus.ts";
 import { MomentInput } from "../base/widgets/moment-input.tsx";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { toggled } from "../base/widgets/toggled.ts";
 import { limitPlace, ownLimitPlace } from "../slip/to-limit.ts";
 import { marketRows } from "../symbols/rows.ts";
 import { useDayLossNote } from "./day-loss.ts";
+import { type Loosened, loosenedElsewhere } from "./loosened-elsewhere.ts";
 import { NotInForce } from "./not-in-force.tsx";
 import {
   limitsOf,
@@ -29,7 +32,7 @@ import {
   type TypedLimits,
   withTyped,
 } from "./risk-form.ts";
-import { SettingsSection } from "./section.tsx";
+import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
@@ -102,16 +105,34 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   const dayLossNote = useDayLossNote();
   const ownMoney = useOwnMoney();
   const old = useOldLimits();
+  const { accounts, active } = useApp();
   const [outcome, setOutcome] = useState<{ error?: string; own?: boolean }>();
+  /** The limits that wait for their user's yes, since they loosen other accounts as well. */
+  const [asked, setAsked] = useState<{ wanted: RiskLimits; loosened: Loosened[]; from: Element[] }>();
   const change = (changed: TypedLimits) => {
     setTyped(withTyped(typed, changed));
-    // What is typed now isn't saved.
+    // What is typed now isn't saved, nor was it asked about.
     setOutcome(undefined);
+    setAsked(undefined);
   };
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    const answer = await windowApi.riskSave(limitsOf(form));
+    const wanted = limitsOf(form);
+    const from = pathOf(document.activeElement);
+    const others = accounts.filter(({ key }) => key !== active?.key);
+    const loosened = await loosenedElsewhere(others, limits, wanted);
+    if (loosened.length === 0) return save(wanted);
+    setOutcome(undefined);
+    setAsked({ wanted, loosened, from });
+  };
+  const endAsking = () => {
+    flushSync(() => setAsked(undefined));
+    focusAlong(asked?.from ?? []);
+  };
+  const save = async (wanted: RiskLimits) => {
+    setAsked(undefined);
+    const answer = await windowApi.riskSave(wanted);
     if (!answer.ok) return setOutcome({ error: riskErrorText(answer.error, Object.values(form.numbers)) });
     const { data: now = limits } = answer;
     const kept = Object.keys(own) as (keyof RiskOverride)[];
@@ -179,7 +200,19 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
         hint={`${t(FOREIGN_POSITIONS_HINT)} ${t("EA juga punya batasnya sendiri (Max lot per order, Max open entries); yang lebih ketat yang berlaku.")}`}
       />
       <div className="settings-actions" data-stays={isChanged || outcome !== undefined || undefined}>
-        <Button kind="main" type="submit">
+        {asked && (
+          <SettingsQuestion
+            yes={t("Simpan untuk semua akun itu")}
+            onYes={() => {
+              endAsking();
+              void save(asked.wanted);
+            }}
+            onCancel={endAsking}
+          >
+            <LoosenedAccounts loosened={asked.loosened} />
+          </SettingsQuestion>
+        )}
+        <Button kind="main" type="submit" hidden={asked !== undefined}>
           {t("Simpan batas risiko")}
         </Button>
         {outcome && !outcome.error && <LimitsSaved old={old} own={outcome.own} />}
@@ -191,6 +224,32 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
       </div>
       <OldLimits old={old} />
     </form>
+  );
+}
+
+function LoosenedAccounts({ loosened }: { loosened: readonly Loosened[] }) {
+  return (
+    <>
+      <b>
+        {t("Batas yang lebih longgar ini juga berlaku di akun lain: {accounts}.", {
+          accounts: loosened.map(({ label }) => label).join(", "),
+        })}
+      </b>
+      {loosened.map(
+        ({ key, label, armed }) =>
+          armed && (
+            <span key={key}>
+              <br />
+              {t("Yang sudah disetel di akun {label} ikut bisa mengirim order sampai batas ini: {what}.", {
+                label,
+                what: armed,
+              })}
+            </span>
+          ),
+      )}
+      <br />
+      <a href="#/pengaturan/akun">{t("Atur batas untuk satu akun saja")}</a>
+    </>
   );
 }
 

@@ -11,7 +11,7 @@ import type { SlipDesk } from "./desk.ts";
 
 /** The emergency stop, where an AI that has run away meets its user: its slips may cover the way to the settings. */
 export function PauseAis({ desk, disabled }: { desk: SlipDesk; disabled: boolean }) {
-  const { status, go } = useApp();
+  const { status, accounts, go } = useApp();
   const [error, setError] = useState<string>();
   if (status?.aiPause?.by === "user") return null;
   const press = async () => {
@@ -33,7 +33,7 @@ export function PauseAis({ desk, disabled }: { desk: SlipDesk; disabled: boolean
         onClick={({ detail }) => detail === 0 && void press()}
         {...AI_DENY}
       >
-        {t("Jeda order AI")}
+        {accounts.length > 1 ? t("Jeda order AI di semua akun") : t("Jeda order AI")}
       </Button>
       {error && <ErrorText>{error}</ErrorText>}
     </div>

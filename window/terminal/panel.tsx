@@ -53,7 +53,7 @@ async function findTabs(): Promise<void> {
 }
 
 function AiStatus() {
-  const { status, connected } = useApp();
+  const { status, accounts, connected } = useApp();
   return (
     <>
       <span className="tm-status" title={t("Tool ZUV yang bisa dipakai AI di terminal ini.")}>
@@ -69,7 +69,7 @@ function AiStatus() {
           title={t("AI tidak bisa mengirim, mengubah, atau menutup apa pun sampai dilanjutkan di Pengaturan > AI.")}
           {...AI_DENY}
         >
-          {t("Order AI dijeda")}
+          {accounts.length > 1 ? t("Order AI dijeda di semua akun") : t("Order AI dijeda")}
         </a>
       )}
     </>

@@ -314,6 +314,8 @@ export const marketChart = {
   "Tata letak chart: {n} chart": "Chart layout: {n} chart{+s}",
   "Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.":
     "The active account has just changed. Click {name} once more to send to this account.",
+  "Akun aktif sekarang {account}. Klik {name} sekali lagi untuk mengirim ke akun ini.":
+    "The active account is {account}. Click {name} once more to send to this account.",
   "Chart aktif sekarang {symbol}. Klik {name} sekali lagi untuk mengirim.":
     "The active chart is {symbol}. Click {name} once more to send.",
   "Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.":
@@ -577,6 +579,7 @@ export const marketChart = {
   "AI tidak bisa mengirim, mengubah, atau menutup apa pun sampai dilanjutkan di Pengaturan > AI.":
     "AI cannot send, change or close anything until it is resumed in Settings > AI.",
   "Order AI dijeda": "AI orders paused",
+  "Order AI dijeda di semua akun": "AI orders paused on all accounts",
   "{n} gagal sebelumnya": "{n} failed earlier",
   "MT5 terputus dari server broker. Order tidak bisa dikirim sampai tersambung lagi.":
     "MT5 has lost its broker's server. Orders cannot be sent until it is connected again.",

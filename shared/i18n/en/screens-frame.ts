@@ -473,6 +473,18 @@ export const screensFrame = {
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there can't be sent until that MT5 is connected again.",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.":
     "What is already set up on account {label} can send real orders too: {what}.",
+  "Simulasi berlaku untuk semua akun sekaligus, bukan hanya akun aktif.":
+    "Simulation holds for all accounts at once, not only for the active one.",
+  "Selama simulasi, yang disetel di akun {label} tidak mengirim order sungguhan: {what}.":
+    "During simulation, what is set up on account {label} sends no real orders: {what}.",
+  "Order bersyarat yang terpicu selama simulasi habis terpakai: tidak dikirim, juga tidak setelah LIVE lagi.":
+    "A conditional order that triggers during simulation is used up: it is not sent, not even once LIVE is back.",
+  "Batas yang lebih longgar ini juga berlaku di akun lain: {accounts}.":
+    "These looser limits also hold on other accounts: {accounts}.",
+  "Yang sudah disetel di akun {label} ikut bisa mengirim order sampai batas ini: {what}.":
+    "What is already set up on account {label} can send orders up to these limits too: {what}.",
+  "Simpan untuk semua akun itu": "Save for all these accounts",
+  "Atur batas untuk satu akun saja": "Set limits for one account only",
   "Dijeda oleh AI": "Paused by an AI",
   "Dijeda oleh {ai}": "Paused by {ai}",
   "Dijeda oleh Anda": "Paused by you",
@@ -485,4 +497,5 @@ export const screensFrame = {
   "Ambil alih jeda": "Take over the pause",
   "Lanjutkan order AI": "Resume AI orders",
   "Jeda order AI": "Pause AI orders",
+  "Jeda order AI di semua akun": "Pause AI orders on all accounts",
 };

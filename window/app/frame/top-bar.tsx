@@ -177,12 +177,13 @@ function ModeBadge({ mode }: { mode: ExecutionMode }) {
 
 /** Holds on every screen: watches, the team and tasks look as if they went on. */
 function AiPausedBadge() {
-  if (!useApp().status?.aiPause) return null;
+  const { status, accounts } = useApp();
+  if (!status?.aiPause) return null;
   const label = t("AI tidak bisa mengirim, mengubah, atau menutup apa pun sampai dilanjutkan di Pengaturan > AI.");
   return (
     <Tip text={label}>
       <a className="mode-badge" href="#/pengaturan/ai/jeda" {...AI_DENY}>
-        {t("Order AI dijeda")}
+        {accounts.length > 1 ? t("Order AI dijeda di semua akun") : t("Order AI dijeda")}
       </a>
     </Tip>
   );

@@ -1,6 +1,8 @@
 import { type FocusEvent, type MouseEvent, useState } from "react";
 import type { Side } from "../../../core/bridge/records.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
+import { accountName } from "../../account/account.ts";
+import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { useApp } from "../../base/app-context.ts";
 import { lotText, withDecimalSign } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
@@ -49,6 +51,7 @@ function SideButton({ side }: { side: Side }) {
   const { connected, status, active } = useApp();
   const brokerDown = status?.bridge.brokerUp === false;
   const account = useAccountKey();
+  const numbersHidden = useHideAccountNumbers();
   const { mode, seen } = useQuickOrderMode();
   const quickLot = useMarketLot();
   const openSlip = useSlip();
@@ -62,7 +65,7 @@ function SideButton({ side }: { side: Side }) {
     if (event.detail > 0) event.currentTarget.blur();
     if (!account || !active || refusesLot(quickLot)) return;
     const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
-    const how = { mode, seen, repeated: event.detail > 1 };
+    const how = { mode, seen, repeated: event.detail > 1, accountName: accountName(active, numbersHidden) };
     void quickOrders.sendQuickOrder(click, { ...how, openSlip, waysOn });
   };
   // The price lies over the button, not in it: it can be read out, and the button's name stays the same at every tick.

@@ -3,6 +3,7 @@ import { layoutForCount } from "../../../shared/chart-layouts.ts";
 import { setLang } from "../../../shared/i18n/t.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../../shared/result.ts";
+import { noteVisit } from "../../account/choice.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
@@ -39,6 +40,7 @@ function openButtons() {
         mode: "one",
         seen: true,
         repeated: false,
+        accountName: "Utama",
         openSlip: heard.openSlip,
         waysOn: () => [],
         ...how,
@@ -163,6 +165,28 @@ test.each(["one", "beast"] as const)(
     expect(out()).toBe(before + 1);
   },
 );
+
+test("on an account that its user only went to look at, the first click sends nothing, however late", () => {
+  const { press, askAgain, calls } = openButtons();
+  noteVisit("looked at", "to look");
+  setCurrentAccountKey("looked at");
+  vi.advanceTimersByTime(600_000);
+  press({}, "looked at");
+  press({}, "looked at");
+  const asked = ["Akun aktif sekarang Utama. Klik Buy sekali lagi untuk mengirim ke akun ini."];
+  expect([calls, askAgain.mock.calls]).toEqual([[], [asked, asked]]);
+  vi.advanceTimersByTime(700);
+  press({}, "looked at");
+  expect(calls).toHaveLength(1);
+
+  // Whoever chose the account knows it.
+  noteVisit("chosen", "to look");
+  noteVisit("chosen", undefined);
+  setCurrentAccountKey("chosen");
+  vi.advanceTimersByTime(3000);
+  press({}, "chosen");
+  expect(calls).toHaveLength(2);
+});
 
 test.each([
   [150, 4],

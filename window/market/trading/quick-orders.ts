@@ -2,7 +2,7 @@ import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { isFor } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { asksForAccount } from "../../account/choice.ts";
+import { asksForAccount, isVisited, meetsVisited } from "../../account/choice.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
@@ -24,6 +24,8 @@ export interface QuickPress {
   seen: boolean;
   /** The second or a later click of a double click. */
   repeated: boolean;
+  /** What the user calls the account. */
+  accountName: string;
   openSlip(request: SlipRequest): void;
   waysOn: WaysOn;
 }
@@ -81,7 +83,7 @@ export class QuickOrders {
 
   async sendQuickOrder(click: QuickClick, press: QuickPress): Promise<void> {
     const { account, side } = click;
-    const { mode, seen, repeated, openSlip, waysOn } = press;
+    const { mode, seen, repeated, accountName, openSlip, waysOn } = press;
     // The next click of the same row may then be the one that was asked for.
     const isAnswer = this.#wasHeld && mode === "one";
     if (this.asking.get() || (mode !== "beast" && repeated && !isAnswer)) return;
@@ -95,7 +97,7 @@ export class QuickOrders {
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
     if (asksForAccount()) return;
-    this.#wasHeld = this.#isHeld(click);
+    this.#wasHeld = this.#isHeld(click, accountName);
     if (this.#wasHeld) return;
     this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
@@ -112,7 +114,8 @@ export class QuickOrders {
   }
 
   /** Whether the buttons have just come to belong to another account, chart or symbol, or send the lot of an AI. */
-  #isHeld({ account, symbol, side, lot }: QuickClick): boolean {
+  #isHeld({ account, symbol, side, lot }: QuickClick, accountName: string): boolean {
+    if (meetsVisited(account)) holdPresses("account");
     if (meetsOtherSymbol()) holdPresses("symbol");
     // Ask about all at once: asked only at the next click, the second would hold that one too.
     const [place] = (["symbol", "account", "chart"] as const).filter(isPressHeld);
@@ -126,7 +129,13 @@ export class QuickOrders {
     }
     const texts = {
       symbol: () => t("Chart aktif sekarang {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
-      account: () => t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name }),
+      account: () =>
+        isVisited(account)
+          ? t("Akun aktif sekarang {account}. Klik {name} sekali lagi untuk mengirim ke akun ini.", {
+              account: accountName,
+              name,
+            })
+          : t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name }),
       chart: () =>
         t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
     };

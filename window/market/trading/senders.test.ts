@@ -16,6 +16,7 @@ const press = {
   mode: "beast",
   seen: true,
   repeated: false,
+  accountName: "Utama",
   openSlip: vi.fn(),
   waysOn: () => [],
 } as const;

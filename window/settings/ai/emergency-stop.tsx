@@ -25,7 +25,9 @@ function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
 
 /** Pauses the orders of every AI on every account. It shows what the main process says, never what was only asked for. */
 export function EmergencyStop() {
-  const pause = useApp().status?.aiPause;
+  const { status, accounts } = useApp();
+  const pause = status?.aiPause;
+  const paused = accounts.length > 1 ? t("Order AI dijeda di semua akun") : t("Order dari AI sedang dijeda");
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
   const press = async (tool: "resume_trading" | "pause_trading") => {
@@ -39,7 +41,7 @@ export function EmergencyStop() {
   return (
     <div id="jeda" data-listed={t("Tombol darurat")} className="emergency-stop" data-on={pause ? "" : undefined}>
       <div role="status">
-        <b>{pause ? t("Order dari AI sedang dijeda") : t("Tombol darurat")}</b>
+        <b>{pause ? paused : t("Tombol darurat")}</b>
         <p className="settings-hint">
           {pause
             ? pausedText(pause)
