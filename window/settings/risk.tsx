@@ -141,12 +141,12 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
     setTyped({});
     limitsSaved();
   };
-  const noteOf = (field: keyof typeof form.numbers, money: ReactNode) => {
+  const noteOf = (field: keyof typeof form.numbers, note: ReactNode) => {
     const isNew = form.numbers[field] !== saved.numbers[field];
-    if (!money && !(field in own) && !isNew) return undefined;
+    if (!note && !(field in own) && !isNew) return undefined;
     return (
       <>
-        {money} {field in own && <OwnLimit field={field} limit={own[field]} />} {isNew && <NotInForce />}
+        {note} {field in own && <OwnLimit field={field} limit={own[field]} />} {isNew && <NotInForce />}
       </>
     );
   };
@@ -165,7 +165,12 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
             <Field
               id={limitPlace(field)}
               label={t(label)}
-              hint={noteOf(field, inUsd && ownMoney(typedNumber(form.numbers[field])))}
+              hint={noteOf(
+                field,
+                field === "max_assistant_entries"
+                  ? t("Yang terbuka atau menunggu pada saat yang sama, bukan per hari.")
+                  : inUsd && ownMoney(typedNumber(form.numbers[field])),
+              )}
             >
               {(control) => (
                 <input

@@ -125,6 +125,7 @@ export const screensFigures = {
   "Belum disimpan, belum berlaku.": "Not saved, not in force yet.",
   "Perubahan ini belum disimpan dan belum berlaku.": "These changes are not saved and not in force yet.",
   "Tersimpan dan langsung berlaku.": "Saved and in effect.",
+  "Yang terbuka atau menunggu pada saat yang sama, bukan per hari.": "Open or waiting at the same time, not per day.",
   "Tersimpan. Akun aktif tetap memakai batasnya sendiri.": "Saved. The active account keeps its own limits.",
   "Akun aktif punya batas sendiri: {text}": "The active account has its own limit: {text}",
 
