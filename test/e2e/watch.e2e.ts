@@ -187,7 +187,7 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
   terminal.setPrice("XAUUSD", 1990);
   await press("Kirim order", found);
   await sheet.getByText("Tidak bisa diproses").waitFor();
-  await press("Tutup", sheet);
+  await press("Kembali", sheet);
   terminal.setPrice("XAUUSD", 2000);
   await press("Kirim order", found);
   await sheet.getByText("Rugi jika kena SL").waitFor();
