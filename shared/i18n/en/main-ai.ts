@@ -425,8 +425,7 @@ export const mainAi = {
   "Tidak dilakukan: {what}": "Not done: {what}",
   "Yang sudah dikerjakannya tetap ada.": "What it has already done stays.",
   "Programnya sendiri masih jalan: hentikan di sana.": "Its own program still runs: stop it there.",
-  "Programnya sendiri masih jalan: hentikan di sana. Untuk menahan ordernya, juga yang bersyarat, jeda order AI di Pengaturan > AI.":
-    "Its own program still runs: stop it there. To hold its orders, conditional ones too, pause AI orders in Settings > AI.",
+  "Ordernya jalan terus: jeda order AI di Pengaturan > AI.": "Its orders go on: pause AI orders in Settings > AI.",
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut.":
     "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the last request that changed them. Orders are not included.",
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.":

@@ -98,9 +98,7 @@ function stoppedText(by: UiSource | undefined, isPaused: boolean): string {
   if (by === "chat") return t("Yang sudah dikerjakannya tetap ada.");
   return isPaused
     ? t("Programnya sendiri masih jalan: hentikan di sana.")
-    : t(
-        "Programnya sendiri masih jalan: hentikan di sana. Untuk menahan ordernya, juga yang bersyarat, jeda order AI di Pengaturan > AI.",
-      );
+    : t("Ordernya jalan terus: jeda order AI di Pengaturan > AI.");
 }
 
 /** After the user's stop: what the AI did can still be put back. */
