@@ -38,8 +38,8 @@ test("an AI client from outside prepares an order for the user, who can put back
   const bar = page.locator(".ai-bar");
   await bar.getByText("Mengubah data").waitFor();
   await page.keyboard.press("Escape");
-  // It is a program of its own.
-  await bar.getByText("Programnya sendiri masih jalan").waitFor();
+  // Only its hold on the screen has ended.
+  await bar.getByText("Ordernya jalan terus").waitFor();
   await bar.getByRole("button", { name: "Kembalikan" }).click();
   await bar.getByText("Pekerjaan terakhir AI dikembalikan").waitFor();
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "mine" }] });
