@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { changeLimit } from "../account/change-limit.ts";
+import { SharedLimitNote } from "../account/shared-limit-note.tsx";
 import { windowApi } from "../base/api.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
@@ -37,7 +38,8 @@ export function SymbolNotAllowedNote({ symbol, brokerSymbol, onAllowed }: NotePr
   return (
     <div className="allow-symbol" role="status">
       <p>
-        <b>{t("{symbol} belum diizinkan", { symbol })}</b> {t("di batas risiko, jadi order akan ditolak.")}
+        <b>{t("{symbol} belum diizinkan", { symbol })}</b> {t("di batas risiko, jadi order akan ditolak.")}{" "}
+        <SharedLimitNote limit="allowed_symbols" />
       </p>
       <Button small {...aiConfirm("risk")} disabled={saving} onClick={() => void allow()}>
         {saving ? t("Menyimpan…") : t("Izinkan simbol ini")}

@@ -154,6 +154,8 @@ export const marketTrading = {
   "{side} entry sampai": "{side} entry to",
   "Sudah tertutup sebelumnya: {tickets}.": "Already closed before: {tickets}.",
   "Tidak diubah.": "Not changed.",
+  "Bila batas ini diubah, akun lain ikut berubah, kecuali yang mengatur batas ini sendiri.":
+    "Changing this limit also changes it for your other accounts, except those that set this limit for themselves.",
   Kembali: "Back",
   "{n} dilewati: sudah tertutup.": "{n} skipped: already closed.",
   "hasil sejauh ini": "result so far",

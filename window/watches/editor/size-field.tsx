@@ -93,7 +93,7 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
     if (!canRaise || !(await requireRiskPin())) return;
     onError(undefined);
     setRaising(true);
-    const answer = await changeLimit(windowApi, board.account, "max_lot_per_order", () => wanted).catch(failed);
+    const answer = await changeLimit(windowApi, board.account, "max_lot_per_order", () => wanted, true).catch(failed);
     setRaising(false);
     if (answer.ok) onLimit();
     else onError(answer.error);
