@@ -9,7 +9,7 @@ export interface Levels {
 }
 export type LevelName = keyof Levels;
 export type LevelChanges = Partial<Levels>;
-export interface TypedLevel {
+interface TypedLevel {
   text: string;
   /** The level over which it was typed: it may be moved in MT5 meanwhile. */
   before: number;
