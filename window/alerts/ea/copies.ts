@@ -167,9 +167,16 @@ async function settleAll(account: string | undefined): Promise<void> {
 }
 
 async function takeAllRung(account: string | undefined): Promise<void> {
-  for (const [id, copy] of copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined)) {
-    const listed = await asActor(undefined, () => expertsAlerts(copy));
-    if (listed.ok) takeRung(id, copy, listed.data);
+  const kept = copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined);
+  if (!kept.length) return;
+  const listed = await asActor(undefined, () => callTool("list_alerts", { account }));
+  if (!listed.ok || !Array.isArray(listed.data)) return;
+  for (const [id, copy] of kept) {
+    takeRung(
+      id,
+      copy,
+      listed.data.filter(({ symbol }) => symbol === copy.symbol),
+    );
   }
 }
 
