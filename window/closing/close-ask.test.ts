@@ -15,6 +15,7 @@ test.each<[CloseAsk, number[], number, string]>([
   [{ kind: "one", ticket: 9 }, [], 0, "TUTUP"],
   [{ kind: "all", tickets: [1, 2, 3, 9] }, [1], 12.5, "TAKE CUANS"],
   [{ kind: "close", tickets: [1, 3, 9], locked: 1 }, [1, 3], -7.5, "TUTUP SEMUA"],
+  [{ kind: "close", tickets: [1, 2, 3], locked: 1, only: "lose" }, [2, 3], -20, "TUTUP SEMUA"],
 ])("%o offers what is still there", (ask, offered, amount, title) => {
   const offer = closeOffer(ask, list);
   expect(offer.offered.map(({ ticket }) => ticket)).toEqual(offered);

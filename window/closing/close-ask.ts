@@ -3,11 +3,20 @@ import type { CloseProgress } from "./close-many.ts";
 import { closeKindText, type ListedPosition } from "./position-rules.ts";
 import { closeName } from "./receipts.ts";
 
-/** What a close button asks for: one position, those in profit, or all; `locked` counts those that must stay. */
+export const PROFIT_FILTERS = {
+  all: () => true,
+  win: ({ profit }: ListedPosition) => profit > 0,
+  lose: ({ profit }: ListedPosition) => orNaN(profit) <= 0,
+};
+
+/**
+ * What a close button asks for: one position, those in profit, or all that are listed; `locked` counts those that must stay.
+ * A position that has changed sides since isn't one of those that the list was to show `only`.
+ */
 export type CloseAsk =
   | { kind: "one"; ticket: number }
   | { kind: "all"; tickets: readonly number[] }
-  | { kind: "close"; tickets: readonly number[]; locked: number };
+  | { kind: "close"; tickets: readonly number[]; locked: number; only?: keyof typeof PROFIT_FILTERS };
 
 /** The question as the open positions have it now. */
 export interface CloseOffer {
@@ -29,7 +38,8 @@ export function closeOffer(
   progress?: Pick<CloseProgress, "sum">,
 ): CloseOffer {
   const asked = ask.kind === "one" ? [ask.ticket] : ask.tickets;
-  const offered = list.filter(({ ticket, profit }) => asked.includes(ticket) && (ask.kind !== "all" || profit > 0));
+  const only = ask.kind === "all" ? "win" : ask.kind === "close" ? (ask.only ?? "all") : "all";
+  const offered = list.filter((position) => asked.includes(position.ticket) && PROFIT_FILTERS[only](position));
   const amount = progress?.sum ?? profitSum(offered);
   const kind =
     ask.kind === "all" ? "TAKE CUANS" : ask.kind === "close" ? "TUTUP SEMUA" : closeKindText({ profit: amount });

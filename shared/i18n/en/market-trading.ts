@@ -187,6 +187,7 @@ export const marketTrading = {
   "Tiket #{ticket}": "Ticket #{ticket}",
   TUTUP: "CLOSE",
   "Posisi yang berbalik rugi dilewati.": "Positions that turn to a loss are skipped.",
+  "Posisi yang berbalik untung dilewati.": "Positions that turn to a profit are skipped.",
   BATAL: "CANCEL",
   "MENUTUP…": "CLOSING…",
 

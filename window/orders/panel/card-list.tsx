@@ -7,12 +7,13 @@ import { joined } from "../../base/joined.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { RowsInSight } from "../../base/widgets/rows-in-sight.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
+import { PROFIT_FILTERS } from "../../closing/close-ask.ts";
 import { floatLevelOf, useFloatLevels } from "../float-levels.ts";
 import { ORDER_SORT_LABELS, POSITION_SORT_LABELS } from "../list-views.ts";
 import { OrderCard, PositionCard } from "./cards.tsx";
 import { CloseShownButtons, NO_FILTERS, SideControls } from "./controls.tsx";
 import { levelSums } from "./figures.ts";
-import { inScope, ORDER_FILTERS, PROFIT_FILTERS, symbolChoices } from "./lists.ts";
+import { inScope, ORDER_FILTERS, symbolChoices } from "./lists.ts";
 import { useSteadyOrder } from "./steady-order.ts";
 import type { Panel } from "./use-panel.ts";
 

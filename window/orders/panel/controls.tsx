@@ -52,7 +52,7 @@ export function SideControls({ panel }: { panel: Panel }) {
 const ticketsOf = (positions: readonly ListedPosition[]) => positions.map(({ ticket }) => ticket);
 
 /** Closes what is shown: those in profit, or all. The second keeps its place while the first comes and goes. */
-export function CloseShownButtons({ panel: { figures, desk, busy, currency, table } }: { panel: Panel }) {
+export function CloseShownButtons({ panel: { figures, desk, busy, currency, table, view } }: { panel: Panel }) {
   const { closable, winners, losing, locked } = figures;
   const [instantWinners, instantAll] = [useInstantCloseAll(), useInstantCloseEvery()];
   if (closable.length === 0) return null;
@@ -81,7 +81,7 @@ export function CloseShownButtons({ panel: { figures, desk, busy, currency, tabl
         disabled={busy}
         {...aiConfirm("position", entriesText(closable))}
         title={t("Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.")}
-        onClick={() => desk.ask({ kind: "close", tickets: ticketsOf(closable), locked }, instantAll)}
+        onClick={() => desk.ask({ kind: "close", tickets: ticketsOf(closable), locked, only: view.f }, instantAll)}
       >
         <b>
           {t("TUTUP SEMUA")} {instantAll && <BoltIcon />}

@@ -1,4 +1,4 @@
-import { orNaN } from "../../../core/analysis/round.ts";
+import { PROFIT_FILTERS } from "../../closing/close-ask.ts";
 import { isBuyOrder, isLimitOrder, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
 import { type OrderSort, POSITION_SORTERS, type PositionsViewState, type ToolboxSort } from "../list-views.ts";
 
@@ -32,12 +32,6 @@ export function symbolChoices(chartSymbol: string, entries: readonly Entry[], sc
 
 /** The one side that is shown; none for both. */
 export const sideOf = ({ buy, sell }: PositionsViewState) => (buy === sell ? undefined : buy ? "BUY" : "SELL");
-
-export const PROFIT_FILTERS = {
-  all: () => true,
-  win: ({ profit }: ListedPosition) => profit > 0,
-  lose: ({ profit }: ListedPosition) => orNaN(profit) <= 0,
-};
 
 export const ORDER_FILTERS = {
   all: () => true,
