@@ -270,6 +270,11 @@ export const ORDER_REASONS = {
     id: "Aturan stop otomatis bisa memindahkan kembali SL {n} posisi.",
     en: "Automatic stop rules may move the SL of {n} of these positions back.",
   }),
+  opposite_held: wording<{ symbol: string; held: "BUY" | "SELL"; volume: number }>({
+    ai: "{held} {volume} {symbol} is open, and this order doesn't reduce it: it opens a second position against it. To close it or a part of it, use preview_close_position",
+    id: "Anda memegang {held} {volume} lot {symbol}. Order ini tidak menguranginya, tetapi membuka posisi kedua yang berlawanan.",
+    en: "You hold {held} {volume} lot {symbol}. This order does not reduce it: it opens a second position against it.",
+  }),
   auto_stop_moves_on: wording({
     ai: "this position has an automatic stop rule, which moves this stop loss on as the price gains. If the user wants it to stay there, remove the rule first (preview_auto_stop with all distances 0)",
     id: "Posisi ini punya aturan stop otomatis, yang memindahkan SL ini lebih jauh saat harga bergerak menguntungkan. Kalau SL harus tetap di sini, minta AI menghapus aturan itu dulu.",

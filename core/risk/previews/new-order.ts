@@ -2,6 +2,7 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
+import { sum } from "../../analysis/sum.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
 import type { OpenRequest, OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
@@ -114,6 +115,17 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
     ...farTargetWarnings(info, order.tp, entry),
   ];
+  const against = holdings.filter((held) => held.isOpen && held.side !== side);
+  if (type === "market" && !ofGrid && against.length > 0) {
+    const held = {
+      held: against[0].side,
+      volume: fixed(
+        sum(against, (one) => one.volume),
+        8,
+      ),
+    };
+    warnings.push(because("opposite_held", { symbol, ...held }));
+  }
   if (!order.sl && !ofGrid) {
     const grids = groupGrids(entries.positions, entries.orders, guard.opts.magic);
     const isBeside = grids.some((grid) => grid.symbol === symbol && grid.side === side);

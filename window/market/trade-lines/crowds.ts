@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { type ArrangedLines, closeRuns, isEntry, lotsOf, withProfit } from "./group-lines.ts";
+import { type ArrangedLines, closeRuns, isEntry, lotsBySide, withProfit } from "./group-lines.ts";
 import { isLevel } from "./place-labels.ts";
 import type { HandState } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
@@ -19,7 +19,7 @@ export interface Crowd {
 
 function crowdLine(lines: readonly TradeLine[], members: readonly TradeLine[]): TradeLine {
   const price = (lines[0].price + lines[lines.length - 1].price) / 2;
-  const label = `${t("{n} entry berdekatan", { n: members.length })} · ${lotsOf(members)}`;
+  const label = `${t("{n} entry berdekatan", { n: members.length })} · ${lotsBySide(members)}`;
   const short = lines.some((line) => line.short);
   return { id: `crowd:${members[0].id}`, kind: "group", price, short, ...withProfit(label, members) };
 }

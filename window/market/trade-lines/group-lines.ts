@@ -43,6 +43,13 @@ const total = (members: readonly TradeLine[], field: "volume" | "profit") =>
 
 export const lotsOf = (members: readonly TradeLine[]): string => `${lotText(total(members, "volume"))} lot`;
 
+/** Lots that stand against each other aren't added up. */
+export function lotsBySide(members: readonly TradeLine[]): string {
+  const sides = ["BUY", "SELL"].map((side) => members.filter(({ type }) => type?.startsWith(side)));
+  if (sides.some((of) => of.length === 0)) return lotsOf(members);
+  return sides.map((of, n) => `${n ? "SELL" : "BUY"} ${lotText(total(of, "volume"))}`).join(" / ");
+}
+
 /** The label, with what these trades have made so far if any of them is open. */
 export function withProfit(label: string, members: readonly TradeLine[]): Pick<TradeLine, "label" | "pl"> {
   if (members.every((member) => member.profit === undefined)) return { label };

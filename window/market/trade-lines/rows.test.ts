@@ -83,7 +83,7 @@ test("in a crowd only the chosen one has buttons and a name, wherever the pointe
   expect(active("p1")).toEqual([false, false, true]);
 
   const named = (selected?: string) => labelledLines(lines, crowds, { selected }).map((l) => l.label);
-  expect(named()).toEqual(["3 entry berdekatan · 0,30 lot · −15,50", "alone"]);
+  expect(named()).toEqual(["3 entry berdekatan · BUY 0,20 / SELL 0,10 · −15,50", "alone"]);
   expect(named("p1")).toEqual(["BUY 0,10 l", "alone"]);
 });
 
