@@ -206,7 +206,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       const hasLeft = isUnderWay ? "under way" : all().some(({ guard }) => guard.previews.wasConfirmed(token));
       return outcomeOf(stores.audit, token, hasLeft, (account) => book.noteName(account));
     },
-    decline: (token) => all().some(({ guard }) => guard.decline(token)),
+    decline: (token, replaced) => all().some(({ guard }) => guard.decline(token, replaced)),
     async confirm(token) {
       const account = all().find(({ guard }) => guard.has(token));
       if (!account) {

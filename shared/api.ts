@@ -127,7 +127,7 @@ export interface WindowApi {
   /** What was offered before the page was loaded. */
   slipWaiting(): Promise<SlipOffer[]>;
   /** The user's no: the token can't be confirmed any more. Answers whether an AI has sent the order off already. */
-  slipDecline(token: string): Promise<boolean>;
+  slipDecline(token: string, replaced?: boolean): Promise<boolean>;
   slipClosed(token: string): void;
   /** An AI client confirmed the offered order itself. */
   onSlipAnswered: Push<[token: string, answer: IpcResult<ConfirmResult>]>;

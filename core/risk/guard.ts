@@ -240,11 +240,15 @@ export class TradeGuard {
     this.auditSafe("rejected", { ...row, detail });
   }
 
-  /** The user's no: nothing more leaves with this token. Answers whether it came too late for some or all of the order. */
-  decline(token: string): boolean {
+  /**
+   * The user's no: nothing more leaves with this token. Answers whether it came too late for some or all of the order.
+   * `replaced`: they have answered the slip that took this one's place.
+   */
+  decline(token: string, replaced = false): boolean {
     const preview = this.previews.find(token);
     if (!preview) return false;
-    preview.declined = because(preview.left ? "sending_stopped" : "declined");
+    if (replaced && preview.left) return true;
+    preview.declined = because(preview.left ? "sending_stopped" : replaced ? "slip_replaced" : "declined");
     if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = preview.declined;
     if (preview.left) return true;
     this.#reject(preview, { reasons: ["declined by the user"], why: [preview.declined] });

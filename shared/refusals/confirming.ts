@@ -137,6 +137,12 @@ export const CONFIRMING_REASONS = {
     en: "You declined this order in the slip. No order was sent.",
   }),
 
+  /** The user has answered the slip that took its place: this one they saw no more, or never. */
+  slip_replaced: wording({
+    ai: "a later slip of yours took this one's place, and the user has answered that one; this order was not sent. If it is wanted as well, preview it again: the user is then asked for it.",
+    id: "Slip berikutnya menggantikan order ini, dan Anda sudah menjawab slip itu. Order ini tidak dikirim.",
+    en: "A later slip took the place of this order, and you have answered that one. This order was not sent.",
+  }),
   sending_stopped: wording({
     ai: "the user stopped the sending before this one had left; it was not sent",
     id: "Tidak dikirim: Anda menghentikan pengiriman.",

@@ -52,13 +52,19 @@ export class SlipDesk {
       for (const other of this.#slips) if (isAside(other) && asksAgain(other)) this.#remove(other);
       if (before || this.#isUserOnWay) return void this.#waiting.push(slip);
     } else if (request.from !== undefined) {
-      const older = this.#waiting.findIndex(asksAgain);
-      if (older >= 0) this.#waiting.splice(older, 1)[0].request.onClose?.();
+      const older = this.#waiting.find(asksAgain);
+      if (older) {
+        slip.replace(older);
+        this.#remove(older);
+      }
       const isHeld = before && (before.isUnderWay || isUnsure(before.phase));
       const waits = before ? isHeld && !asksAgain(before) : this.#isUserOnWay;
       if (waits) return void this.#waiting.push(slip);
     }
-    if (before?.request.from !== undefined && request.from !== undefined) slip.place = before.place;
+    if (before?.request.from !== undefined && request.from !== undefined) {
+      slip.place = before.place;
+      if (asksAgain(before)) slip.replace(before);
+    }
     this.#slips = [...this.#slips, slip];
     if (before?.mayReturn) before.putAway();
     else if (before && !before.isBack) this.#remove(before);

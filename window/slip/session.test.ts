@@ -26,9 +26,9 @@ function desk(first: Partial<SlipSurroundings> = {}) {
           asked.push({ tool, args, answer, lose: () => reject(new Error("gone")) });
         }),
     ),
-    decline: async (token) => {
+    decline: async (token, replaced) => {
       if (gate.isCutOff) throw new Error("gone");
-      gate.declined.push(token);
+      gate.declined.push(replaced ? `replaced ${token}` : token);
       return gate.hasLeft;
     },
     userOnWay: () => hand.onWay,
@@ -386,7 +386,7 @@ test("no AI's slip comes over a user who has put one away, until they rest; paus
   await vi.waitFor(() => expect(shownToken()).toBe("c"));
 
   await slips.declineAis();
-  expect([shownToken(), gate.declined]).toEqual([undefined, ["a", "d", "c"]]);
+  expect([shownToken(), gate.declined]).toEqual([undefined, ["a", "d", "c", "replaced b"]]);
 });
 
 test("after a yes to an AI's order its next one is asked about at once", async () => {
@@ -420,6 +420,22 @@ test("an AI's order of another kind waits behind its earlier one; with other lot
   }
   expect(shown).toEqual(["up again", "down", "first", "second", "grid", "other grid"]);
 });
+
+test.each(["confirm", "decline"] as const)(
+  "to %s an AI's newest slip withdraws those whose place it took",
+  async (answer) => {
+    const { desk: slips, open, gate } = desk();
+    const ask = (confirm_token: string, side = "BUY") =>
+      open({ from: "claude", preview: { ...preview, confirm_token, about: { ...about, side } } });
+    ask("0.05");
+    ask("sell", "SELL");
+    ask("0.03");
+    const last = ask("0.02");
+    if (answer === "confirm") void last.confirm();
+    else await slips.decline(last);
+    expect(gate.declined.filter((token) => token !== "0.02")).toEqual(["replaced 0.05", "replaced 0.03"]);
+  },
+);
 
 test("a question that ran out while it waited isn't asked", () => {
   const { desk: slips, open, clock } = desk();

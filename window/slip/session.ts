@@ -42,8 +42,8 @@ export interface SlipSurroundings {
 
 export interface SlipOutside {
   call: CallTool;
-  /** Withdraws a token; answers whether its order has left already. */
-  decline(token: string): Promise<boolean>;
+  /** Withdraws a token, or one whose slip was `replaced`; answers whether its order has left already. */
+  decline(token: string, replaced?: boolean): Promise<boolean>;
   /** Until the user is through with what they are on the way to; nothing if they rest. */
   userOnWay(): Promise<unknown> | undefined;
   now(): number;
@@ -83,6 +83,7 @@ export class SlipSession {
   readonly request: SlipRequest;
   /** Shared by the slips of AIs that took each other's place without a press of their user. */
   place: number;
+  #replaced: readonly string[] = [];
   /** Only an order that an AI's own click began may be sent by an AI's click; every other waits for the user. */
   readonly userConfirms: boolean;
   /** The account that was active when the slip opened. */
@@ -207,6 +208,7 @@ export class SlipSession {
     const token = preview.confirm_token;
 
     this.#isSent = true;
+    void this.#withdrawReplaced();
     this.#set({ at: "confirming", preview, progress: noProgress(since) });
     const answer = await this.#outcome(this.#outside.call("confirm_trade", { confirm_token: token }));
     this.#isLate = !answer.ok && answer.spent === true;
@@ -288,13 +290,23 @@ export class SlipSession {
     const isOpen = this.#phase.at === "ready" || this.#phase.at === "rejected";
     const preview = this.request.preview as SlipPreview | undefined;
     if (!isOpen || !preview) return true;
-    const hasLeft = await this.#outside.decline(preview.confirm_token);
+    const [hasLeft] = await Promise.all([this.#outside.decline(preview.confirm_token), this.#withdrawReplaced()]);
     const { at } = this.#phase;
     if (at !== "ready" && at !== "rejected") return false;
     if (!hasLeft) return true;
     this.#isLate = true;
     this.#set({ at: "confirming", preview, progress: noProgress(this.#outside.now()) });
     return false;
+  }
+
+  /** Takes the place of the AI's `older` one: what its user answers to this one is for both, and only this one may be sent. */
+  replace(older: SlipSession): void {
+    const token = older.request.preview?.confirm_token;
+    this.#replaced = [...older.#replaced, ...(token ? [token] : [])];
+  }
+
+  #withdrawReplaced(): Promise<unknown> {
+    return Promise.all(this.#replaced.map((token) => this.#outside.decline(token, true)));
   }
 
   /** An AI client confirmed the order that was offered here. What came of it is the truth for a late press too. */
