@@ -275,6 +275,11 @@ export const ORDER_REASONS = {
     id: "Anda memegang {held} {volume} lot {symbol}. Order ini tidak menguranginya, tetapi membuka posisi kedua yang berlawanan.",
     en: "You hold {held} {volume} lot {symbol}. This order does not reduce it: it opens a second position against it.",
   }),
+  opposite_waits: wording<{ symbol: string; waits: "BUY" | "SELL"; price: number }>({
+    ai: "a {waits} STOP at {price} waits on {symbol} as well: when one of them fills, the other isn't cancelled and may fill too",
+    id: "{waits} STOP {symbol} di {price} juga menunggu. Kalau salah satu terisi, yang lain tidak dibatalkan dan bisa ikut terisi.",
+    en: "A {waits} STOP on {symbol} at {price} waits as well. When one of them fills, the other is not cancelled and may fill too.",
+  }),
   auto_stop_moves_on: wording({
     ai: "this position has an automatic stop rule, which moves this stop loss on as the price gains. If the user wants it to stay there, remove the rule first (preview_auto_stop with all distances 0)",
     id: "Posisi ini punya aturan stop otomatis, yang memindahkan SL ini lebih jauh saat harga bergerak menguntungkan. Kalau SL harus tetap di sini, minta AI menghapus aturan itu dulu.",

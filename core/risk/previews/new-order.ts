@@ -126,6 +126,10 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     };
     warnings.push(because("opposite_held", { symbol, ...held }));
   }
+  const breakout = holdings.find((held) => held.waits?.endsWith("_STOP") && held.side !== side);
+  if (type === "stop" && !ofGrid && breakout) {
+    warnings.push(because("opposite_waits", { symbol, waits: breakout.side, price: breakout.from }));
+  }
   if (!order.sl && !ofGrid) {
     const grids = groupGrids(entries.positions, entries.orders, guard.opts.magic);
     const isBeside = grids.some((grid) => grid.symbol === symbol && grid.side === side);

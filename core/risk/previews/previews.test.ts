@@ -173,6 +173,16 @@ test.each<[string, Partial<Position>, Partial<PendingOrder> | undefined, number?
   expect([loss_if_sl, why]).toEqual([-25, unstopped === undefined ? [] : [{ code: "day_loss_at_stops", facts }]]);
 });
 
+test("an order against what is open or waits says that it neither reduces nor ends it", async () => {
+  const { guard, paper } = paperGuard();
+  paper.hold({ type: "BUY", volume: 0.2 });
+  paper.wait({ type: "SELL_STOP", price_open: 1990, sl: 2010 });
+  const codes = async (order: NewOrder) => (await guard.previewOpen(order)).why?.map(({ code }) => code) ?? [];
+  expect(await codes({ ...sell, sl: 2010 })).toEqual(["opposite_held"]);
+  expect(await codes({ ...buy, type: "stop", price: 2010, sl: 1980 })).toEqual(["opposite_waits"]);
+  expect(await codes({ ...buy, sl: 1980 })).toEqual([]);
+});
+
 test("high-impact news blocks new orders; a calendar that can't be read doesn't, and is told", async () => {
   const { guard, paper } = paperGuard({ news_block_minutes: 30 });
   paper.news = [
