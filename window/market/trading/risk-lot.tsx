@@ -1,11 +1,12 @@
 import { useEffect, useState } from "react";
+import { orNaN } from "../../../core/analysis/round.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useOwnMoney } from "../../account/own-money.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { remarkTexts } from "../../base/errors.ts";
-import { lotText } from "../../base/format.ts";
+import { formatSigned, lotText } from "../../base/format.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { NumberInput } from "../../base/widgets/number-input.tsx";
@@ -18,7 +19,10 @@ import "./risk-lot.css";
 const REST_MS = 300;
 
 /** None until the answer to exactly this question is there. */
-function useLotForRisk(plan: PlannedPosition, risk: number): { lots: number; note?: string } | undefined {
+function useLotForRisk(
+  plan: PlannedPosition,
+  risk: number,
+): { lots: number; loss?: number; note?: string } | undefined {
   const { symbol, facts } = useMarket();
   const args = lotQuestion(symbol, plan, risk);
   const key = JSON.stringify(args);
@@ -36,12 +40,12 @@ function useLotForRisk(plan: PlannedPosition, risk: number): { lots: number; not
   const note =
     remarkTexts(data.notes, data.why).join(" ") ||
     (data.lots > 0 ? undefined : t("Risiko terlalu kecil untuk stop ini."));
-  return { lots: data.lots, note };
+  return { lots: data.lots, loss: data.loss_at_stop_account_currency, note };
 }
 
 function PlanLot({ plan }: { plan: PlannedPosition }) {
   const { symbol, facts } = useMarket();
-  const { draftOrder } = useApp();
+  const { draftOrder, currency } = useApp();
   const ownMoney = useOwnMoney();
   const [risk, setRisk] = useState(keptRisk.get);
   const result = useLotForRisk(plan, risk);
@@ -58,7 +62,13 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
         {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} decimals={2} empty strict />
       </label>
       {ownMoney(risk)}
-      <output title={result?.note}>{!result ? "…" : result.lots > 0 ? `${lotText(result.lots)} lot` : "lot –"}</output>
+      <output title={result?.note} className={result?.note && "warn"}>
+        {!result
+          ? "…"
+          : result.lots > 0
+            ? `${lotText(result.lots)} lot, ${formatSigned(-orNaN(result.loss))} ${currency}`
+            : "lot –"}
+      </output>
       <Button small disabled={!facts} onClick={() => void toOrder()}>
         {t("Pakai di order")}
       </Button>
