@@ -52,10 +52,13 @@ export function SideControls({ panel }: { panel: Panel }) {
 const ticketsOf = (positions: readonly ListedPosition[]) => positions.map(({ ticket }) => ticket);
 
 /** Closes what is shown: those in profit, or all. The second keeps its place while the first comes and goes. */
-export function CloseShownButtons({ panel: { figures, desk, busy, currency, table, view } }: { panel: Panel }) {
+export function CloseShownButtons({ panel }: { panel: Panel }) {
+  const { figures, desk, busy, currency, table, view, scope, scopeName } = panel;
   const { closable, winners, losing, locked } = figures;
   const [instantWinners, instantAll] = [useInstantCloseAll(), useInstantCloseEvery()];
   if (closable.length === 0) return null;
+  // A symbol that was chosen by name stays, whichever chart is active.
+  const of = scope !== undefined && ` ${scopeName}`;
   return (
     <div className="close-shown">
       {winners.length > 0 && (
@@ -71,6 +74,7 @@ export function CloseShownButtons({ panel: { figures, desk, busy, currency, tabl
           {!table && (
             <small>
               {winners.length} {t("posisi untung")}
+              {of}
             </small>
           )}
         </Button>
@@ -90,6 +94,7 @@ export function CloseShownButtons({ panel: { figures, desk, busy, currency, tabl
         {!table && (
           <small>
             {closable.length === 1 ? t("1 posisi") : t("{n} posisi", { n: closable.length })}
+            {of}
             {losing > 0 && losing < closable.length && ` · ${t("{n} rugi", { n: losing })}`}
           </small>
         )}
