@@ -38,6 +38,8 @@ export const screensFrame = {
   "tugas terjadwal": "scheduled tasks",
   alert: "alerts",
   "peluang Tim": "Team cases",
+  "stop otomatis yang dijaga EA": "automatic stops kept by the EA",
+  "target grid yang dijaga EA": "grid targets kept by the EA",
   "Otomasi di akun lain": "Automation on other accounts",
   "Di akun {label}: {what}.": "On account {label}: {what}.",
   "Lihat akun {label}": "Show account {label}",
