@@ -86,7 +86,7 @@ export const CHAT_COST_HINT =
 export const RELEASE_LOCATION_HINT =
   "Isi folder bersama, path ke latest.json, atau alamat https yang memuat installer Zuvara terbaru. Aplikasi mengecek saat dibuka dan tiap 6 jam, lalu memberi tahu bila ada versi baru. Pemasangannya tetap Anda lakukan sendiri.";
 export const FOREIGN_POSITIONS_HINT =
-  "Mati: posisi yang dibuka manual atau oleh EA lain hanya bisa dilihat, tetapi stop otomatis yang sudah dipasang padanya tetap digeser EA sampai Anda meminta AI menghapusnya. Nyala: aplikasi juga boleh menutup dan mengubahnya (butuh EA 1.16 atau lebih baru). Entry itu tidak ikut dihitung dalam batas entry dan rugi harian asisten.";
+  "Mati: posisi yang dibuka manual atau oleh EA lain hanya bisa dilihat, tetapi stop otomatis yang sudah dipasang padanya tetap digeser EA sampai Anda menghapusnya. Nyala: aplikasi juga boleh menutup dan mengubahnya (butuh EA 1.16 atau lebih baru). Entry itu tidak ikut dihitung dalam batas entry dan rugi harian asisten.";
 
 export const NO_ROUTINES_HINT =
   'Simpan persiapan yang Anda ulang tiap hari, misalnya membuka XAUUSD H4, memasang EMA, lalu membuka Kalender. Setelah itu cukup satu klik. Anda juga bisa meminta AI di Terminal: "buatkan rutinitas persiapan sesi London".';

@@ -275,11 +275,11 @@ export const CONFIRMING_REASONS = {
     },
     id: ({ account, isRule, deed }) =>
       isRule
-        ? "MT5 tidak menjawab. Aturan stop otomatis MUNGKIN sudah berubah: minta AI memeriksanya, atau memasangnya sekali lagi."
+        ? "MT5 tidak menjawab. Aturan stop otomatis MUNGKIN sudah berubah. Mencobanya sekali lagi aman."
         : `MT5 tidak menjawab. ${LOST_DEEDS[deed ?? "send"].id} di Ringkasan${account ? ` akun ${account}` : ""} sebelum mencoba lagi.`,
     en: ({ account, isRule, deed }) =>
       isRule
-        ? "MT5 did not answer. The automatic stop MAY have been changed: ask an AI to check it, or to set it once more."
+        ? "MT5 did not answer. The automatic stop MAY have been changed. It is safe to try once more."
         : `MT5 did not answer. ${LOST_DEEDS[deed ?? "send"].en} in Overview${account ? ` of account ${account}` : ""} before trying again.`,
   }),
   order_unread: wording<{ account: string; tools: string }>({

@@ -262,8 +262,8 @@ export const ORDER_REASONS = {
   }),
   auto_stop_moves_back: wording<{ to: number }>({
     ai: "this position has an automatic stop rule, which may move the stop loss back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",
-    id: "Posisi ini punya aturan stop otomatis, yang bisa memindahkan SL kembali ke {to}. Kalau ingin SL yang lebih longgar, minta AI menghapus aturan itu dulu.",
-    en: "This position has an automatic stop rule, which may move the SL back to {to}. If you want the looser SL, ask an AI to remove the rule first.",
+    id: "Posisi ini punya aturan stop otomatis, yang bisa memindahkan SL kembali ke {to}. Kalau ingin SL yang lebih longgar, hapus dulu aturan itu: klik “otomatis” di samping SL-nya.",
+    en: "This position has an automatic stop rule, which may move the SL back to {to}. If you want the looser SL, remove the rule first: click “automatic” beside the SL.",
   }),
   auto_stops_move_back: wording<{ n: number }>({
     ai: "automatic stop rules (list_auto_stops) may move the stop loss of {n} of these positions back",
@@ -282,8 +282,8 @@ export const ORDER_REASONS = {
   }),
   auto_stop_moves_on: wording({
     ai: "this position has an automatic stop rule, which moves this stop loss on as the price gains. If the user wants it to stay there, remove the rule first (preview_auto_stop with all distances 0)",
-    id: "Posisi ini punya aturan stop otomatis, yang memindahkan SL ini lebih jauh saat harga bergerak menguntungkan. Kalau SL harus tetap di sini, minta AI menghapus aturan itu dulu.",
-    en: "This position has an automatic stop rule, which moves this SL on as the price goes your way. If the SL should stay here, ask an AI to remove the rule first.",
+    id: "Posisi ini punya aturan stop otomatis, yang memindahkan SL ini lebih jauh saat harga bergerak menguntungkan. Kalau SL harus tetap di sini, hapus dulu aturan itu: klik “otomatis” di samping SL-nya.",
+    en: "This position has an automatic stop rule, which moves this SL on as the price goes your way. If the SL should stay here, remove the rule first: click “automatic” beside the SL.",
   }),
   auto_stops_move_on: wording<{ n: number }>({
     ai: "automatic stop rules (list_auto_stops) move the stop loss of {n} of these positions on as the price gains",

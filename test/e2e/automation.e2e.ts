@@ -110,3 +110,44 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   await says("London", "Buka chart M15. Buka chart XAUUSD H1");
   await says("London", "(dijeda)");
 });
+
+test("Automation tells what the EA does by itself, and its owner ends an automatic stop while AIs are paused", async () => {
+  const { page, terminal } = await openConnected({ onboardingDone: true, dryRun: false });
+  const call = (name: string, args: Record<string, unknown>) =>
+    page.evaluate(
+      async ([name, args]) => {
+        const answer = await zuv.tool(name, args);
+        if (!answer.ok) throw new Error(answer.error);
+        return answer.data as { confirm_token: string };
+      },
+      [name, args] as const,
+    );
+  const send = async (name: string, args: Record<string, unknown>) =>
+    call("confirm_trade", { confirm_token: (await call(name, args)).confirm_token });
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+
+  const { ticket, price_open } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  await send("preview_auto_stop", { ticket, be_trigger: 2, be_offset: 1 });
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 5, volume: 0.01 };
+  await send("preview_grid", { ...grid, first_price: price_open - 50, tp_mode: "basket", basket_profit: 50 });
+  // A break-even that is done still moves a stop back that is loosened.
+  terminal.setPrice("XAUUSD", price_open + 3, 10);
+  await expect.poll(() => terminal.account.positions.get(ticket)?.sl).toBeCloseTo(price_open + 1);
+  await call("pause_trading", {});
+
+  await page.getByRole("link", { name: "Otomasi" }).click();
+  await page.getByText(/stop otomatis yang dijaga EA 1, target grid yang dijaga EA 1\./).waitFor();
+  await page.getByText("Belum ada otomasi lain.").waitFor();
+  await press("Buka panel Grid");
+  await page.getByText("+50,00 USD, dipantau EA").waitFor();
+  await page.getByRole("link", { name: "Otomasi" }).click();
+  await press("Lihat posisi");
+  await press("otomatis");
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Ya, ubah/ })
+    .click();
+  await press("Selesai");
+  await expect.poll(() => page.getByRole("button", { name: "otomatis", exact: true }).count()).toBe(0);
+  expect(terminal.expert.autos.size).toBe(0);
+});

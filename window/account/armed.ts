@@ -5,8 +5,14 @@ import { joined } from "../base/joined.ts";
 /** What waits or runs by itself on one account. */
 export type Armed = ToolAnswer<"list_automations">["armed"][number];
 
+/** What the account's expert does by itself with what is open already. It opens nothing, and no pause holds it. */
+export interface KeptByExpert {
+  auto_stops: number;
+  grid_targets: number;
+}
+
 /** `alerts` are those that the window watches. */
-export const armedText = (armed: Partial<Armed>, alerts = 0): string =>
+export const armedText = (armed: Partial<Armed & KeptByExpert>, alerts = 0): string =>
   (
     [
       [t("order bersyarat"), armed.conditional_orders],
@@ -14,6 +20,8 @@ export const armedText = (armed: Partial<Armed>, alerts = 0): string =>
       [t("tugas terjadwal"), armed.scheduled_tasks],
       [t("peluang Tim"), armed.team_cases],
       [t("alert"), alerts],
+      [t("stop otomatis yang dijaga EA"), armed.auto_stops],
+      [t("target grid yang dijaga EA"), armed.grid_targets],
     ] as const
   )
     .filter(([, count]) => count)

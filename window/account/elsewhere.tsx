@@ -2,10 +2,10 @@ import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
-import { type Armed, armedText } from "./armed.ts";
+import { type Armed, armedText, type KeptByExpert } from "./armed.ts";
 import "./elsewhere.css";
 
-type Counts = Pick<Armed, "account"> & Partial<Armed>;
+type Counts = Pick<Armed, "account"> & Partial<Armed & KeptByExpert>;
 
 /** What waits on the accounts that aren't on the screen, and the way there. */
 export function Elsewhere({ armed }: { armed: readonly Counts[] }) {

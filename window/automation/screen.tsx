@@ -1,7 +1,7 @@
 import { Fragment, type ReactNode, useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
-import { type Armed, armedText } from "../account/armed.ts";
+import { type Armed, armedText, type KeptByExpert } from "../account/armed.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
 import { opensTeamCase } from "../alerts/records.ts";
@@ -17,9 +17,11 @@ import { EmptyLine, EmptyState } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
+import { overviewTab } from "../orders/overview-tab.ts";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { UnreachedOrders } from "../settings/unreached-orders.tsx";
 import { useWatchCount } from "../watches/use-watch-board.ts";
+import { useKeptByExperts } from "./kept-by-expert.ts";
 import { AutomationNotes } from "./notes.tsx";
 import { type Act, AlertRow, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
 import { TaskScheduleDialog } from "./schedule-dialog.tsx";
@@ -46,8 +48,10 @@ function useTab(): [Tab, (tab: Tab) => void] {
   useEffect(() => {
     const follow = () => {
       const asked = tabAskedFor();
-      if (asked) setTab(asked);
-      if (askedTab.get()) askedTab.clear();
+      // Another screen's may be asked for from this one.
+      if (!asked) return;
+      setTab(asked);
+      askedTab.clear();
     };
     follow();
     return askedTab.subscribe(follow);
@@ -64,12 +68,13 @@ const Counted = ({ name, count }: { name: Phrase; count: number | undefined }) =
 
 const HostedLabel = ({ name, useCount }: HostedTab) => <Counted name={name} count={useCount()} />;
 
-/** Watches have no rows in the table: while there are some, it must not say that nothing acts. */
-function NothingYet({ onWatches }: { onWatches(): void }) {
+/** Not all that acts has rows in the table: while there is some of it, this must not say that nothing acts. */
+function NothingYet({ besides, onWatches }: { besides: boolean; onWatches(): void }) {
   const watches = useWatchCount();
+  const nothing = watches > 0 ? t("Belum ada otomasi selain pantauan.") : t("Belum ada otomasi.");
   return (
     <EmptyState
-      title={watches > 0 ? t("Belum ada otomasi selain pantauan.") : t("Belum ada otomasi.")}
+      title={besides ? t("Belum ada otomasi lain.") : nothing}
       action={
         <>
           <Button onClick={openTerminalOnMarket}>{t("Buka Pasar dan Terminal")}</Button>
@@ -86,15 +91,27 @@ function NothingYet({ onWatches }: { onWatches(): void }) {
   );
 }
 
+interface BesidesTableProps extends Partial<Armed>, KeptByExpert {
+  onWatches?(): void;
+}
+
 /** What acts on this account without a row in the table: who cancels every row must not think that nothing acts. */
-function BesidesTable({ armed, onWatches }: { armed: readonly Armed[]; onWatches?(): void }) {
+function BesidesTable({ watches = 0, team_cases = 0, auto_stops, grid_targets, onWatches }: BesidesTableProps) {
   const { active, go } = useApp();
-  const { watches = 0, team_cases = 0 } = armed.find(({ account }) => account === active?.key) ?? {};
-  if (!active || watches + team_cases === 0) return null;
+  const what = armedText({ watches, team_cases, auto_stops, grid_targets });
+  if (!active || !what) return null;
+  const toPositions = () => {
+    overviewTab.set("posisi");
+    go("ringkasan");
+  };
+  const toGrids = () => {
+    askedTab.set("grid");
+    go("pasar");
+  };
   return (
     <div className="automation-notes">
       <p className="automation-warning">
-        {t("Di akun {label}: {what}.", { label: active.label, what: armedText({ watches, team_cases }) })}{" "}
+        {t("Di akun {label}: {what}.", { label: active.label, what })}{" "}
         {watches > 0 && onWatches && (
           <button type="button" className="link" onClick={onWatches}>
             {t("Lihat pantauan")}
@@ -103,6 +120,16 @@ function BesidesTable({ armed, onWatches }: { armed: readonly Armed[]; onWatches
         {team_cases > 0 && (
           <button type="button" className="link" onClick={() => go("tim")}>
             {t("Lihat di Tim")}
+          </button>
+        )}{" "}
+        {auto_stops > 0 && (
+          <button type="button" className="link" onClick={toPositions}>
+            {t("Lihat posisi")}
+          </button>
+        )}{" "}
+        {grid_targets > 0 && (
+          <button type="button" className="link" onClick={toGrids}>
+            {t("Buka panel Grid")}
           </button>
         )}
       </p>
@@ -161,7 +188,7 @@ function TerminalBlock() {
 
 /** Everything that acts by itself: its user can follow and stop it here without asking an AI. */
 export function AutomationScreen() {
-  const { connected } = useApp();
+  const { connected, accounts, active } = useApp();
   const [tab, setTab] = useTab();
   const [refusal, setRefusal] = useState<string>();
   const [edited, setEdited] = useState<Task>();
@@ -178,6 +205,13 @@ export function AutomationScreen() {
   const tasks = list.data?.scheduled_tasks ?? [];
   const orders = list.data?.conditional_orders ?? [];
   const armed = list.data?.armed ?? [];
+  const keptBy = useKeptByExperts(accounts);
+  const everywhere = accounts.map(({ key }) => ({
+    ...armed.find(({ account }) => account === key),
+    ...keptBy(key),
+    account: key,
+  }));
+  const here = everywhere.find(({ account }) => account === active?.key);
   const alerts = priceAlerts.use().filter(opensTeamCase);
 
   const act: Act = (call) => {
@@ -238,13 +272,18 @@ export function AutomationScreen() {
       <UnreachedOrders />
       {!isToldInRows && <TerminalBlock />}
       {/* Without the tasks: the table has those of every account, as it has the alerts. */}
-      <Elsewhere armed={armed.map(({ scheduled_tasks: _, ...one }) => one)} />
+      <Elsewhere armed={everywhere.map(({ scheduled_tasks: _, ...one }) => one)} />
       {/* Where the table is empty, what stands in its place leads to the watches. */}
-      {tab === "all" && <BesidesTable armed={armed} onWatches={rows.all.length > 0 ? () => setTab("pt") : undefined} />}
+      {tab === "all" && here && (
+        <BesidesTable {...here} onWatches={rows.all.length > 0 ? () => setTab("pt") : undefined} />
+      )}
       {hosted && <hosted.Pane />}
       {table &&
         (rows.all.length === 0 && !loading ? (
-          <NothingYet onWatches={() => setTab("pt")} />
+          <NothingYet
+            besides={Boolean(here && (here.team_cases || here.auto_stops || here.grid_targets))}
+            onWatches={() => setTab("pt")}
+          />
         ) : (
           <Table rows={waitingFirst(rows[table.id])} loading={loading} />
         ))}

@@ -13,6 +13,7 @@ import {
   type OwnershipLimits,
 } from "../closing/position-rules.ts";
 import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
+import { AutoStopNote, useAutoStopRemoval } from "./auto-stop.tsx";
 import { LevelsForm } from "./levels-form.tsx";
 import type { LevelChanges, LevelName, TypedLevels } from "./typed-levels.ts";
 import "./entry-table.css";
@@ -146,6 +147,7 @@ export function EntryRow({ entry, row, columns, children }: EntryRowProps) {
 
 function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row"> & { focus: LevelName }) {
   const preview = useRowSlip(row);
+  const removeAutoStop = useAutoStopRemoval();
   const { ticket, price_open, sl, tp } = entry;
   const pending = "time_setup" in entry;
   const onPreview = (changes: LevelChanges, before: LevelChanges) => {
@@ -156,5 +158,10 @@ function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row">
   const levels = { price: pending ? price_open : undefined, sl, tp };
   const limitPrice = pending ? entry.limit_price : undefined;
   const { digits, away, typed = {}, onType, onEndEdit } = row;
-  return <LevelsForm {...{ levels, digits, limitPrice, focus, away, typed, onType, onPreview }} onClose={onEndEdit} />;
+  return (
+    <>
+      <LevelsForm {...{ levels, digits, limitPrice, focus, away, typed, onType, onPreview }} onClose={onEndEdit} />
+      {"auto_stop" in entry && <AutoStopNote disabled={away} onRemove={() => removeAutoStop(ticket)} />}
+    </>
+  );
 }

@@ -1,12 +1,10 @@
 import { type ReactNode, useMemo, useState } from "react";
-import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { lotText } from "../base/format.ts";
-import { stored } from "../base/state/stored.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -20,6 +18,7 @@ import { EventRow } from "./event-row.tsx";
 import type { ListedEvent } from "./event-text.ts";
 import { PendingOrdersTable } from "./orders-table.tsx";
 import { OverviewAccount } from "./overview-account.tsx";
+import { type OverviewTab, overviewTab } from "./overview-tab.ts";
 import { useDigits } from "./panel/use-symbol-figures.ts";
 import { PositionsTable } from "./positions-table.tsx";
 import { usePriceDigits } from "./use-price-digits.ts";
@@ -60,15 +59,11 @@ const MORE_EVENTS = 50;
 /** As many as the tool answers. */
 const MOST_EVENTS = 500;
 
-const TABS = ["posisi", "pending", "kejadian"] as const;
-type OverviewTab = (typeof TABS)[number];
-const shownTab = stored("zuv.overview.tab", z.enum(TABS), "posisi");
-
 const symbolsOf = (events: readonly ListedEvent[] = []) =>
   events.flatMap(({ data: { symbol } }) => (typeof symbol === "string" && symbol ? { symbol } : []));
 
 function OverviewLists({ account }: { account: string }) {
-  const tab = shownTab.use();
+  const tab = overviewTab.use();
   const { positions, ...listed } = useListedPositions();
   const orders = useListedOrders(positions, 4000);
   const [eventCount, setEventCount] = useState(FIRST_EVENTS);
@@ -161,7 +156,7 @@ function OverviewLists({ account }: { account: string }) {
           { id: "kejadian", label: t("Kejadian") },
         ]}
         value={tab}
-        onChange={shownTab.set}
+        onChange={overviewTab.set}
       >
         {panels[tab]}
       </Tabs>

@@ -116,4 +116,15 @@ test("an action on many tells removed levels from those that stay", () => {
   expect(text(bulkFigures(action, units))).toEqual(["Posisi: 2", "Stop loss: Dihapus", "Take profit: Tidak diubah"]);
   const bulk = preview({ bulk_action: "cancel_pending", orders: 2, steps: ["order 5120441", "order 5120442"] });
   expect(text(bulkFigures(bulk, units))).toEqual(["Order menunggu: 2", "Ticket: #5120441, #5120442"]);
+  const order = {
+    ticket: 5120442,
+    type: "SELL_STOP_LIMIT",
+    volume: 0.1,
+    symbol: "GOLD_i",
+    price_open: 2344.5,
+    time_setup: "",
+  };
+  expect(text(bulkFigures(preview({ ...bulk, entries: [order] }), units))[1].replaceAll("\u00a0", " ")).toBe(
+    "Ticket: #5120441, #5120442 SELL STOP LIMIT 0,10 GOLD_i @ 2.344,50",
+  );
 });

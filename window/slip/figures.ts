@@ -1,10 +1,18 @@
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { decimalsOf, formatAmount, formatNumber, formatSigned, lotText, serverTimeText } from "../base/format.ts";
+import {
+  decimalsOf,
+  formatAmount,
+  formatNumber,
+  formatSigned,
+  givenPriceText,
+  lotText,
+  serverTimeText,
+} from "../base/format.ts";
 import { limitPriceText } from "../base/limit-price.ts";
 import { typeName } from "../base/type-name.ts";
 import { levelChangeText } from "./levels.ts";
-import { type Level, type SlipPreview, stepTickets } from "./preview.ts";
+import { type Level, type SlipPendingOrder, type SlipPosition, type SlipPreview, stepTickets } from "./preview.ts";
 
 /** One row of the slip. */
 export interface SlipFigure {
@@ -168,15 +176,20 @@ const listText = (names: readonly string[]): string =>
 
 export const ticketsText = (tickets: readonly number[]): string => listText(tickets.map((ticket) => `#${ticket}`));
 
+/** A position, or an order with its price. No line ends within it. */
+function entryText(entry: SlipPosition | SlipPendingOrder): string {
+  const { ticket, type, volume, symbol, price_open } = entry;
+  const price = "time_setup" in entry ? [`@ ${givenPriceText(price_open)}`] : [];
+  return [`#${ticket}`, type.replaceAll("_", " "), lotText(volume), symbol, ...price]
+    .join(" ")
+    .replaceAll(" ", "\u00a0");
+}
+
 /** Which of the positions a yes closes, and which of those somebody else opened. */
 function closedFigures(tickets: readonly number[], open: SlipPreview["open"]): SlipFigure[] {
-  const named = open?.map(({ ticket, type, volume, symbol }) =>
-    // No line ends within one.
-    [`#${ticket}`, type, lotText(volume), symbol].join("\u00a0"),
-  );
   const others = open?.filter(({ own }) => own === false).map(({ ticket }) => ticket) ?? [];
   return [
-    { term: "Ticket", value: named ? listText(named) : ticketsText(tickets) },
+    { term: "Ticket", value: open ? listText(open.map(entryText)) : ticketsText(tickets) },
     ...(others.length > 0 ? [{ term: t("Bukan milik asisten"), value: ticketsText(others) }] : []),
   ];
 }
@@ -195,8 +208,13 @@ export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   };
   count(t("Posisi"), positions);
   count(t("Order menunggu"), orders);
-  if (preview.bulk_action && preview.steps)
-    rows.push({ term: "Ticket", value: ticketsText(stepTickets(preview.steps)) });
+  if (preview.bulk_action && preview.steps) {
+    const names = stepTickets(preview.steps).map((ticket) => {
+      const entry = preview.entries?.find((one) => one.ticket === ticket);
+      return entry ? entryText(entry) : `#${ticket}`;
+    });
+    rows.push({ term: "Ticket", value: listText(names) });
+  }
   level("Stop loss", preview.new_sl);
   level("Take profit", preview.new_tp);
   if (scope?.order_types) rows.push({ term: t("Jenis order"), value: scope.order_types.map(typeName).join(", ") });

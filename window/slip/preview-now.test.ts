@@ -72,6 +72,11 @@ test.each<[string, object, object]>([
     { about: { action: "modify_order", ticket: 4 }, sl: stays(4820), tp: { from: 4780, to: 4779 } },
     { result_at_sl: -80, result_at_tp: 330 },
   ],
+  [
+    "many that lose their stop, by what they are",
+    { about: { action: "bulk_clear_sl" }, bulk_action: "clear_sl", steps: ["position 8", "order 5"] },
+    { entries: [order, open[1]] },
+  ],
 ])("%s", (_, preview, shown) => {
   expect(previewNow({ estimated_result: 576, ...preview } as unknown as SlipPreview, now)).toMatchObject(shown);
 });

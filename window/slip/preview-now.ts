@@ -3,9 +3,15 @@ import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/anal
 import { directionOf, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
-import { isChange, type Level, type SlipPosition as Position, type SlipPreview, stepTickets } from "./preview.ts";
+import {
+  isChange,
+  type Level,
+  type SlipPendingOrder as Order,
+  type SlipPosition as Position,
+  type SlipPreview,
+  stepTickets,
+} from "./preview.ts";
 
-type Order = ToolAnswer<"get_pending_orders">["orders"][number];
 type SymbolFacts = MoneyFacts & Pick<ToolAnswer<"get_symbol_info">, "ask">;
 
 /** What lies at the broker by now; nothing for what hasn't been read. */
@@ -27,7 +33,9 @@ export function closedTickets({ about, tickets, grid_action, steps }: SlipPrevie
 
 /** Whether the slip has anything that others or the price change while it stands there. */
 export const followsEntry = (preview: SlipPreview): boolean =>
-  closedTickets(preview).length > 0 || ["modify", "modify_order", "auto"].includes(preview.about.action);
+  closedTickets(preview).length > 0 ||
+  preview.bulk_action !== undefined ||
+  ["modify", "modify_order", "auto"].includes(preview.about.action);
 
 /**
  * The preview with its position or order as it is by now, and not as it was when the preview was made. What a yes sends
@@ -38,6 +46,11 @@ export function previewNow(
   { positions, orders, facts, currency }: Surroundings,
 ): SlipPreview | undefined {
   const { about, estimated_result } = preview;
+  if (preview.bulk_action) {
+    const tickets = stepTickets(preview.steps);
+    const entries = [...(orders ?? []), ...(positions ?? [])].filter(({ ticket }) => tickets.includes(ticket));
+    return { ...preview, entries };
+  }
   const closed = closedTickets(preview);
   if (closed.length > 0) {
     const open = positions?.filter(({ ticket }) => closed.includes(ticket)) ?? [];

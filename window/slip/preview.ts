@@ -9,9 +9,12 @@ type Previews = ToolAnswer<ToolThat<{ does: "previews" }>>;
 export type SlipPreview = TradePreview<{ [Field in FieldOf<Previews>]?: ValueOf<Previews, Field> }> & {
   /** Those of several that a yes closes, as they are by now. */
   open?: readonly SlipPosition[];
+  /** Of one action on many, the positions and orders that it is about, as they are by now. */
+  entries?: readonly (SlipPosition | SlipPendingOrder)[];
 };
 
 export type SlipPosition = ToolAnswer<"get_positions">["positions"][number];
+export type SlipPendingOrder = ToolAnswer<"get_pending_orders">["orders"][number];
 
 /** A price, or a level before and after (0 where none is set). */
 export type Level = SlipPreview["sl"];

@@ -6,7 +6,6 @@ import type { Position } from "../../bridge/records.ts";
 import { isLastKnown } from "../../broker/line.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
-import { canMoveStop } from "../../risk/auto-stops.ts";
 import { limitPriceOf } from "../../risk/limit-price.ts";
 import { ofSymbol, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -90,8 +89,8 @@ export const accountReads = [
       );
       // As noted here: the terminal isn't asked for its rules each time.
       const rules = rt.audit.expertRules(key);
-      const hasAutoStop = (position: Position) =>
-        rules.some((rule) => rule.action === "auto" && rule.id === position.ticket && canMoveStop(rule, position));
+      // A break-even that is done counts as well: it moves a stop back that is loosened.
+      const hasAutoStop = ({ ticket }: Position) => rules.some(({ action, id }) => action === "auto" && id === ticket);
       return {
         ...(lastKnown && { note: LAST_KNOWN }),
         summary: summarisePositions(positions),

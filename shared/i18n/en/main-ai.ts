@@ -239,6 +239,7 @@ export const mainAi = {
   "Atau buat pantauan": "Or set up a watch",
   "Lihat pantauan": "See the watches",
   "Belum ada otomasi.": "No automations yet.",
+  "Belum ada otomasi lain.": "No other automations yet.",
   'Minta AI di Terminal, misalnya: "setiap hari kerja pukul 08.30 beri saya briefing XAUUSD" atau "BUY 0,04 XAUUSD bila H1 menutup di atas 3.260". Hasilnya muncul di sini.':
     'Ask the AI in the Terminal, for example: "every weekday at 08:30 give me an XAUUSD briefing" or "BUY 0.04 XAUUSD when H1 closes above 3,260". The result shows up here.',
   "Buka Pasar dan Terminal": "Open Market and Terminal",

@@ -51,8 +51,11 @@ export const marketTrading = {
   "Setiap klik Sell atau Buy langsung mengirim order market, tanpa slip konfirmasi. Anda boleh mengklik berkali-kali.":
     "Every click on Sell or Buy sends a market order at once, without the confirmation slip. You may click again and again.",
   "stop otomatis": "automatic stop",
-  "Stop otomatis memindahkan SL ini saat harga bergerak menguntungkan. Untuk menghentikannya, minta AI menghapusnya.":
-    "An automatic stop moves this SL on as the price goes your way. To end that, ask an AI to remove it.",
+  "Stop otomatis: EA bisa menggeser SL ini, tetapi hanya ke arah untung.":
+    "Automatic stop: the EA may move this SL, but only in your favour.",
+  "Klik untuk menghapusnya.": "Click to remove it.",
+  "Hapus stop otomatis": "Remove automatic stop",
+  "Hapus stop otomatis #{ticket}": "Remove automatic stop #{ticket}",
   "Order dikirim tanpa SL dan TP.": "Orders are sent without SL and TP.",
   "Batas risiko Anda tetap diperiksa di setiap klik.": "Your risk limits are still checked at every click.",
   "Klik yang antre lebih dari {n} detik dibatalkan sendiri.":

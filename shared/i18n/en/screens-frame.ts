@@ -38,6 +38,8 @@ export const screensFrame = {
   "tugas terjadwal": "scheduled tasks",
   alert: "alerts",
   "peluang Tim": "Team cases",
+  "stop otomatis yang dijaga EA": "automatic stops kept by the EA",
+  "target grid yang dijaga EA": "grid targets kept by the EA",
   "Otomasi di akun lain": "Automation on other accounts",
   "Di akun {label}: {what}.": "On account {label}: {what}.",
   "Lihat akun {label}": "Show account {label}",
@@ -346,7 +348,7 @@ export const screensFrame = {
   "Magic number order": "Order magic number",
   "Magic number": "Magic number",
   [FOREIGN_POSITIONS_HINT]:
-    "Off: positions opened manually or by other EAs can only be viewed, but the EA goes on moving an automatic stop that was set on one before, until you ask an AI to remove it. On: the app may close and change them too (needs EA 1.16 or newer), and those entries do not count towards the assistant's limits on entries and daily loss.",
+    "Off: positions opened manually or by other EAs can only be viewed, but the EA goes on moving an automatic stop that was set on one before, until you remove it. On: the app may close and change them too (needs EA 1.16 or newer), and those entries do not count towards the assistant's limits on entries and daily loss.",
 
   // Settings: search and categories
   "Cari pengaturan, mis. lot, tema, token": "Search settings, e.g. lot, theme, token",

@@ -1,4 +1,4 @@
-import { useQuery } from "@tanstack/react-query";
+import { useQueries, useQuery } from "@tanstack/react-query";
 import { useCallback, useMemo, useRef } from "react";
 import { useAccountKey } from "../state/account-key.ts";
 import { nextShown, polling, type Question, queries, refresh, type Shown } from "./questions.ts";
@@ -35,6 +35,22 @@ export function useToolForAll<Name extends ToolThat<{ does: "reads"; accounts: "
   enabled: boolean,
 ): ToolQuery<AnswerForAll<Name>> {
   return useAnswer({ name, args: "{}", account: "all" }, intervalMs, enabled);
+}
+
+/** The same for each of these accounts, also of a tool that answers for one at a time. Those without an answer are left out. */
+export function useToolForEach<Name extends ToolThat<{ does: "reads"; accounts: "one" | "all" }>>(
+  name: Name,
+  accounts: readonly { key: string; online: boolean }[],
+  intervalMs: number,
+): ReadonlyMap<string, ToolAnswer<Name>> {
+  const asked = accounts.map(({ key, online }) => polling({ name, args: "{}", account: key }, intervalMs, online));
+  const replies = useQueries({ queries: asked }, queries);
+  return new Map(
+    accounts.flatMap(({ key }, i) => {
+      const data = replies[i].data?.data;
+      return data === undefined ? [] : [[key, data as ToolAnswer<Name>]];
+    }),
+  );
 }
 
 function useAnswer<Answer>(

@@ -113,16 +113,16 @@ export const keamanan: WrittenSection = {
       "A trade plan that an AI writes under [Rencana trade] in [Otomasi] is only a note: ZUV sends, cancels and closes nothing because of it. For an entry that happens by itself, ask an outside AI or the AI in the Terminal for a conditional order. AI Chat cannot set one, nor can the AI in the Terminal if you chose [Saya tinjau di slip].",
     ],
     [
-      "Stop otomatis (break-even atau trailing) tidak tampil di [Otomasi]. Ia hanya merapat ke harga, dan berakhir bersama posisinya atau saat Anda meminta AI menghapusnya.",
-      "An automatic stop (break-even or trailing) is not listed in [Otomasi]. It only moves towards the price, and ends with its position or when you ask an AI to remove it.",
+      "[Otomasi] menyebut berapa stop otomatis (break-even atau trailing) dan target grid yang dijaga EA. Stop otomatis hanya merapat ke harga, dan berakhir bersama posisinya atau saat Anda menghapusnya: klik [otomatis] di samping SL posisi itu.",
+      "[Otomasi] tells how many automatic stops (break-even or trailing) and grid targets the EA keeps. An automatic stop only moves towards the price, and ends with its position or when you remove it: click [otomatis] beside that position's SL.",
     ],
     [
       "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun, termasuk dari tim, pantauan, dan order bersyarat. AI juga tidak bisa lagi menutup posisi. Posisi yang terbuka tidak ditutup, order yang sudah menunggu di broker masih bisa terisi, dan klik Anda sendiri tetap berjalan.",
       "When in doubt, press [Jeda order AI] in [Pengaturan > AI]. Orders from every AI stop at once, on all accounts, the team's, the watches' and conditional orders included. An AI can no longer close a position either. Open positions are not closed, orders that already wait at the broker can still fill, and your own clicks still work.",
     ],
     [
-      "Bawaannya aplikasi, dan AI di dalamnya, juga boleh menutup dan mengubah posisi manual dan milik EA lain. Matikan [Kelola juga entry manual dan milik EA lain] di [Pengaturan > Order dan risiko] supaya ia hanya menyentuh yang dibukanya sendiri. Stop otomatis yang sudah dipasang pada posisi lain tetap berjalan sampai Anda meminta AI menghapusnya.",
-      "By default the app, and an AI in it, may also close and change positions opened by hand or by another EA. Switch off [Kelola juga entry manual dan milik EA lain] in [Pengaturan > Order dan risiko] to have it touch only what it opened itself. An automatic stop that was already set on another position goes on until you ask an AI to remove it.",
+      "Bawaannya aplikasi, dan AI di dalamnya, juga boleh menutup dan mengubah posisi manual dan milik EA lain. Matikan [Kelola juga entry manual dan milik EA lain] di [Pengaturan > Order dan risiko] supaya ia hanya menyentuh yang dibukanya sendiri. Stop otomatis yang sudah dipasang pada posisi lain tetap berjalan sampai Anda menghapusnya.",
+      "By default the app, and an AI in it, may also close and change positions opened by hand or by another EA. Switch off [Kelola juga entry manual dan milik EA lain] in [Pengaturan > Order dan risiko] to have it touch only what it opened itself. An automatic stop that was already set on another position goes on until you remove it.",
     ],
     [
       "PIN di [Pengaturan > Keamanan] mengunci jendela saat Anda pergi. Otomasi tetap berjalan di belakangnya, dan bawaannya order AI juga. [Ditahan sampai dibuka] menahan order AI yang baru, dan AI tidak bisa melonggarkan atau menghapus stop, tetapi order bersyarat yang sudah menunggu tetap dikirim.",

@@ -4,7 +4,7 @@ import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
 import type { ListedPosition } from "../../closing/position-rules.ts";
-import { autoStopText } from "../../orders/auto-stop.tsx";
+import { AutoStopNote } from "../../orders/auto-stop.tsx";
 import { LevelFields, type LevelTyping, useLevelTyping } from "../../orders/level-fields.tsx";
 import type { LevelChanges, LevelName, Levels } from "../../orders/typed-levels.ts";
 import "./levels-dialog.css";
@@ -21,12 +21,14 @@ interface LevelsDialogProps extends Levels, LevelTyping {
   hasFilled: boolean;
   /** Only what was changed; 0 removes a level. `before`: the same levels as the person found them. */
   onSubmit(changes: LevelChanges, before: LevelChanges): void;
+  onRemoveAutoStop(): void;
   onClose(): void;
 }
 
 /** New levels for one position or pending order. It sends nothing itself. */
 export function LevelsDialog(props: LevelsDialogProps) {
-  const { name, digits, sl, tp, price, focus = "sl", limitPrice, position, hasFilled, onSubmit, onClose } = props;
+  const { name, digits, sl, tp, price, focus = "sl", limitPrice, position, hasFilled } = props;
+  const { onSubmit, onRemoveAutoStop, onClose } = props;
   const typing = useLevelTyping({ sl, tp, price: price || undefined }, digits, props);
   const removed = [typing.changes.sl === 0 && "Stop loss", typing.changes.tp === 0 && "Take profit"].filter(Boolean);
   const actions = (
@@ -56,11 +58,7 @@ export function LevelsDialog(props: LevelsDialogProps) {
       <div className="levels-dialog-fields">
         <LevelFields {...{ typing, focus, limitPrice }} placeholder={t("belum dipasang")} />
       </div>
-      {position?.auto_stop && (
-        <p className="warn" role="status">
-          {autoStopText()}
-        </p>
-      )}
+      {position?.auto_stop && <AutoStopNote onRemove={onRemoveAutoStop} />}
       {hasFilled && (
         <p className="warn" role="status">
           {t("Order ini sudah terisi. SL dan TP di atas milik posisinya.")}

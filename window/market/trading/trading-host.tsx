@@ -5,6 +5,7 @@ import { lotText } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { typeName } from "../../base/type-name.ts";
 import { CloseOneDialog } from "../../closing/close-dialog.tsx";
+import { useAutoStopRemoval } from "../../orders/auto-stop.tsx";
 import { useQuickOrderMode } from "../../orders/quick-mode.ts";
 import type { LevelChanges, TypedLevels } from "../../orders/typed-levels.ts";
 import { useSlip } from "../../slip/open-slip.ts";
@@ -47,6 +48,7 @@ async function answerFirstUse(mode: QuickMode): Promise<void> {
 function OpenLevels({ target: opened }: { target: EditedLevels }) {
   const account = useAccountKey();
   const openSlip = useSlip();
+  const removeAutoStop = useAutoStopRemoval();
   const positions = usePositions() ?? [];
   const orders = useOrders() ?? [];
   const target = onceFilled(opened, positions, orders);
@@ -72,6 +74,11 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
       },
     });
   };
+  const onRemoveAutoStop = () => {
+    close();
+    // The levels may still be to change, now that they stay where they are put.
+    removeAutoStop(target.ticket, { onClose: () => editedLevels.set(opened) });
+  };
   // Since the dialog was opened, a stop may have trailed.
   const { sl, tp } = trade ?? target;
   const price = target.price && (trade?.price_open ?? target.price);
@@ -83,6 +90,7 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
       {...target}
       {...{ sl, tp, price, limitPrice, position, name, digits, hasFilled, onType }}
       onSubmit={submit}
+      onRemoveAutoStop={onRemoveAutoStop}
       onClose={close}
     />
   );

@@ -49,6 +49,7 @@ export const PositionCard = memo(function PositionCard(props: PositionRowProps &
         )}
         <p className="entry-card-levels">
           <PositionLevel level="sl" row={props} />
+          <AutoStopMark position={position} />
           <PositionLevel level="tp" row={props} />
         </p>
       </div>
@@ -69,12 +70,10 @@ function PositionLevel({ level, row }: { level: "sl" | "tp"; row: PositionRowPro
   const { position, digits, worth, currency, managed, actions } = row;
   const what = level.toUpperCase();
   const onEdit = managed ? () => actions.onEdit(position, digits, level) : undefined;
-  const mark = level === "sl" && <AutoStopMark position={position} />;
   if (!(position[level] > 0)) {
     return (
       <Chip title={onEdit && t("Pasang {what}", { what })} onEdit={onEdit}>
         <span className={level === "sl" ? "warn" : "muted"}>{t(level === "sl" ? "tanpa SL" : "tanpa TP")}</span>
-        {mark}
       </Chip>
     );
   }
@@ -88,7 +87,6 @@ function PositionLevel({ level, row }: { level: "sl" | "tp"; row: PositionRowPro
     <Chip title={sentences.filter(Boolean).join(". ") || undefined} onEdit={onEdit}>
       <span className="muted">{what}</span> {formatNumber(position[level], digits)}{" "}
       {result !== undefined && <Amount value={result} />}
-      {mark}
     </Chip>
   );
 }
