@@ -43,13 +43,22 @@ export function levelProblems(info: SymbolInfo, levels: Given, entry = 0): Reaso
 }
 
 /**
- * A target that no AI may give, such as 48200 for gold at 4800: most likely the user typed a digit too many. It costs
- * nothing by itself, so it is told and not refused.
+ * Levels that no AI may give: a target of 48200 for gold at 4800, where the user most likely typed a digit too many, or a
+ * stop of 30, which they meant in pips. They are told and not refused.
  */
-export function farTargetWarnings(info: SymbolInfo, tp = 0, entry = 0): Reason[] {
-  const price = midPrice(info);
-  const isFar = tp > 0 && price > 0 && !isNear(tp, price, FARTHEST) && !isNear(tp, entry, FARTHEST);
-  return isFar ? [because("target_far", { tp, price: fixed(price, info.digits) })] : [];
+export function farLevelWarnings(
+  info: SymbolInfo,
+  { sl = 0, tp = 0 }: { sl?: number; tp?: number },
+  entry = 0,
+): Reason[] {
+  const now = midPrice(info);
+  const isFar = (level: number, times: number) =>
+    level > 0 && now > 0 && !isNear(level, now, times) && !isNear(level, entry, times);
+  const price = fixed(now, info.digits);
+  return [
+    ...(isFar(sl, FARTHEST_STOP) ? [because("stop_far", { sl, price })] : []),
+    ...(isFar(tp, FARTHEST) ? [because("target_far", { tp, price })] : []),
+  ];
 }
 
 /** For tools that make no preview: they would answer figures that mean nothing, or keep an alert that never fires. */

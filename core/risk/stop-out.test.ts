@@ -63,7 +63,7 @@ test("an order and a grid that bring the account close to a margin call say so",
   expect((await order(near, 1990)).why).toMatchObject([level]);
 });
 
-test("a target with a digit too many is told, and none that is merely far", async () => {
+test("a target with a digit too many and a stop in pips are told, and none that is merely far", async () => {
   const { guard, paper } = paperGuard();
   const { ticket } = paper.hold({ volume: 0.1 });
   const sent = { ...LOT, sl: 1990 };
@@ -76,4 +76,8 @@ test("a target with a digit too many is told, and none that is merely far", asyn
     expect(await preview(4000)).not.toHaveProperty("why");
     expect((await preview(20_100)).why).toMatchObject([{ code: "target_far", facts: { tp: 20_100 } }]);
   }
+  // Beside the opposite one the broker's stop-out is far away, too.
+  paper.hold({ type: "SELL", volume: 0.1 });
+  const { why } = await guard.previewModify(ticket, 30);
+  expect(why).toMatchObject([{ code: "stop_far", facts: { sl: 30 } }]);
 });

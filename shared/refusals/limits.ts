@@ -155,6 +155,11 @@ export const LIMIT_REASONS = {
     id: "Stop-out broker datang lebih dulu: rugi di stop ini {loss} {currency}, lebih dari yang bisa ditanggung ekuitas {equity} {currency}. Periksa lot dan SL-nya.",
     en: "The broker's stop-out comes before this stop: the loss there is {loss} {currency}, more than an equity of {equity} {currency} can bear. Check the lot and the SL.",
   }),
+  stop_far: wording<{ sl: number; price: number }>({
+    ai: "the stop loss {sl} lies very far from the price now ({price}) and protects next to nothing. It is a price, not a distance",
+    id: "SL {sl} sangat jauh dari harga sekarang ({price}) dan hampir tidak melindungi apa pun. Isi SL dengan harga, bukan jarak atau pips.",
+    en: "The SL {sl} is very far from the price now ({price}) and protects next to nothing. Enter the SL as a price, not as a distance or pips.",
+  }),
   target_far: wording<{ tp: number; price: number }>({
     ai: "the target {tp} lies very far from the price now ({price}) and may never be reached. Check its digits",
     id: "TP {tp} sangat jauh dari harga sekarang ({price}) dan mungkin tidak pernah tercapai. Periksa angkanya.",

@@ -20,7 +20,7 @@ import {
   stopProblems,
   symbolAllowed,
 } from "../checks.ts";
-import { farTargetWarnings, levelProblems } from "../distances.ts";
+import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { type DayResult, dailyLossProblems, dayLossAtStops, dayResult, ordersInDay, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
@@ -113,7 +113,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
       : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),
     ...(ofGrid || typeof broker_check !== "object" ? [] : marginCallWarnings(account, broker_check.margin_level)),
     ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
-    ...farTargetWarnings(info, order.tp, entry),
+    ...farLevelWarnings(info, order, entry),
   ];
   const against = holdings.filter((held) => held.isOpen && held.side !== side);
   if (type === "market" && !ofGrid && against.length > 0) {

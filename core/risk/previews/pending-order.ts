@@ -6,7 +6,7 @@ import { directionOf, orderSide } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { gridMemberProblems, loosens, orderRiskProblems } from "../change.ts";
 import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.ts";
-import { farTargetWarnings, levelProblems } from "../distances.ts";
+import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
 import { movedOrderProblems } from "../moved-order.ts";
@@ -84,7 +84,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     isStopMoved ? movedStopWarnings(guard, info, [ticket], to, result_at_sl) : [],
   ]);
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
-  const far = farTargetWarnings(info, tp, moved.entry);
+  const far = farLevelWarnings(info, { sl, tp }, moved.entry);
   const warnings = [...asNew.warnings, ...joining, ...inSpread, ...early, ...far, ...takeoverWarnings(guard, ticket)];
   const figures = {
     order: `MODIFY ${type.replaceAll("_", " ")} ${volume} ${symbol} (order ${ticket})`,

@@ -9,7 +9,7 @@ import { canMoveStop, knownRules, movedBackTo } from "../auto-stops.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
-import { distanceProblems, farTargetWarnings, levelProblems, unreachedProblems } from "../distances.ts";
+import { distanceProblems, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import {
@@ -165,7 +165,7 @@ export async function prepareModify(
   // Until the rule has a stop there again, the position has the one that was asked for, or none.
   const warnings = [
     ...(back?.isNow ? [] : ofStop),
-    ...farTargetWarnings(info, tp, position.price_open),
+    ...farLevelWarnings(info, { sl, tp }, position.price_open),
     ...takeoverWarnings(guard, ticket),
   ];
   if (back) warnings.push(because("auto_stop_moves_back", { to: fixed(back.to, info.digits) }));
