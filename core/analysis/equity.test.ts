@@ -53,6 +53,12 @@ test("what the price did in the candle before a position was opened is no loss o
   expect(estimate([DEPOSIT, trade(2, "BUY", "IN", 1, 85)]).stats).toMatchObject({ max_drawdown: 0, worst_floating: 0 });
 });
 
+test("what was withdrawn after a gain was there before it", () => {
+  const sold = trade(1, "SELL", "OUT", 1, 110, { profit: 100 });
+  const { stats } = estimate([DEPOSIT, BOUGHT, sold, paid(at(1) + 60, -700)]);
+  expect(stats).toMatchObject({ min_equity: 400, max_drawdown: 0 });
+});
+
 test("a part of the history has a drawdown of its own, with what was open before it", () => {
   const { points, stats } = estimate([DEPOSIT, BOUGHT], [], CANDLES[2].time);
   expect(points.map(({ equity }) => equity)).toEqual([900, 1040]);

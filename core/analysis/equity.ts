@@ -98,7 +98,7 @@ export function* equitySteps(
   const points: EquityPoint[] = [];
   for (const [time, opened] of groupBy(bars, ({ candle }) => candle.time)) {
     const end = time + barSeconds;
-    const paid: { time: number; amount: number }[] = [];
+    const paid: Paid[] = [];
     const known: Known[] = [];
     for (const { symbol, candle } of opened) latest.set(symbol, candle);
     // What was done before the candle was open through all of it.
@@ -128,9 +128,11 @@ export function* equitySteps(
     const capital = books.balance + books.credit;
     const floating = sum(values, ({ close }) => close);
     const flow = sum(paid, ({ amount }) => amount);
+    const equities = values.map(({ equity }) => equity);
+    const lowest = capital + lowestTogether([...equities, untilWithdrawn(time, paid)]);
     const lows: Low[] = [
       {
-        equity: capital + lowestTogether(values.map(({ equity }) => equity)),
+        equity: capital + lowestTogether(equities),
         floating: lowestTogether(values.map((one) => one.floating)),
         ...{ before: flow, after: 0 },
       },
@@ -149,7 +151,7 @@ export function* equitySteps(
       time,
       balance: round(books.balance),
       equity: round(capital + floating),
-      equity_low: least((low) => low.equity),
+      equity_low: round(Math.min(lowest, ...lows.slice(1).map((low) => low.equity))),
       floating: round(floating),
       open_lots: exact(sum(values, ({ lots }) => lots)),
     });
@@ -223,6 +225,19 @@ function valueOver({ open, low, high, close }: BrokerCandle, holdings: readonly 
     });
   };
   return { close: floating(last, close), equity: worst(equity), floating: worst(floating), lots: last.lots };
+}
+
+interface Paid {
+  time: number;
+  amount: number;
+}
+
+/** What was withdrawn in the candle was there until then. */
+function untilWithdrawn(since: number, paid: readonly Paid[]): Worst[] {
+  const out = paid.filter(({ amount }) => amount < 0);
+  const left = [{ since, value: -sum(out, ({ amount }) => amount) }];
+  for (const { time, amount } of out) left.push({ since: time, value: left[left.length - 1].value + amount });
+  return left;
 }
 
 /** The worst value of a symbol from one of its trades to the next. */
