@@ -69,7 +69,11 @@ export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Perfor
   return (
     <Section
       title={t(title)}
-      lead={t(lead, { up: rows.filter(({ profit }) => profit > 0).length, n: traded.length })}
+      lead={[
+        t(lead, { up: rows.filter(({ profit }) => profit > 0).length, n: traded.length }),
+        // The top bar's day is another one.
+        ...(period === "daily" ? [t("Hari menurut jam server MT5.")] : []),
+      ].join(" ")}
       control={<TableLink shown={tableShown} onChange={showTable} />}
     >
       <ProfitBars

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useTradeProfit } from "../account/use-trade-profit.ts";
@@ -45,7 +45,13 @@ function Overview() {
 }
 
 function OverviewEquity() {
-  const { data, error } = useTool("get_equity_curve", { points: EQUITY_POINTS }, 300_000);
+  const { data, error, refresh } = useTool("get_equity_curve", { points: EQUITY_POINTS }, 300_000);
+  const balance = useAccount().data?.balance;
+  const drawn = useRef(balance);
+  useEffect(() => {
+    if (drawn.current !== undefined && drawn.current !== balance) refresh();
+    drawn.current = balance;
+  }, [balance, refresh]);
   // A curve that has come stays, without a word about a later failure.
   return (
     <EquitySection answer={data} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")}>

@@ -335,6 +335,7 @@ export const screensFigures = {
   "Hari mengikuti tanggal di server broker, yang bisa berbeda beberapa jam dari tanggal di Indonesia.":
     "Days follow the date on the broker's server, which can differ by a few hours from the date in Indonesia.",
   "waktu server": "server time",
+  "Hari menurut jam server MT5.": "Days by MT5 server time.",
 
   // Account comparison table
   "Perbandingan akun": "Account comparison",
