@@ -53,6 +53,8 @@ export const marketTrading = {
   "stop otomatis": "automatic stop",
   "Stop otomatis memindahkan SL ini saat harga bergerak menguntungkan. Untuk menghentikannya, minta AI menghapusnya.":
     "An automatic stop moves this SL on as the price goes your way. To end that, ask an AI to remove it.",
+  "Di mode LIVE itu order sungguhan dengan uang asli; salah klik pun terkirim.":
+    "In LIVE mode that is a real order with real money; a misclick is sent too.",
   "Order dikirim tanpa SL dan TP.": "Orders are sent without SL and TP.",
   "Batas risiko Anda tetap diperiksa di setiap klik.": "Your risk limits are still checked at every click.",
   "Klik yang antre lebih dari {n} detik dibatalkan sendiri.":
