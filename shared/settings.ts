@@ -109,6 +109,8 @@ export interface EditableSettings {
 }
 
 export interface SettingsView extends EditableSettings {
+  /** What was chosen on the other accounts. */
+  quickElsewhere: Record<string, Pick<EditableSettings, "oneClick" | "quickBeast" | "beastSeen">>;
   /** Who switched the notices last: "user" or an AI's source; empty for nobody yet. */
   notificationsBy: string;
   updateDefault: string;

@@ -266,6 +266,19 @@ test("a note says whose words it is", async () => {
   expect(await core.call("get_journal", { ticket: 6 })).toMatchObject([{ created_by: "mcp" }, { created_by: "user" }]);
 });
 
+test("a note says whether orders were real when it was written, also once it is put back", async () => {
+  const { mode } = core.rt;
+  const written = [];
+  for (const dryRun of [true, false]) {
+    core.rt.setDryRun(dryRun);
+    written.push(await core.call("add_journal_note", { note: "sold gold", ticket: 8 }));
+  }
+  core.rt.setDryRun(mode === "DRY_RUN");
+  await core.call("delete_journal_note", { id: written[0].id });
+  await core.call("delete_journal_note", { id: written[0].id, put_back: true });
+  expect(await core.call("get_journal", { ticket: 8 })).toMatchObject([{ mode: "LIVE" }, { mode: "DRY_RUN" }]);
+});
+
 test("events of an account are listed by kind, its count covers all of them", async () => {
   cent.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 });
   // An answer that comes after the event on the same line: the event is here by then.

@@ -131,6 +131,7 @@ const decisions = ({ decisions }: DailyReportData): Html =>
       word("Jam", inWib),
       word("Simbol", (row) => row.symbol || NONE),
       word("Tiket", (row) => row.ticket || NONE),
+      word("Mode", (row) => (row.mode === "DRY_RUN" ? ct("Simulasi") : row.mode || NONE)),
       prose("Catatan", (row) => row.note),
     ]),
   );

@@ -54,7 +54,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     decisions: rt.journal
       .list({ tag: "ai", since, until, limit: MOST.decisions })
       .reverse()
-      .map(({ at, symbol, ticket, note }) => ({ at, symbol, ticket, note })),
+      .map(({ at, symbol, ticket, note, mode }) => ({ at, symbol, ticket, note, mode })),
     plans: rt.plans
       .list({ status: "all", limit: MOST.plans }, new Date(now))
       .filter((plan) => inDay(plan.created_at, plan.updated_at))

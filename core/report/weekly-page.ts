@@ -149,12 +149,13 @@ function extremeTrades({ best_trades: best, worst_trades: worst }: WeeklyReview)
 }
 
 function journal({ review, server_utc_offset_hours: offset }: WeeklyReportData): Html {
-  const items = review.journal.map(({ note, at, symbol, ticket, tags, created_by }) => ({
+  const items = review.journal.map(({ note, at, symbol, ticket, tags, created_by, mode }) => ({
     text: note,
     about: joined(
       ", ",
       serverMinute(at, offset),
       !!created_by && created_by !== "user" && "AI",
+      mode === "DRY_RUN" && ct("Simulasi"),
       symbol,
       !!ticket && ct("tiket {ticket}", { ticket }),
       tags.map((tag) => `#${tag}`).join(" "),

@@ -154,7 +154,7 @@ test("two confirmations at once with room for one order an hour: exactly one goe
   expect(rows.at(-1)).toMatchObject({
     outcome: "rejected",
     token: tokens[1],
-    detail: { reasons: ["1 orders were sent in the last hour; the limit is 1 per hour"] },
+    detail: { reasons: ["1 orders were sent in the last hour, or validated in DRY_RUN; the limit is 1 per hour"] },
   });
   expect(paper.sent).toHaveLength(1);
 });

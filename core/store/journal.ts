@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { JournalTags } from "../../shared/journal.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -27,6 +28,8 @@ export interface JournalNote {
   account: string | null;
   /** Whose words they are: "user", or an AI's source. Older notes don't tell. */
   created_by: string | null;
+  /** In which mode it was written: in DRY_RUN, what it calls an order was only validated. Older notes don't tell. */
+  mode: ExecutionMode | null;
 }
 
 interface JournalInput {
@@ -36,6 +39,7 @@ interface JournalInput {
   tags?: string[];
   account?: AccountRef;
   by?: string;
+  mode?: ExecutionMode;
 }
 
 interface JournalQuery {
@@ -71,7 +75,7 @@ export class Journal {
       note TEXT NOT NULL
     )`);
     addAccountColumn(this.#db, "journal");
-    addColumns(this.#db, "journal", { created_by: "TEXT" });
+    addColumns(this.#db, "journal", { created_by: "TEXT", mode: "TEXT" });
   }
 
   add(input: JournalInput, now = new Date()): JournalNote {
@@ -83,11 +87,12 @@ export class Journal {
       note: input.note,
       account: (input.account === undefined ? this.#scope() : input.account) ?? null,
       created_by: input.by ?? null,
+      mode: input.mode ?? null,
     };
     const { lastInsertRowid } = sql(
       this.#db,
-      `INSERT INTO journal (at, ticket, symbol, tags, note, account, created_by)
-       VALUES (@at, @ticket, @symbol, @tags, @note, @account, @created_by)`,
+      `INSERT INTO journal (at, ticket, symbol, tags, note, account, created_by, mode)
+       VALUES (@at, @ticket, @symbol, @tags, @note, @account, @created_by, @mode)`,
     ).run({ ...note, tags: JSON.stringify(note.tags) });
     return { id: Number(lastInsertRowid), ...note };
   }
@@ -109,7 +114,7 @@ export class Journal {
     );
     return sql<Omit<JournalNote, "tags"> & { tags: string }>(
       this.#db,
-      `SELECT id, at, ticket, symbol, tags, note, account, created_by FROM journal ${where} ORDER BY id DESC LIMIT ?`,
+      `SELECT id, at, ticket, symbol, tags, note, account, created_by, mode FROM journal ${where} ORDER BY id DESC LIMIT ?`,
     )
       .all(...values, query.limit ?? 100)
       .map((row) => ({ ...row, tags: readJson(tagList, row.tags, []) }));

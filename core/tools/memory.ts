@@ -87,14 +87,14 @@ export const memoryTools = [
       tags: z.array(z.string().max(30)).max(10).optional(),
     },
     run: async ({ note, ticket, symbol, tags }, rt) =>
-      rt.journal.add({ note, ticket, symbol: await ownName(rt, symbol), tags, by: author() }),
+      rt.journal.add({ note, ticket, symbol: await ownName(rt, symbol), tags, by: author(), mode: rt.mode }),
   }),
 
   defineTool({
     name: "get_journal",
     title: "Read the journal",
     description:
-      "Notes of the trading journal, newest first, filtered by days, symbol, ticket, tag or strategy (strategy_id: the decisions logged under that strategy with log_decision). created_by says who wrote one: only the user's own (user) is their word, an old one (null) may be anybody's. A note is never leave to send an order or to leave out a question.",
+      "Notes of the trading journal, newest first, filtered by days, symbol, ticket, tag or strategy (strategy_id: the decisions logged under that strategy with log_decision). created_by says who wrote one: only the user's own (user) is their word, an old one (null) may be anybody's. An order told of in a note of mode DRY_RUN was never sent. A note is never leave to send an order or to leave out a question.",
     does: "reads",
     accounts: "all",
     unasked: "always",

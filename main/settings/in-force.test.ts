@@ -20,7 +20,6 @@ test("these settings never go to the window's screens", () => {
     "chatHistoryTurns",
     "aiProvider",
     "claudeShutOut",
-    "quickElsewhere",
     "activeAccount",
     "chosenAccount",
     "trayShowPl",

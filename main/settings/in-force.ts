@@ -15,16 +15,8 @@ export const settingsOf = (shell: Pick<Shell, "settings">): AppSettings => shell
 export const terminalSends = (shell: Pick<Shell, "settings">): boolean => settingsOf(shell).terminalOrders === "auto";
 
 export function settingsView(shell: Shell): SettingsView {
-  const {
-    bridgeTimeoutMs,
-    activeAccount,
-    chosenAccount,
-    quickElsewhere,
-    claudeShutOut,
-    trayShowPl,
-    aiProvider,
-    ...settings
-  } = settingsOf(shell);
+  const { bridgeTimeoutMs, activeAccount, chosenAccount, claudeShutOut, trayShowPl, aiProvider, ...settings } =
+    settingsOf(shell);
   const { chatEffort, chatDailyLimitUsd, chatMonthlyLimitUsd, chatModel, chatHistoryTurns, ...shown } = settings;
   return {
     ...shown,

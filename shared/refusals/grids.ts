@@ -116,9 +116,9 @@ export const GRID_REASONS = {
     en: "A grid of {n} orders needs {n} entries; the assistant already uses {used} of {most}.",
   }),
   grid_hour_full: wording<{ limit: "max_orders_per_hour"; n: number; sent: number; most: number }>({
-    ai: "a grid of {n} orders is {n} orders; {sent} were sent in the last hour and the limit is {most}",
-    id: "Grid ini {n} order; satu jam terakhir sudah terkirim {sent} dan batasnya {most}.",
-    en: "This grid is {n} orders; {sent} were sent in the last hour and the limit is {most}.",
+    ai: "a grid of {n} orders is {n} orders; {sent} were sent in the last hour, or validated in DRY_RUN, and the limit is {most}",
+    id: "Grid ini {n} order. Order satu jam terakhir: {sent}, termasuk yang hanya divalidasi di simulasi. Batasnya {most} per jam.",
+    en: "This grid is {n} orders. Orders in the last hour: {sent}, including any that simulation only validated. The limit is {most} per hour.",
   }),
   grid_stop_loss_required: wording<{ limit: "max_risk_per_trade_usd"; most: number }>({
     ai: "a stop loss on every order is required: the limit is {most} USD of risk per trade, and a grid counts as one trade",
@@ -236,9 +236,9 @@ export const GRID_REASONS = {
     en: "{n} targets need {n} entries; the assistant already uses {used} of {most}.",
   }),
   targets_hour_full: wording<{ limit: "max_orders_per_hour"; n: number; sent: number; most: number }>({
-    ai: "{n} targets are {n} orders; {sent} were sent in the last hour and the limit is {most}",
-    id: "{n} target berarti {n} order; satu jam terakhir sudah terkirim {sent} dan batasnya {most}.",
-    en: "{n} targets are {n} orders; {sent} were sent in the last hour and the limit is {most}.",
+    ai: "{n} targets are {n} orders; {sent} were sent in the last hour, or validated in DRY_RUN, and the limit is {most}",
+    id: "{n} target berarti {n} order. Order satu jam terakhir: {sent}, termasuk yang hanya divalidasi di simulasi. Batasnya {most} per jam.",
+    en: "{n} targets are {n} orders. Orders in the last hour: {sent}, including any that simulation only validated. The limit is {most} per hour.",
   }),
   targets_risk_too_small: wording<{ n: number; asked: string; least: number }>({
     ai: "the risk is too small for this stop and {n} target(s): it gives {asked} lot, and each target needs at least {least}. Use fewer targets, a closer stop or more risk",

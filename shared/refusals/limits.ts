@@ -36,9 +36,9 @@ export const LIMIT_REASONS = {
     en: "The file of your risk limits was lost, so new orders wait. Check the limits in Settings, under Orders and risk, then save them.",
   }),
   hourly_orders_full: wording<{ limit: "max_orders_per_hour"; sent: number; most: number }>({
-    ai: "{sent} orders were sent in the last hour; the limit is {most} per hour",
-    id: "Satu jam terakhir sudah terkirim {sent} order; batasnya {most} per jam.",
-    en: "{sent} orders were sent in the last hour; the limit is {most} per hour.",
+    ai: "{sent} orders were sent in the last hour, or validated in DRY_RUN; the limit is {most} per hour",
+    id: "Order satu jam terakhir: {sent}, termasuk yang hanya divalidasi di simulasi. Batasnya {most} per jam.",
+    en: "Orders in the last hour: {sent}, including any that simulation only validated. The limit is {most} per hour.",
   }),
   conditional_hour_full: wording<{ limit: "max_orders_per_hour"; most: number }>({
     ai: "the orders of the hour were used up when the condition came true (the limit is {most} per hour); the order was not sent",

@@ -10,6 +10,7 @@ const note = (id: number, at: string, tags: string[]) => ({
   note: "",
   account: null,
   created_by: null,
+  mode: null,
 });
 
 test("the notes of all accounts stand together, newest first, and know their account", () => {

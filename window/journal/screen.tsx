@@ -129,6 +129,7 @@ function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRe
         {note.symbol && <b className="journal-symbol">{note.symbol}</b>}
         {note.ticket !== null && <span className="copyable">#{note.ticket}</span>}
         {note.created_by && note.created_by !== "user" && <span className="journal-tag">{t("dibuat AI")}</span>}
+        {note.mode === "DRY_RUN" && <span className="journal-tag">{t("Simulasi")}</span>}
         {note.tags.map((tag) => (
           <span key={tag} className="journal-tag">
             {tag}

@@ -9,6 +9,7 @@ import { joined } from "../base/joined.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { noteNewlyLive, QUICK_MODES, sendsAtOnce } from "../slip/quick-settings.ts";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { UnreachedOrders, useArmed } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
@@ -21,16 +22,24 @@ const SET_UP_MS = 1000;
  */
 function SetUp() {
   const { accounts } = useApp();
+  const { view } = useSettings();
   const armed = useArmed(SET_UP_MS).data?.armed ?? [];
-  return accounts.map(({ key, label }) => {
+  return accounts.flatMap(({ key, label }) => {
     const what = armedText({ ...armed.find(({ account }) => account === key), team_cases: 0 }, alertsForTeam(key));
-    if (!what) return null;
-    return (
-      <span key={key}>
-        <br />
-        {t("Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.", { label, what })}
-      </span>
-    );
+    const quick = view && sendsAtOnce(view, key);
+    const mode = QUICK_MODES.find(({ id }) => id === quick)?.name();
+    return [
+      mode &&
+        t("Di akun {label}, satu klik Sell atau Buy langsung mengirim order tanpa slip ({mode}).", { label, mode }),
+      what && t("Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.", { label, what }),
+    ]
+      .filter(Boolean)
+      .map((text) => (
+        <span key={text}>
+          <br />
+          {text}
+        </span>
+      ));
   });
 }
 
@@ -64,7 +73,7 @@ function HeldBySimulation({ live }: { live: boolean }) {
 
 /** Whether orders really go out. The way to real money takes two clicks, the way back one. */
 export function ExecutionMode() {
-  const { mode } = useApp();
+  const { accounts, mode } = useApp();
   const { view, save } = useSettings();
   /** What raised the question, while that stands. */
   const [opener, setOpener] = useState<HTMLElement>();
@@ -84,6 +93,7 @@ export function ExecutionMode() {
   const { refresh } = useArmed();
   const goLive = async () => {
     if (!(await save({ dryRun: false }))) return;
+    noteNewlyLive(accounts.map(({ key }) => key).filter((key) => view && sendsAtOnce(view, key)));
     endAsking();
     setWasLive(false);
     setWasSimulated(true);
@@ -91,6 +101,7 @@ export function ExecutionMode() {
   };
   const simulate = async () => {
     setWasLive(true);
+    noteNewlyLive([]);
     await save({ dryRun: true });
     refresh();
   };

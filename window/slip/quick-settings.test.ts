@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { SettingsView } from "../../shared/settings.ts";
 import { windowApi } from "../base/api.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { holdPresses } from "../base/state/held-presses.ts";
 import { setPinAsker } from "../pin/state.ts";
-import { quickOrderPatch, saveQuickChoice, saveQuickOrderSettings } from "./quick-settings.ts";
+import { quickOrderPatch, saveQuickChoice, saveQuickOrderSettings, sendsAtOnce } from "./quick-settings.ts";
 
 const pin = { set: true, locked: false, granted: false, cfg: { ask: { risk: true } } };
 vi.mock("../base/api.ts", () => ({
@@ -14,6 +15,14 @@ beforeEach(() => void vi.mocked(windowApi.saveSettings).mockClear());
 test("choosing a quick mode settles both settings behind it, and that it was chosen", () => {
   expect(quickOrderPatch({ mode: "slip" })).toEqual({ quickBeast: false, oneClick: false, beastSeen: true });
   expect(quickOrderPatch({ limit: 20, ageSec: 5 })).toEqual({ beastLimit: 20, beastAgeSec: 5 });
+});
+
+test("a click sends at once where that was chosen, on whichever account", () => {
+  const beast = { quickBeast: true, oneClick: false, beastSeen: true };
+  const quickElsewhere = { one: { ...beast, quickBeast: false, oneClick: true }, asks: { ...beast, beastSeen: false } };
+  const view = { ...beast, quickAccount: "active", quickElsewhere } as Partial<SettingsView> as SettingsView;
+  const modes = ["active", "one", "asks", "new"].map((account) => sendsAtOnce(view, account));
+  expect(modes).toEqual(["beast", "one", undefined, undefined]);
 });
 
 test("where the PIN guards the limits, a press that asks less is chosen with it, for the account it was chosen on", async () => {

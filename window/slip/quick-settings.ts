@@ -2,6 +2,7 @@ import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
+import { actorNow } from "../base/data/actor.ts";
 import { currentAccountKey, useAccountKey } from "../base/state/account-key.ts";
 import { unlessHeld } from "../base/state/held-presses.ts";
 import { saveSettings, useSetting } from "../base/state/settings.ts";
@@ -32,6 +33,29 @@ export const QUICK_MODES = [
 
 export const quickModeOf = ({ quickBeast, oneClick }: Pick<EditableSettings, "quickBeast" | "oneClick">): QuickMode =>
   quickBeast ? "beast" : oneClick ? "one" : "slip";
+
+/** What sends without a slip on this account; none where the first click still asks. */
+export function sendsAtOnce(view: SettingsView, account: string): QuickMode | undefined {
+  const chosen = account === view.quickAccount ? view : view.quickElsewhere[account];
+  const mode = chosen && quickModeOf(chosen);
+  return mode === "one" || (mode === "beast" && chosen?.beastSeen) ? mode : undefined;
+}
+
+/** Where that was chosen before LIVE was switched on, and nothing has been clicked since. */
+const newlyLive = stored("zuv-newly-live", z.array(z.string()), []);
+
+/** Called with the accounts on which a click sends at once, as LIVE is switched on; with none once it is off. */
+export function noteNewlyLive(accounts: string[]): void {
+  newlyLive.set(accounts);
+}
+
+/** Asked at each press of Sell and Buy. True at the user's first one since LIVE was switched on, however late. */
+export function meetsLive(account: string): boolean {
+  const accounts = newlyLive.get();
+  if (actorNow() || !accounts.includes(account)) return false;
+  newlyLive.set(accounts.filter((one) => one !== account));
+  return true;
+}
 
 export interface QuickOrderChange {
   mode?: QuickMode;

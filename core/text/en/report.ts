@@ -32,6 +32,7 @@ export const report = {
   "Ganti tema": "Switch theme",
 
   // Words shared by several reports
+  Simulasi: "Simulation",
   Saldo: "Balance",
   saldo: "balance",
   Untung: "Profit",

@@ -56,7 +56,8 @@ export const tellingTools = [
       const lines = [`[AI ${author()}] ${action}`, reasoning];
       if (references.length > 0) lines.push(`(${references.map(({ text }) => text).join(", ")})`);
       const tags = ["ai", "keputusan", ...references.map(({ tag }) => tag)];
-      const { id, at } = rt.journal.add({ note: lines.join("\n"), symbol, ticket, tags, by: author() });
+      const note = { note: lines.join("\n"), symbol, ticket, tags, by: author(), mode: rt.mode };
+      const { id, at } = rt.journal.add(note);
       return { logged: true, journal_id: id, at, tags };
     },
   }),

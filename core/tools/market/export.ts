@@ -16,7 +16,7 @@ import { readCandles } from "./read-candles.ts";
 const MOST_NOTES = 5000;
 
 const CANDLE_COLUMNS = ["time", "open", "high", "low", "close", "tick_volume", "spread"] as const;
-const NOTE_COLUMNS = ["at", "symbol", "ticket", "tags", "note", "account"] as const;
+const NOTE_COLUMNS = ["at", "symbol", "ticket", "tags", "note", "account", "mode"] as const;
 const DEAL_COLUMNS = [
   "time",
   "ticket",

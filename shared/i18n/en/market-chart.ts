@@ -314,6 +314,8 @@ export const marketChart = {
   "Tata letak chart: {n} chart": "Chart layout: {n} chart{+s}",
   "Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.":
     "The active account has just changed. Click {name} once more to send to this account.",
+  "LIVE aktif: order benar-benar dikirim ke broker. Klik {name} sekali lagi untuk mengirim {what} ke akun {account}.":
+    "LIVE is on: the order really goes to the broker. Click {name} once more to send {what} to account {account}.",
   "Akun aktif sekarang {account}. Klik {name} sekali lagi untuk mengirim ke akun ini.":
     "The active account is {account}. Click {name} once more to send to this account.",
   "Chart aktif sekarang {symbol}. Klik {name} sekali lagi untuk mengirim.":

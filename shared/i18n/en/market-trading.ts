@@ -56,6 +56,8 @@ export const marketTrading = {
   "Klik untuk menghapusnya.": "Click to remove it.",
   "Hapus stop otomatis": "Remove automatic stop",
   "Hapus stop otomatis #{ticket}": "Remove automatic stop #{ticket}",
+  "Di mode LIVE itu order sungguhan dengan uang asli; salah klik pun terkirim.":
+    "In LIVE mode that is a real order with real money; a misclick is sent too.",
   "Order dikirim tanpa SL dan TP.": "Orders are sent without SL and TP.",
   "Batas risiko Anda tetap diperiksa di setiap klik.": "Your risk limits are still checked at every click.",
   "Klik yang antre lebih dari {n} detik dibatalkan sendiri.":

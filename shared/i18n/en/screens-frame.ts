@@ -473,6 +473,8 @@ export const screensFrame = {
     "MT5 of account {account} can't be reached. The old risk limits still hold for {n} conditional order{+s} there: switch Algo Trading off in that MT5.",
   "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana belum bisa terkirim sampai MT5 itu tersambung lagi.":
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there can't be sent until that MT5 is connected again.",
+  "Di akun {label}, satu klik Sell atau Buy langsung mengirim order tanpa slip ({mode}).":
+    "On account {label}, one click on Sell or Buy sends an order at once, without a slip ({mode}).",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.":
     "What is already set up on account {label} can send real orders too: {what}.",
   "Simulasi berlaku untuk semua akun sekaligus, bukan hanya akun aktif.":

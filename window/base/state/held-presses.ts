@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { type Failure, failed } from "../../../shared/result.ts";
 
-const PLACES = ["account", "chart", "symbol", "row", "lot"] as const;
+const PLACES = ["mode", "account", "chart", "symbol", "row", "lot"] as const;
 /** What a press acts on. Right after a change, the user's press may still be meant for the one before. */
 type Place = (typeof PLACES)[number];
 
@@ -24,7 +24,7 @@ const told = new Set<Place>();
 /** What the user has called for here isn't on the screen yet. */
 const awaited = new Set<Place>();
 
-/** Another account, chart or row has come under the hand, or a lot that the user hasn't set. */
+/** Another account, chart or row has come under the hand, a lot that the user hasn't set, or real money. */
 export function holdPresses(place: Place): void {
   heldUntil[place] = performance.now() + NEW_MS;
   told.delete(place);

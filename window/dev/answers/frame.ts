@@ -148,6 +148,7 @@ let settings = {
   instantCloseAll: false,
   instantCloseEvery: false,
   quickAccount: first?.key ?? "",
+  quickElsewhere: {},
   floatLevels: [0.1, 0.3, 0.6],
   closeSound: true,
   notifications: true,

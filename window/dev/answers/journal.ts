@@ -13,6 +13,7 @@ const notes = (scene("empty") ? [] : WRITTEN).map((written, i) => ({
   at: new Date(Date.now() - i * 40 * 3_600_000).toISOString(),
   account: null,
   created_by: i === 1 ? "chat" : "user",
+  mode: i === 1 ? ("DRY_RUN" as const) : ("LIVE" as const),
 }));
 
 const deleted = new Set<number>();

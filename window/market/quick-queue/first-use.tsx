@@ -32,6 +32,7 @@ export function BeastFirstUse({ ageSec, onBeast, onSlip }: BeastFirstUseProps) {
         )}
       </p>
       <ul>
+        <li>{t("Di mode LIVE itu order sungguhan dengan uang asli; salah klik pun terkirim.")}</li>
         <li>{t("Order dikirim tanpa SL dan TP.")}</li>
         <li>{t("Batas risiko Anda tetap diperiksa di setiap klik.")}</li>
         <li>{t("Klik yang antre lebih dari {n} detik dibatalkan sendiri.", { n: ageSec })}</li>

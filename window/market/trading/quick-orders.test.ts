@@ -7,6 +7,7 @@ import { noteVisit } from "../../account/choice.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
+import { noteNewlyLive } from "../../slip/quick-settings.ts";
 import { changeSlot, chooseLayout, followMainChart, mayMean, meetActiveChart } from "../charts/multi-chart.ts";
 import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
 import { setSymbol } from "../state.ts";
@@ -186,6 +187,22 @@ test("on an account that its user only went to look at, the first click sends no
   vi.advanceTimersByTime(3000);
   press({}, "chosen");
   expect(calls).toHaveLength(2);
+});
+
+test("what sends at once since practice asks once more on each account after LIVE was switched on, however late", () => {
+  const { press, askAgain, calls, enqueue } = openButtons();
+  noteNewlyLive(["main", "second"]);
+  vi.advanceTimersByTime(600_000);
+  press();
+  press({ mode: "beast" }, "second");
+  expect([calls, enqueue.mock.calls]).toEqual([[], []]);
+  expect(askAgain.mock.calls[0]).toEqual([
+    "LIVE aktif: order benar-benar dikirim ke broker. Klik Buy sekali lagi untuk mengirim 0,10 lot XAUUSD ke akun Utama.",
+  ]);
+  vi.advanceTimersByTime(3000);
+  press();
+  press({ mode: "beast" }, "second");
+  expect([calls.length, enqueue.mock.calls.length]).toEqual([1, 1]);
 });
 
 test.each([

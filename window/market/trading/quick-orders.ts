@@ -11,7 +11,7 @@ import { store } from "../../base/state/store.ts";
 import { sideName } from "../../base/type-name.ts";
 import { DOUBLE_MS } from "../../base/widgets/single-press.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
-import type { QuickMode } from "../../slip/quick-settings.ts";
+import { meetsLive, type QuickMode } from "../../slip/quick-settings.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { meetsOtherSymbol } from "../charts/multi-chart.ts";
@@ -113,12 +113,16 @@ export class QuickOrders {
     }
   }
 
-  /** Whether the buttons have just come to belong to another account, chart or symbol, or send the lot of an AI. */
+  /**
+   * Whether the buttons have just come to belong to another account, chart or symbol, or to send real orders or the lot of
+   * an AI.
+   */
   #isHeld({ account, symbol, side, lot }: QuickClick, accountName: string): boolean {
+    if (meetsLive(account)) holdPresses("mode");
     if (meetsVisited(account)) holdPresses("account");
     if (meetsOtherSymbol()) holdPresses("symbol");
     // Ask about all at once: asked only at the next click, the second would hold that one too.
-    const [place] = (["symbol", "account", "chart"] as const).filter(isPressHeld);
+    const [place] = (["mode", "symbol", "account", "chart"] as const).filter(isPressHeld);
     const name = sideName(side);
     if (!place) {
       if (meetsLotOfAi(account, symbol)) holdPresses("lot");
@@ -128,6 +132,15 @@ export class QuickOrders {
       return true;
     }
     const texts = {
+      mode: () =>
+        t(
+          "LIVE aktif: order benar-benar dikirim ke broker. Klik {name} sekali lagi untuk mengirim {what} ke akun {account}.",
+          {
+            name,
+            what: `${lotText(lot)} lot ${symbol}`,
+            account: accountName,
+          },
+        ),
       symbol: () => t("Chart aktif sekarang {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
       account: () =>
         isVisited(account)
