@@ -30,6 +30,7 @@ test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
   [{ ...GOLD_LIMIT, entry: 2000 }, {}, "skipped", /Order buy limit menunggu di bawah harga \(2000\), bukan di 2000/],
   [{ sl: 2000 }, {}, "skipped", /Stop loss untuk buy harus di bawah harga entry/],
   [{ entry: 2010, sl: 2005 }, {}, "skipped", /Stop loss untuk buy harus di bawah harga entry/],
+  [{ entry: 1994 }, {}, "skipped", /Harga sudah bergerak.*Di harga 2000 risikonya jauh lebih besar/],
   [{ side: "sell", sl: 2010 }, {}, "skipped", /Take profit untuk sell harus di bawah harga entry/],
   [{ symbol: "GBPUSD", sl: 0.1 }, {}, "refused", /ditolak penjaga risiko/],
   [{ symbol: "NOTHING" }, {}, "refused", /tidak bisa dibaca/],

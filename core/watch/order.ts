@@ -8,7 +8,7 @@ import type { NewOrder } from "../risk/previews/new-order.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
 import type { Ending, Job } from "./job.ts";
-import { fillPrice, findingProblem, NOISE, voidPassed } from "./prices.ts";
+import { fillPrice, findingProblem, NOISE, priceLeft, voidPassed } from "./prices.ts";
 import { sizeLot, sizeNote } from "./size.ts";
 
 /** The comment by which a finding's order is found again, and recognised in MT5. */
@@ -40,7 +40,12 @@ export const voidEnding = (level: number): Ending => ({
 });
 
 /** The order that a finding makes at the prices of this moment, or why it makes none. Throws when they can't be read. */
-export async function orderFor(job: Job, { config }: Watch, finding: WatchFinding): Promise<SizedOrder | Ending> {
+export async function orderFor(
+  job: Job,
+  { config }: Watch,
+  finding: WatchFinding,
+  byUser: boolean,
+): Promise<SizedOrder | Ending> {
   const { broker, guard } = job;
   const { symbol, side, order_type, sl, tp } = finding;
   const [info, account, expert] = await Promise.all([
@@ -51,7 +56,8 @@ export async function orderFor(job: Job, { config }: Watch, finding: WatchFindin
   const level = voidPassed(finding, info);
   if (level !== undefined) return voidEnding(level);
   const price = fillPrice(finding, info);
-  const problem = findingProblem(finding, price);
+  // Its user sees on the slip what it costs by now.
+  const problem = findingProblem(finding, price) ?? (byUser ? undefined : priceLeft(finding, price));
   if (problem) {
     const why = toUser(problem);
     const text = ct("Harga sudah bergerak sejak AI melihatnya, order tidak lagi sesuai: {why}", { why });

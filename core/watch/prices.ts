@@ -23,6 +23,20 @@ export function findingProblem({ side, order_type, entry, sl, tp }: Finding, pri
   return because("finding_entry_side", { order: `${side} ${order_type}`, below, price, entry: from });
 }
 
+/** As a part of the way to the stop. */
+const LEFT_BEHIND = 0.5;
+
+/**
+ * Whether the price has run from the one at which a market order was found, as it may while the line is down: bought so
+ * late, it would lose half as much again at its stop.
+ */
+export function priceLeft({ side, order_type, entry, sl }: Finding, price: number): Reason | undefined {
+  if (order_type !== "market" || entry === undefined) return undefined;
+  const gone = side === "buy" ? price - entry : entry - price;
+  if (gone <= LEFT_BEHIND * Math.abs(entry - sl)) return undefined;
+  return because("finding_price_left", { found: entry, price });
+}
+
 /** The void level, once the price has reached it. A symbol without a price has reached nothing. */
 export function voidPassed({ side, void_beyond: level }: Idea, { bid, ask }: Quote): number | undefined {
   return level !== undefined && bid > 0 && (side === "buy" ? bid <= level : ask >= level) ? level : undefined;

@@ -52,7 +52,7 @@ export async function prepare(job: Job, finding: WatchFinding, byUser: boolean):
       ct("Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan."),
     );
   }
-  const sized = await orderFor(job, watch, finding);
+  const sized = await orderFor(job, watch, finding, byUser);
   // The reads took time, and the user may have stopped the watch meanwhile.
   const still = sender(job, finding, byUser);
   return "text" in still ? still : sized;

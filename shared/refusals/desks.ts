@@ -114,6 +114,11 @@ const WATCH_REASONS = {
     id: "Order {type} butuh harga entry.",
     en: "A {type} order needs an entry price.",
   }),
+  finding_price_left: wording<{ found: number; price: number }>({
+    ai: "at {price} it would risk much more for less than at {found}, where it was found",
+    id: "Di harga {price} risikonya jauh lebih besar, dan targetnya lebih dekat, daripada di {found} saat peluang ini ditemukan.",
+    en: "At {price} it would risk much more for less than at {found}, where it was found.",
+  }),
   finding_stop_side: wording<{ side: Side; entry: number }>({
     ai: ({ side, entry }) => `the stop loss of a ${side} must be ${away(side === "buy", "ai")} the entry (${entry})`,
     id: ({ side, entry }) =>
