@@ -133,8 +133,12 @@ test("an AI's next version doesn't make the one that the user approved the AI's 
   await core.call("set_strategy_status", { id, status: "approved", approval_note: "pressed" });
   await begin(callerNamed("mcp"), async () => {
     expect(await core.call("save_strategy", { ...grid, id })).toMatchObject({ status: "draft", approved_version: 1 });
-    await core.call("set_strategy_status", { id, status: "approved", approval_note: "the user agreed" });
-    await core.call("save_strategy", { ...grid, id });
+    const approve = core.call("set_strategy_status", { id, status: "approved", approval_note: "the user agreed" });
+    await expect(approve).rejects.toThrow("approved this strategy themselves");
+    expect(await core.call("get_agent_context")).toMatchObject({
+      strategies: [{ version: 1, draft_version: 2, approved_by: "user" }],
+      draft_strategies: 1,
+    });
     const remove = (what: string, which: number) => core.call("delete_context_item", { what, id: which });
     await expect(remove("strategy", id)).rejects.toThrow("approved this strategy themselves");
     await expect(remove("attachment", theirs.id)).rejects.toThrow("approved this attachment themselves");

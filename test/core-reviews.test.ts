@@ -171,6 +171,18 @@ test("the week runs from Monday to Monday on the broker's clock", async () => {
   });
 });
 
+test("an AI's many notes push none of the user's own out of the review, which counts what it leaves out", async () => {
+  await core.call("add_journal_note", { note: "mine" });
+  begin(callerNamed("mcp"), () => {
+    for (let i = 0; i < 230; i++) core.rt.journal.add({ note: `${i}`, tags: ["ai"], account: ACCOUNT, by: "mcp" });
+  });
+  const { journal, not_shown } = await core.call("get_weekly_review");
+  expect([journal.length, journal[0].note, journal.at(-1)?.note]).toEqual([200, "229", "mine"]);
+  expect(not_shown).toEqual({ journal: 31, events: 0 });
+  const day = await report();
+  expect([day.decisions.length, dailyFigures(day).decisions]).toEqual([200, 230]);
+});
+
 test("a busy week's deals don't push its alerts out of the review", async () => {
   const monday = unix("2026-03-02T00:00:00Z");
   core.rt.events.addPushed({ event: "alert", time: monday }, ACCOUNT);

@@ -4,7 +4,7 @@ import type { AuditOutcome } from "../store/audit.ts";
 import { ct } from "../text/ct.ts";
 import type { CorePhrase } from "../text/en/index.ts";
 import { type DailyReportData, dailyFigures } from "./daily-report.ts";
-import { type Column, result, section, status, tableOr } from "./page/blocks.ts";
+import { type Column, notShown, result, section, status, tableOr } from "./page/blocks.ts";
 import { joined, longDate, lots, NONE, sentences, signed, type Tone } from "./page/format.ts";
 import type { Content, Html } from "./page/html.ts";
 import { page } from "./page/page.ts";
@@ -122,7 +122,7 @@ const actions = ({ actions }: DailyReportData): Html =>
     ]),
   );
 
-const decisions = ({ decisions }: DailyReportData): Html =>
+const decisions = ({ decisions, decisions_not_shown: more }: DailyReportData): Html =>
   section(
     "dec",
     ct("Keputusan"),
@@ -134,6 +134,7 @@ const decisions = ({ decisions }: DailyReportData): Html =>
       word("Mode", (row) => (row.mode === "DRY_RUN" ? ct("Simulasi") : row.mode || NONE)),
       prose("Catatan", (row) => row.note),
     ]),
+    notShown(more),
   );
 
 const plans = ({ plans }: DailyReportData): Html =>

@@ -42,6 +42,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
   const nets = new Map(trades.map(({ ticket, net }) => [ticket, net]));
   const isAway = !info || !deals || info.broker_connected === false;
   const pause = rt.aiPause();
+  const decisions = rt.journal.list({ tag: "ai", since, until, limit: 1_000_000 });
   return {
     app: uiActionRecord.array().catch([]).parse(uiActions).slice(-MOST.app),
     account,
@@ -51,8 +52,9 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     currency: info?.currency ?? "",
     warnings: isAway ? [because("closes_unread")] : [],
     actions: rt.audit.byAi(account, since, until, MOST.actions).reverse().map(actionRow),
-    decisions: rt.journal
-      .list({ tag: "ai", since, until, limit: MOST.decisions })
+    decisions_not_shown: Math.max(0, decisions.length - MOST.decisions),
+    decisions: decisions
+      .slice(0, MOST.decisions)
       .reverse()
       .map(({ at, symbol, ticket, note, mode }) => ({ at, symbol, ticket, note, mode })),
     plans: rt.plans
@@ -107,7 +109,7 @@ export function dailyFigures({ day, account, app, actions, decisions, plans, aut
       prepared: count("previewed"),
       ...(unknown > 0 && { unknown }),
     },
-    decisions: decisions.length,
+    decisions: decisions.length + rest.decisions_not_shown,
     plans: plans.length,
     automations: automations.length,
     closed: { count: closed.length, net: round(sum(closed, ({ profit }) => profit)), currency },

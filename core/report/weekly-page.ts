@@ -5,7 +5,7 @@ import { groupItems } from "./groups.ts";
 import { happened } from "./happened.ts";
 import { moneyFigures } from "./money-figures.ts";
 import { type Bar, hbars, vbars } from "./page/bars.ts";
-import { figs, notes, result, section, subHeading, tableOr } from "./page/blocks.ts";
+import { figs, notes, notShown, result, section, subHeading, tableOr } from "./page/blocks.ts";
 import { equalsSentence } from "./page/currency.ts";
 import { fmt, joined, longDate, lots, minutes, movement, pct, sentences, shortDate, signed } from "./page/format.ts";
 import { type Html, html } from "./page/html.ts";
@@ -45,8 +45,14 @@ export function renderWeeklyHtml(data: WeeklyReportData): string {
         sources(data),
       ),
       section("best", ct("Trade terbaik dan terburuk"), ct("Waktu server MT5."), extremeTrades(review)),
-      section("jour", ct("Catatan jurnal"), ct("Waktu server MT5."), journal(data)),
-      section("evt", ct("Alert dan stop otomatis"), ct("Waktu server MT5."), events(data)),
+      section("jour", ct("Catatan jurnal"), ct("Waktu server MT5."), journal(data), notShown(review.not_shown.journal)),
+      section(
+        "evt",
+        ct("Alert dan stop otomatis"),
+        ct("Waktu server MT5."),
+        events(data),
+        notShown(review.not_shown.events),
+      ),
     ],
   });
 }

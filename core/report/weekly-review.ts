@@ -8,10 +8,21 @@ import { isoFromUnix, serverUtcOffsetHours } from "../broker/server-time.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
+import type { JournalNote } from "../store/journal.ts";
 import { shortHistory } from "./short-history.ts";
 
+/** Shown; the rest is counted. */
 const MAX_ROWS = 200;
+const ALL = 1_000_000;
 const EXTREMES = 3;
+
+const isByAi = ({ created_by: by }: JournalNote): boolean => by !== null && by !== "user";
+
+/** Newest first. An AI may write hundreds in a week: where some must go, they are an AI's before the user's own. */
+function shownNotes(notes: readonly JournalNote[]): JournalNote[] {
+  const kept = notes.toSorted((a, b) => Number(isByAi(a)) - Number(isByAi(b))).slice(0, MAX_ROWS);
+  return kept.sort((a, b) => b.id - a.id);
+}
 
 export type WeeklyReview = Awaited<ReturnType<typeof buildWeeklyReview>>;
 
@@ -57,6 +68,9 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
     .filter(({ close_time }) => close_time >= from && close_time < to)
     .sort((a, b) => b.net - a.net);
 
+  const notes = rt.journal.list({ since: inUtc(from), until: inUtc(to), limit: ALL });
+  const events = rt.events.recent({ notKind: "deal", sinceUnix: from, untilUnix: to, limit: ALL });
+
   return {
     week: { from: isoFromUnix(from), to: isoFromUnix(to), in_progress: server_time < to },
     currency,
@@ -78,8 +92,9 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
       .slice(-EXTREMES)
       .reverse()
       .map(shownTrade),
-    journal: rt.journal.list({ since: inUtc(from), until: inUtc(to), limit: MAX_ROWS }),
-    alerts_and_auto_stops: rt.events.recent({ notKind: "deal", sinceUnix: from, untilUnix: to, limit: MAX_ROWS }),
+    journal: shownNotes(notes),
+    alerts_and_auto_stops: events.slice(0, MAX_ROWS),
+    not_shown: { journal: Math.max(0, notes.length - MAX_ROWS), events: Math.max(0, events.length - MAX_ROWS) },
     open_now: { positions: positions.length, floating: round(profit), equity },
   };
 }

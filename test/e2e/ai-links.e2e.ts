@@ -76,10 +76,19 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   expect(await button("Setujui versi ini", item("Grid 25")).isDisabled()).toBe(true);
   for (const step of ["Setujui versi ini", "Tandai berjalan", "Jeda"]) await button(step, item("Grid 25")).click();
   await button("Lanjutkan", item("Grid 25")).waitFor();
+  await ask("save_strategy", { id, name: "Grid 25", symbol: "XAUUSD", side: "BUY", params: { lot: 7 } });
+  const draft = page.getByRole("region", { name: "Draf versi 3, belum berlaku" });
+  await draft.getByText("7", { exact: true }).waitFor();
+  await item("Grid 25").getByText("99", { exact: true }).waitFor();
+  await button("Hapus draf ini", draft).click();
+  await button("Yakin hapus?", draft).press("Enter");
+  await draft.waitFor({ state: "detached" });
 
   expect(await ask("get_agent_context")).toMatchObject({
     preferences: [{ text: expect.stringMatching(/satu$/), written_by: "user" }],
     handoff: { goal: "Grid perak", open: ["NFP", "Lot"], prices: [{ symbol: "XAUUSD" }] },
-    strategies: [{ status: "paused", approval_note: "Disetujui pengguna di aplikasi (versi 2)" }],
+    strategies: [
+      { version: 2, draft_version: null, status: "paused", approval_note: "Disetujui pengguna di aplikasi (versi 2)" },
+    ],
   });
 });

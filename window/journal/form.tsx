@@ -13,7 +13,12 @@ import { EMPTY_DRAFT, MAX_NOTE, noteDraft, noteOf, noteProblem } from "./notes.t
 
 const unsentNote = new Unsent("note", noteDraft);
 
-export function NoteForm({ account }: { account: string | undefined }) {
+interface NoteFormProps {
+  account: string | undefined;
+  onSaved(tags: readonly string[]): void;
+}
+
+export function NoteForm({ account, onSaved }: NoteFormProps) {
   const { accounts, connected } = useApp();
   const [draft, setDraft] = useUnsent(unsentNote, () => EMPTY_DRAFT, account);
   const [message, setMessage] = useState<string>();
@@ -31,6 +36,7 @@ export function NoteForm({ account }: { account: string | undefined }) {
     setSaving(false);
     setMessage(answer.ok ? undefined : answer.error);
     if (!answer.ok) return;
+    onSaved(answer.data.tags);
     unsentNote.forget(account);
     setDraft({ ...EMPTY_DRAFT, symbol: draft.symbol });
   }

@@ -54,6 +54,9 @@ export function JournalScreen() {
     void windowApi.journalTags().then((answer) => answer.ok && answer.data && setJournal(answer.data));
   }, [data]);
 
+  /** The filter lets go of a new note that it would hide: it would seem lost. */
+  const showSaved = (tags: readonly string[]) => setTag((before) => (tags.includes(before) ? before : ""));
+
   async function remove({ id, of }: ShownNote): Promise<void> {
     // The pressed button disappears with its note, so the list takes the focus.
     list.current?.focus({ preventScroll: true });
@@ -74,12 +77,16 @@ export function JournalScreen() {
         <AccountSelect value={choice} onChange={choose} away={others} />
         <TagFilter tags={tagsOf(journal, choice === "all" ? choice : account)} tag={tag} onChange={setTag} />
       </PageHead>
-      <NoteForm key={written} account={written} />
+      <NoteForm key={written} account={written} onSaved={showSaved} />
       <section ref={list} className="journal-list" aria-label={t("Jurnal")} tabIndex={-1}>
         {error && <ErrorText>{error}</ErrorText>}
         {refusal && <ErrorText>{refusal}</ErrorText>}
         {notes?.length === 0 && (
-          <EmptyLine>{t("Belum ada catatan. Jurnal yang rutin diisi adalah bahan review mingguan.")}</EmptyLine>
+          <EmptyLine>
+            {tag
+              ? t("Tidak ada catatan dengan tag {tag}.", { tag })
+              : t("Belum ada catatan. Jurnal yang rutin diisi adalah bahan review mingguan.")}
+          </EmptyLine>
         )}
         <ul data-stale={stale || undefined}>
           {notes?.map((note) => (

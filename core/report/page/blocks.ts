@@ -1,4 +1,5 @@
 import { atOnce, type Steps } from "../../analysis/steps.ts";
+import { ct } from "../../text/ct.ts";
 import { signed, type Tone, tone } from "./format.ts";
 import { type Content, type Html, html, idOf } from "./html.ts";
 
@@ -72,6 +73,10 @@ export function notes(items: readonly { text: string; about: string }[], emptyTe
   if (items.length === 0) return empty(emptyText);
   return html`<ul class="notes" id="${id}">${items.map(({ text, about }) => html`<li>${text}<small>${about}</small></li>`)}</ul>`;
 }
+
+/** Under a list that holds only so many. */
+export const notShown = (count: number): Content =>
+  count > 0 && empty(ct("{n} lainnya tidak ditampilkan.", { n: count }));
 
 /** Something the reader chooses. The page holds every view of it, and shows the chosen one. */
 export interface Choice<Value extends string> {

@@ -66,6 +66,8 @@ export type StrategyInput = Pick<StrategyBody, "name" | "symbol" | "side"> & Par
 export interface Strategy extends StrategyBody, Written {
   id: number;
   version: number;
+  /** A newer one, which waits beside the one that was approved until it is approved itself. */
+  draft_version: number | null;
   status: StrategyStatus;
   /** An approval is of one version: the next one starts without. */
   approved_at: string | null;
@@ -77,7 +79,7 @@ export interface Strategy extends StrategyBody, Written {
   /** When the user paused or retired this version themselves: then only they take it up again. */
   withdrawn_at: string | null;
   attachments: StrategyAttachment[];
-  /** Only in the answer of the save that replaced an approved version. */
+  /** Only in the answer of a save beside a version that is in use. */
   was_approved?: true;
 }
 

@@ -75,6 +75,7 @@ test("an approval belongs to one version", () => {
     { name: "Grid", approval_note: "pressed", approved_by: "user" },
   ]);
 
+  const approved = store.needStrategy(id);
   const second = store.saveStrategy({ ...GRID, id, params: { step: 25 } }, "mcp");
   expect(second).toMatchObject({
     version: 2,
@@ -84,8 +85,19 @@ test("an approval belongs to one version", () => {
     approved_by: null,
     was_approved: true,
   });
-  expect(() => store.setStrategyStatus(id, "paused", "mcp")).toThrow("(version 2)");
-  expect(store.saveStrategy({ ...GRID, id }, "mcp")).not.toHaveProperty("was_approved");
+  expect(store.strategies()).toEqual([{ ...approved, draft_version: 2, updated_at: expect.any(String) }]);
+  expect(store.strategies({ status: "draft" })).toHaveLength(1);
+  expect(() => store.setStrategyStatus(id, "running", "mcp", "", 2)).toThrow("(version 2)");
+  expect(() => store.setStrategyStatus(id, "approved", "mcp", "said yes")).toThrow("approved this strategy themselves");
+  store.setStrategyStatus(id, "retired", "user", "", 2);
+  expect(store.strategies()).toMatchObject([{ version: 1, draft_version: null, status: "running" }]);
+
+  store.saveStrategy({ ...GRID, id, params: { step: 50 } }, "mcp");
+  expect(() => store.setStrategyStatus(id, "approved", "user", "pressed", 2)).toThrow("is at version 3 now, not 2");
+  store.setStrategyStatus(id, "approved", "user", "pressed", 3);
+  expect(store.strategies()).toMatchObject([
+    { version: 3, draft_version: null, status: "approved", params: { step: 50 }, approved_version: 3 },
+  ]);
   expect(store.strategyVersions(id)).toMatchObject([{ saved_by: "chat" }, { params: { step: 25 } }, { version: 3 }]);
 });
 

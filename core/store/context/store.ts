@@ -27,7 +27,7 @@ const ACTIVE: readonly StrategyStatus[] = ["approved", "running", "paused"];
 const NOTE_COLUMNS = "id, kind, data, created_by, created_at, updated_at, edited";
 const PREFERENCE_COLUMNS =
   "id, key, text, iif(account IS NULL, 'all', 'account') AS applies_to, created_by, created_at, updated_at";
-const STRATEGY_COLUMNS = `id, data, version, status, approved_at, approval_note, approved_by,
+const STRATEGY_COLUMNS = `id, data, version, draft_version, status, approved_at, approval_note, approved_by,
   iif(approved_by = 'user', version, approved_version) AS approved_version, withdrawn_at, created_by, created_at, updated_at`;
 
 type NoteRow = Omit<ContextNote, keyof NoteBody | "edited_by_user"> & { data: string; edited: number };
@@ -53,7 +53,12 @@ export class ContextStore {
     this.#scope = scope;
     this.#onChanged = onChanged;
     this.#db.exec(TABLES);
-    addColumns(this.#db, "strategies", { approved_by: "TEXT", approved_version: "INTEGER", withdrawn_at: "TEXT" });
+    addColumns(this.#db, "strategies", {
+      approved_by: "TEXT",
+      approved_version: "INTEGER",
+      withdrawn_at: "TEXT",
+      draft_version: "INTEGER",
+    });
   }
 
   addNote(kind: NoteKind, input: Partial<NoteBody>, by: string, at = new Date()): ContextNote {
@@ -157,63 +162,102 @@ export class ContextStore {
     return strategy;
   }
 
-  /** Newest first; the symbol is looked for among the newest hundred. */
+  /** Newest first; the symbol is looked for among the newest hundred. Drafts are also those beside an approved version. */
   strategies({ status = "active", symbol }: StrategyQuery = {}): Strategy[] {
     const statuses = status === "active" ? ACTIVE : status === "all" ? STRATEGY_STATUSES : [status];
     return sql<StrategyRow>(
       this.#db,
       `SELECT ${STRATEGY_COLUMNS} FROM strategies
-       WHERE account = ? AND status IN (SELECT value FROM json_each(?)) ORDER BY id DESC LIMIT ?`,
+       WHERE account = ? AND (status IN (SELECT value FROM json_each(?)) OR (? AND draft_version IS NOT NULL))
+       ORDER BY id DESC LIMIT ?`,
     )
-      .all(this.#account, JSON.stringify(statuses), MAX_LISTED)
+      .all(this.#account, JSON.stringify(statuses), Number(status === "draft"), MAX_LISTED)
       .map((row) => this.#strategyOf(row))
       .filter((strategy) => !symbol || strategy.symbol.toUpperCase() === symbol.toUpperCase());
   }
 
-  /** Always leaves a draft: what the user approved was the version before. */
+  /** Answers the new version, always a draft. One that was approved stays as it is until the next is approved. */
   saveStrategy(input: StrategyInput, by: string, at = new Date()): Strategy {
     const account = this.#owner("a strategy");
-    const saved = { account, data: JSON.stringify(cleanStrategy(input)), by, at: at.toISOString() };
+    const body = cleanStrategy(input);
     const before = input.id === undefined ? undefined : this.needStrategy(input.id);
+    const version = before ? this.strategyVersions(before.id).at(-1)!.version + 1 : 1;
+    const saved = { id: before?.id, account, version, data: JSON.stringify(body), by, at: at.toISOString() };
     return this.#write(() => {
-      const write = before
-        ? `UPDATE strategies SET data = @data, version = version + 1, status = 'draft', approved_at = NULL,
-           approval_note = NULL, approved_by = NULL, withdrawn_at = NULL,
-           approved_version = iif(approved_by = 'user', version, approved_version), updated_at = @at WHERE id = @id`
-        : `INSERT INTO strategies (account, status, version, data, created_by, created_at, updated_at)
-           VALUES (@account, 'draft', 1, @data, @by, @at, @at)`;
-      const row = sql<StrategyRow>(this.#db, `${write} RETURNING ${STRATEGY_COLUMNS}`).get({ ...saved, id: input.id })!;
+      const write = !before
+        ? `INSERT INTO strategies (account, status, version, data, created_by, created_at, updated_at)
+           VALUES (@account, 'draft', @version, @data, @by, @at, @at)`
+        : before.approved_at
+          ? "UPDATE strategies SET draft_version = @version, updated_at = @at WHERE id = @id"
+          : `UPDATE strategies SET data = @data, version = @version, status = 'draft', withdrawn_at = NULL,
+             updated_at = @at WHERE id = @id`;
+      const row = sql<StrategyRow>(this.#db, `${write} RETURNING ${STRATEGY_COLUMNS}`).get(saved)!;
       sql(
         this.#db,
         "INSERT INTO strategy_versions (strategy_id, version, data, saved_by, saved_at) VALUES (?, ?, ?, ?, ?)",
-      ).run(row.id, row.version, saved.data, by, saved.at);
-      return { ...this.#strategyOf(row), ...(before && ACTIVE.includes(before.status) && { was_approved: true }) };
+      ).run(row.id, version, saved.data, by, saved.at);
+      const draft = { version, status: "draft", approved_at: null, approval_note: null, approved_by: null } as const;
+      return {
+        ...this.#strategyOf(row),
+        ...body,
+        ...draft,
+        ...(before && ACTIVE.includes(before.status) && { was_approved: true }),
+      };
     });
   }
 
-  /** An AI's word neither replaces the user's own approval nor undoes their pause or their end of it. */
-  setStrategyStatus(id: number, status: StrategyStatus, by: string, approvalNote = "", at = new Date()): Strategy {
-    const { approved_at, approval_note, approved_by, withdrawn_at, version } = this.needStrategy(id);
+  /**
+   * Of the version in use, or of the draft beside it: that one is meant where `which` names it, or where an approval
+   * names none. An AI's word neither replaces the user's own approval nor undoes their pause or their end of it.
+   */
+  setStrategyStatus(
+    id: number,
+    status: StrategyStatus,
+    by: string,
+    approvalNote = "",
+    which?: number,
+    at = new Date(),
+  ): Strategy {
+    const { approved_at, approval_note, approved_by, withdrawn_at, version, draft_version } = this.needStrategy(id);
+    const newest = draft_version ?? version;
+    const meant = which ?? (status === "approved" ? newest : version);
+    if (meant !== version && meant !== draft_version) {
+      throw refuse("strategy_changed", { number: id, version: newest, seen: meant });
+    }
     const said = approvalNote.trim().slice(0, 500);
     if (status === "approved" && !said) {
       throw unfit("approving a strategy needs approval_note: what the user said or did to approve this version");
     }
-    if ((status === "running" || status === "paused") && !approved_at) {
-      throw refuse("strategy_not_approved", { number: id, version, status });
+    const isDraft = meant === draft_version;
+    if ((status === "running" || status === "paused") && (isDraft || !approved_at)) {
+      throw refuse("strategy_not_approved", { number: id, version: meant, status });
+    }
+    const now = at.toISOString();
+    if (isDraft && status !== "approved") {
+      const drop = "UPDATE strategies SET draft_version = NULL, updated_at = ? WHERE id = ?";
+      if (status === "retired") this.#write(() => sql(this.#db, drop).run(now, id));
+      return this.needStrategy(id);
     }
     const takesUp = status === "approved" || status === "running";
     if (by !== "user" && takesUp && withdrawn_at) throw refuse("strategy_withdrawn", { number: id });
-    const now = at.toISOString();
+    if (by !== "user" && isDraft && approved_by === "user") throw refuse("kept_by_user", { what: "strategy" });
     const withdrawn = by !== "user" ? withdrawn_at : takesUp ? null : now;
     const approves = status === "approved" && (by === "user" || approved_by !== "user");
     const approval = approves ? [now, said, by] : [approved_at, approval_note, approved_by];
     const query = `UPDATE strategies SET status = ?, approved_at = ?, approval_note = ?, approved_by = ?, withdrawn_at = ?,
       updated_at = ? WHERE id = ?`;
-    this.#write(() => sql(this.#db, query).run(status, ...approval, withdrawn, now, id));
+    // The draft takes the place of the version that was in use.
+    const replace = `UPDATE strategies SET version = draft_version, draft_version = NULL,
+      approved_version = iif(approved_by = 'user', version, approved_version),
+      data = (SELECT data FROM strategy_versions WHERE strategy_id = id AND version = draft_version) WHERE id = ?`;
+    this.#write(() => {
+      if (isDraft) sql(this.#db, replace).run(id);
+      sql(this.#db, query).run(status, ...approval, withdrawn, now, id);
+    });
     return this.needStrategy(id);
   }
 
-  /** Oldest first, the current one last. */
+  /** Oldest first, the newest one last. */
   strategyVersions(id: number): StrategyVersion[] {
     if (!this.getStrategy(id)) return [];
     const query = "SELECT version, data, saved_by, saved_at FROM strategy_versions WHERE strategy_id = ? ORDER BY 1";
@@ -228,8 +272,8 @@ export class ContextStore {
   }
 
   attach(strategyId: number, input: AttachmentInput, by: string, at = new Date()): StrategyAttachment {
-    const { version, attachments } = this.needStrategy(strategyId);
-    const file = { ...cleanAttachment(input), strategyId, version, by, at: at.toISOString() };
+    const { version, draft_version, attachments } = this.needStrategy(strategyId);
+    const file = { ...cleanAttachment(input), strategyId, version: draft_version ?? version, by, at: at.toISOString() };
     if (attachments.length >= MAX_ATTACHMENTS) {
       throw refuse("attachments_full", { number: strategyId, most: MAX_ATTACHMENTS });
     }

@@ -315,6 +315,7 @@ export const report = {
   'Belum ada catatan minggu ini. Untuk menambah, minta asisten: "catat di jurnal: ...".':
     'No notes this week. To add one, ask the assistant: "note in the journal: ...".',
   "tiket {ticket}": "ticket {ticket}",
+  "{n} lainnya tidak ditampilkan.": "{n} more aren't shown.",
   "Tidak ada alert EA yang menyala dan tidak ada stop yang digeser otomatis minggu ini.":
     "No EA alert fired and no stop was moved automatically this week.",
   "Alert menyala": "Alert fired",

@@ -14,7 +14,7 @@ export const strategyTools = [
     name: "save_strategy",
     title: "Write down a strategy, or a new version of one",
     description:
-      "A strategy is a way of trading that runs over many trades (a grid, a rule set), unlike a trade plan (one trade) or a routine (a chart setup). Without id a new one is saved as a draft; with id a new version of it, whole, which is a draft again until the user approves that version. Status changes go through set_strategy_status. Nothing is sent to the broker.",
+      "A strategy is a way of trading that runs over many trades (a grid, a rule set), unlike a trade plan (one trade) or a routine (a chart setup). Without id a new one is saved as a draft; with id a new version of it, whole: a draft beside the approved one until the user approves it. Status changes go through set_strategy_status. Nothing is sent to the broker.",
     does: "writes",
     accounts: "one",
     permission: "none",
@@ -43,7 +43,7 @@ export const strategyTools = [
       return {
         ...strategyBrief(saved),
         ...(saved.was_approved && {
-          note: "This strategy was approved in its earlier version. The new version is a draft: ask the user to approve it again.",
+          note: "The version that was approved before stays in force. The new version is a draft: ask the user to approve it in the app.",
         }),
       };
     },
@@ -53,7 +53,7 @@ export const strategyTools = [
     name: "get_strategies",
     title: "Read the strategies of this account",
     description:
-      'The strategies of this account, newest first: status "active" gives approved, running and paused ones, "all" includes drafts and retired ones. With id, the strategy with its earlier versions and its attachment list.',
+      'Newest first: status "active" gives approved, running and paused ones, "all" includes drafts and retired ones. With id, the strategy with all its versions (a draft_version is not approved) and its attachment list.',
     does: "reads",
     accounts: "one",
     unasked: "always",
@@ -85,15 +85,10 @@ export const strategyTools = [
       id,
       status: z.enum(STRATEGY_STATUSES),
       approval_note: z.string().max(500).optional(),
-      version: id.optional().describe("The version that the user saw; refused when another has been saved since"),
+      version: id.optional().describe("The version that the user saw. Retired, a draft_version is discarded"),
     },
-    run({ id, status, approval_note, version: seen }, rt) {
-      const { version } = rt.context.needStrategy(id);
-      if (seen !== undefined && seen !== version) {
-        throw refuse("strategy_changed", { number: id, version, seen });
-      }
-      return strategyBrief(rt.context.setStrategyStatus(id, status, author(), approval_note));
-    },
+    run: ({ id, status, approval_note, version }, rt) =>
+      strategyBrief(rt.context.setStrategyStatus(id, status, author(), approval_note, version)),
   }),
 
   defineTool({

@@ -415,6 +415,7 @@ export const screensFigures = {
   "Disimpan untuk akun {label}.": "Will be saved for account {label}.",
   "Jurnal tersimpan di laptop ini, tidak butuh EA.": "The journal is kept on this laptop and does not need the EA.",
   Jurnal: "Journal",
+  "Tidak ada catatan dengan tag {tag}.": "There are no notes with the tag {tag}.",
   "Belum ada catatan. Jurnal yang rutin diisi adalah bahan review mingguan.":
     "No notes yet. A journal kept regularly is what weekly reviews are made of.",
 

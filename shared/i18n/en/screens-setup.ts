@@ -452,6 +452,10 @@ export const screensSetup = {
   "(dipotong; sisanya bisa dibaca AI)": "(cut; the AI can read the rest)",
   "Disetujui pengguna di aplikasi (versi {n})": "Approved by the user in the app (version {n})",
   "Setujui versi ini": "Approve this version",
+  "draf versi {n} menunggu persetujuan Anda": "draft version {n} waits for your approval",
+  "Draf versi {n}, belum berlaku": "Draft version {n}, not in force yet",
+  "Hapus draf ini": "Delete this draft",
+  "Hapus beserta draf versi {n}?": "Delete with draft version {n}?",
   "Tandai berjalan": "Mark as running",
   "Berhenti dipakai": "Retire",
   "Status di sini adalah catatan untuk AI. Mengubahnya tidak mengirim, menjeda, atau menutup order.":

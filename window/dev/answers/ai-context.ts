@@ -29,6 +29,7 @@ const grid: Strategy = {
   assumptions: "Modal 10.000 USD, spread 0,30.",
   test_result: "2023: 214 putaran, untung 5.350 USD, floating terdalam 1.950 USD.",
   version: 2,
+  draft_version: null,
   status: "running",
   approved_at: at,
   approval_note: "Disetujui pengguna di aplikasi (versi 2)",

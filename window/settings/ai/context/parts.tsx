@@ -12,13 +12,24 @@ interface DeleteButtonProps extends Item {
   question?: string;
 }
 
-/** Asks once before it deletes. The question goes when the button loses the focus, so it never stands on two items. */
-export function DeleteButton({ what, id, question = t("Yakin hapus?") }: DeleteButtonProps) {
+export function DeleteButton({ what, id, question }: DeleteButtonProps) {
   const attempt = useAttempt();
+  const remove = () => void attempt(callTool("delete_context_item", { what, id }));
+  return <AskingButton label={t("Hapus")} question={question} onYes={remove} />;
+}
+
+interface AskingButtonProps {
+  label: string;
+  question?: string;
+  onYes(): void;
+}
+
+/** Asks once before it deletes. The question goes when the button loses the focus, so it never stands on two items. */
+export function AskingButton({ label, question = t("Yakin hapus?"), onYes }: AskingButtonProps) {
   const [armed, setArmed] = useState(false);
   const press = () => {
     setArmed(!armed);
-    if (armed) void attempt(callTool("delete_context_item", { what, id }));
+    if (armed) onYes();
   };
   return (
     <Button
@@ -33,7 +44,7 @@ export function DeleteButton({ what, id, question = t("Yakin hapus?") }: DeleteB
       {...SINGLE_PRESS}
     >
       {/* Both texts take the same width: else the row may wrap, and the next row's buttons move under a press. */}
-      <span data-words={question}>{armed ? question : t("Hapus")}</span>
+      <span data-words={question}>{armed ? question : label}</span>
     </Button>
   );
 }

@@ -1,13 +1,15 @@
 import { useState } from "react";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
+import { useTool } from "../../../base/data/use-tool.ts";
 import { Button } from "../../../base/widgets/button.tsx";
+import { ErrorText } from "../../../base/widgets/error-text.tsx";
 import { type Status, StatusChip } from "../../../base/widgets/status-chip.tsx";
 import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { Attachments } from "./attachments.tsx";
 import { useAttempt } from "./attempt.ts";
-import { factsLine, momentText, parameterText } from "./facts.ts";
-import { DeleteButton, type Opening, Passage } from "./parts.tsx";
+import { authorText, factsLine, momentText, parameterText } from "./facts.ts";
+import { AskingButton, DeleteButton, type Opening, Passage } from "./parts.tsx";
 import type { Strategy } from "./records.ts";
 
 type StrategyStatus = Strategy["status"];
@@ -21,7 +23,6 @@ const STRATEGY_STATUS_LABELS: Record<StrategyStatus, { label: Phrase; tone: Stat
 };
 
 const NEXT_STEP: Partial<Record<StrategyStatus, { label: Phrase; to: StrategyStatus }>> = {
-  draft: { label: "Setujui versi ini", to: "approved" },
   approved: { label: "Tandai berjalan", to: "running" },
   running: { label: "Jeda", to: "paused" },
   paused: { label: "Lanjutkan", to: "running" },
@@ -30,41 +31,53 @@ const NEXT_STEP: Partial<Record<StrategyStatus, { label: Phrase; to: StrategySta
 /** An AI marked the strategy as approved, but the user hasn't approved it yet. */
 const byAiOnly = ({ approved_at, approved_by }: Strategy) => approved_at !== null && approved_by !== "user";
 
+const newestOf = ({ version, draft_version }: Strategy): number => draft_version ?? version;
+
 export function StrategyCard({ strategy, open, onOpen }: { strategy: Strategy } & Opening) {
-  const { name, symbol, side, status, version, approved_at } = strategy;
+  const { name, symbol, side, status, version, draft_version: draft, approved_at } = strategy;
   const { label, tone } = STRATEGY_STATUS_LABELS[status];
-  const [opened, setOpened] = useState(version);
+  const [opened, setOpened] = useState(newestOf(strategy));
   const toggle = () => {
-    setOpened(version);
+    setOpened(newestOf(strategy));
     onOpen(!open);
   };
   const approval = byAiOnly(strategy)
     ? t("ditandai disetujui oleh AI, belum Anda setujui")
     : approved_at && t("disetujui {at}", { at: momentText(approved_at) });
+  const waiting = draft !== null && t("draf versi {n} menunggu persetujuan Anda", { n: draft });
   return (
     <li className="context-item">
       <button type="button" className="context-strategy-head" aria-expanded={open} onClick={toggle}>
         <b>{name}</b> <span className="settings-tag">{symbol}</span> <span className="settings-tag">{side}</span>{" "}
         <StatusChip tone={byAiOnly(strategy) ? "waiting" : tone} text={t(label)} />{" "}
-        <span className="context-facts">{factsLine(t("versi {n}", { n: version }), approval)}</span>
+        <span className="context-facts">{factsLine(t("versi {n}", { n: version }), approval, waiting)}</span>
       </button>
       {open && (
         <div className="context-strategy context-text">
-          <div className="context-text copyable">
-            <Parameters params={strategy.params} />
-            <Passage name={t("Aturan")} content={strategy.rules} />
-            <Passage name={t("Asumsi")} content={strategy.assumptions} />
-            <Passage name={t("Hasil uji")} content={strategy.test_result} />
-            <Passage name={t("Catatan persetujuan")} content={strategy.approval_note} />
-          </div>
+          <StrategyText of={strategy} approval={strategy.approval_note} />
           <Attachments files={strategy.attachments} />
           <StatusButtons key={version} strategy={strategy} opened={opened} />
+          {draft !== null && <Draft key={draft} id={strategy.id} version={draft} opened={opened} />}
           <p className="settings-hint">
             {t("Status di sini adalah catatan untuk AI. Mengubahnya tidak mengirim, menjeda, atau menutup order.")}
           </p>
         </div>
       )}
     </li>
+  );
+}
+
+type Text = Pick<Strategy, "params" | "rules" | "assumptions" | "test_result">;
+
+function StrategyText({ of, approval = null }: { of: Text; approval?: string | null }) {
+  return (
+    <div className="context-text copyable">
+      <Parameters params={of.params} />
+      <Passage name={t("Aturan")} content={of.rules} />
+      <Passage name={t("Asumsi")} content={of.assumptions} />
+      <Passage name={t("Hasil uji")} content={of.test_result} />
+      <Passage name={t("Catatan persetujuan")} content={approval} />
+    </div>
   );
 }
 
@@ -83,49 +96,78 @@ function Parameters({ params }: Pick<Strategy, "params">) {
   );
 }
 
-interface StatusButtonsProps {
-  strategy: Strategy;
-  /** The version with which the card was opened. */
+/** The newest version, which waits beside the one that stays in force until the user approves this one. */
+function Draft({ id, version, opened }: { id: number; version: number; opened: number }) {
+  // A saved version never changes.
+  const { data, error } = useTool("get_strategies", { id }, 0);
+  const attempt = useAttempt();
+  const draft = data && "versions" in data && data.versions.find((one) => one.version === version);
+  if (!draft) return error ? <ErrorText>{error}</ErrorText> : null;
+  const discard = () => void attempt(callTool("set_strategy_status", { id, version, status: "retired" }));
+  return (
+    <section className="context-draft context-text" aria-labelledby={`draft-${id}`}>
+      <b id={`draft-${id}`}>{t("Draf versi {n}, belum berlaku", { n: version })}</b>
+      <p className="context-facts">
+        {factsLine(draft.name, draft.symbol, draft.side, authorText(draft.saved_by), momentText(draft.saved_at))}
+      </p>
+      <StrategyText of={draft} />
+      <div className="settings-actions">
+        <ApproveButton id={id} version={version} opened={opened} />
+        <AskingButton label={t("Hapus draf ini")} onYes={discard} />
+      </div>
+    </section>
+  );
+}
+
+interface ApproveButtonProps {
+  id: number;
+  version: number;
+  /** The newest version with which the card was opened. */
   opened: number;
 }
 
-function StatusButtons({ strategy, opened }: StatusButtonsProps) {
-  const { id, status, version, approved_version: approved } = strategy;
+function ApproveButton({ id, version, opened }: ApproveButtonProps) {
   // An AI may save another version under the hand that is about to approve the one before it.
-  const armed = useArmed("by itself", version === opened);
+  const armed = useArmed("by itself", version <= opened);
   const attempt = useAttempt();
-  const next = NEXT_STEP[status] && NEXT_STEP[byAiOnly(strategy) ? "draft" : status];
-  const moveTo = (to: StrategyStatus) => {
-    const approval_note = t("Disetujui pengguna di aplikasi (versi {n})", { n: version });
-    void attempt(
-      callTool("set_strategy_status", { id, status: to, ...(to === "approved" && { approval_note, version }) }),
-    );
-  };
+  const approval_note = t("Disetujui pengguna di aplikasi (versi {n})", { n: version });
+  const approve = () =>
+    void attempt(callTool("set_strategy_status", { id, version, status: "approved", approval_note }));
+  return (
+    <Button small kind="main" disabled={!armed} onClick={approve}>
+      {t("Setujui versi ini")}
+    </Button>
+  );
+}
+
+function StatusButtons({ strategy, opened }: { strategy: Strategy; opened: number }) {
+  const { id, status, version, approved_version: approved, draft_version: draft } = strategy;
+  const attempt = useAttempt();
+  const next = NEXT_STEP[status];
+  const moveTo = (to: StrategyStatus) => void attempt(callTool("set_strategy_status", { id, status: to }));
   return (
     <div className="settings-actions">
-      {next && (
+      {status !== "retired" && (
         <>
-          <Button
-            small
-            kind={next.to === "approved" ? "main" : "plain"}
-            disabled={!armed}
-            onClick={() => moveTo(next.to)}
-          >
-            {t(next.label)}
-          </Button>
+          {next && !byAiOnly(strategy) ? (
+            <Button small onClick={() => moveTo(next.to)}>
+              {t(next.label)}
+            </Button>
+          ) : (
+            <ApproveButton id={id} version={version} opened={opened} />
+          )}
           <Button small onClick={() => moveTo("retired")}>
             {t("Berhenti dipakai")}
           </Button>
         </>
       )}
-      <DeleteButton
-        what="strategy"
-        id={id}
-        // Nothing else on the card of a new draft tells that the version before it goes, too.
-        question={
-          approved && approved < version ? t("Hapus juga versi {n} yang Anda setujui?", { n: approved }) : undefined
-        }
-      />
+      <DeleteButton what="strategy" id={id} question={deleteQuestion(version, approved, draft)} />
     </div>
   );
+}
+
+/** Names the version that goes, too, where the press may have been meant for the other alone. */
+function deleteQuestion(version: number, approved: number | null, draft: number | null): string | undefined {
+  if (draft !== null) return t("Hapus beserta draf versi {n}?", { n: draft });
+  if (approved && approved < version) return t("Hapus juga versi {n} yang Anda setujui?", { n: approved });
 }
