@@ -387,16 +387,18 @@ describe("conditional orders", () => {
       { condition: "close_above" },
     ];
     for (const changed of corrections) await expect(say(changed)).rejects.toThrow("waits already (id 1)");
-    // The next step of a ladder, and the other direction.
-    const next = await say({ level: 4020, sl: 4010 });
-    expect(next).toMatchObject({ also_waiting: [{ id: 1 }], note: expect.stringContaining("ADDED") });
-    await say({ side: "SELL", sl: 4020 });
+    // The next step of a ladder, whose AI says that the first one stays, and the other side.
+    const next = { level: 4020, sl: 4010 };
+    await expect(say(next)).rejects.toThrow("set it again with beside: [1]");
+    const both = await say({ ...next, beside: [1] });
+    expect(both).toMatchObject({ also_waiting: [{ id: 1 }], note: expect.stringContaining("ADDED") });
+    expect(await say({ side: "SELL", sl: 4020 })).toMatchObject({ also_waiting: [{ id: 2 }, { id: 1 }] });
     expect(await orders()).toHaveLength(3);
 
     // The first may still fail, and would then be missing for whoever was told that it waits.
     const asked = terminal.next("cond_add");
     terminal.fault("cond_add", { delay: 500, times: 1 });
-    const far = { level: 4040, sl: 4030 };
+    const far = { level: 4040, sl: 4030, beside: [1, 2] };
     const slow = say(far);
     await asked;
     await expect(say(far)).rejects.toThrow("is still being set (id 4)");

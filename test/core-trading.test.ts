@@ -43,6 +43,18 @@ test("LIVE sends what was previewed, once, and only in time", async () => {
   expect(terminal.sent).toBe(1);
 });
 
+test("who loosens a stop reads after the change, too, that an automatic rule moves it back", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  const { ticket } = terminal.open({ ...buy, side: "BUY", sl: 3990 });
+  await confirm((await core.call("preview_auto_stop", { ticket, trail: 5 })).confirm_token);
+  terminal.setPrice("XAUUSD", 4100, 20);
+  const moved = async (sl: number) =>
+    (await confirm((await core.call("preview_modify_position", { ticket, sl })).confirm_token)).result;
+  expect(await moved(3980)).toMatchObject({ why: [{ code: "auto_stop_moves_back", facts: { to: 4095 } }] });
+  expect(await moved(4097)).not.toHaveProperty("warning");
+});
+
 test("the events tell which positions were closed from here, whoever had opened them", async () => {
   const terminal = await start();
   const [ours, theirs, copied] = [true, true, false].map((own) => terminal.open({ ...buy, side: "BUY", own }).ticket);

@@ -135,6 +135,11 @@ export async function noteConfirmed(
     if (request?.action !== "close" || !request.volume) return { reply };
     return { reply, closes: { ticket: request.ticket, symbol, volume: request.volume } };
   });
+  const goBack = previews.flatMap((each, i) => (each?.goesBack && !result.steps?.[i]?.error ? each.goesBack : []));
+  addWarnings(
+    result,
+    result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack,
+  );
   addWarnings(result, await noteFilled(guard, carried));
 }
 

@@ -33,6 +33,8 @@ export interface StoredPreview extends Confirmable {
   seen?: OrderChange;
   /** For a change: the entry would have more to lose. */
   raisesRisk?: boolean;
+  /** For a change of a stop: that an automatic rule moves it back. */
+  goesBack?: Reason;
   /** One of the changes of a whole grid. */
   ofGrid?: boolean;
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */

@@ -94,7 +94,7 @@ async function refuseTwin(rt: Runtime, kind: AlertKind, value: number, symbol = 
   if (!byAi()) return;
   const waiting = (await rt.account().broker.listAlerts()).filter(({ state }) => state === "active");
   const twin = waiting.find((one) => one.kind === kind && one.threshold === value && one.symbol === symbol);
-  if (twin) throw unfit(`the same alert waits already (id ${twin.id}): nothing new was set`);
+  if (twin) throw refuse("alert_twin", { number: twin.id });
 }
 
 /** The expert can't change an alert. The new one comes first, so that a failure never leaves the user without any. */

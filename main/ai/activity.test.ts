@@ -44,6 +44,15 @@ test("a step that is about an order tells on which account, where its user has s
   expect(log.list()[0]).toMatchObject({ state: "ok", account: "Real:2" });
 });
 
+test("a confirmation names the order that it sends, if its preview is known", () => {
+  const args = { symbol: "XAUUSD", side: "BUY", volume: 0.1 };
+  call("preview_order", START, { args, ...sent({ confirm_token: "a" }) });
+  const answer = sent({ executed: true, mode: "LIVE", result: { order: 7 } });
+  for (const confirm_token of ["a", "b"]) call("confirm_trade", START, { args: { confirm_token }, ...answer });
+  const [, known, unknown] = log.list()[0].steps;
+  expect([known.what, unknown.what]).toEqual(["Mengirim BUY 0,1 XAUUSD", "Mengirim order yang disiapkan"]);
+});
+
 test("after a minute without a step a job is over, by the clock or by the next call", () => {
   call("get_candles");
   expect(log.tick(START + MINUTE)).toBe(false);

@@ -34,6 +34,9 @@ type AutomationOfId = (id: number) => AutomationRow | undefined;
 /** The orders among the steps that a long job no longer shows: its ending still tells of them. */
 const earlierOrders = new WeakMap<AiRun, AiRunStep[]>();
 
+/** What the previews among the steps were asked for. */
+const asked = new WeakMap<AiRunStep, Pick<AiCallRecord, "tool" | "args">>();
+
 const stepsOf = (run: AiRun): AiRunStep[] => [...(earlierOrders.get(run) ?? []), ...run.steps];
 
 /** What the AIs do, told to the user as jobs with plain steps. It lives as long as the process. */
@@ -157,12 +160,13 @@ export class AiActivity {
       at,
       tool,
       phase,
-      what: labelOf(tool, args),
+      what: this.#sends(tool, args) ?? labelOf(tool, args),
       ...outcome,
       more,
       ...(account && { account }),
       ...(token && { token }),
     };
+    if (token) asked.set(step, { tool, args });
     run.steps.push(step);
     const dropped = run.steps
       .splice(0, run.steps.length - KEEP_STEPS)
@@ -172,6 +176,14 @@ export class AiActivity {
     run.phase = phase;
     run.seen[phase - 1] = true;
     run.updated = at;
+  }
+
+  /** A confirmation names only its token: the new order that it sends stands in the preview's step. */
+  #sends(tool: string, { confirm_token }: Record<string, unknown>): string | undefined {
+    if (tool !== "confirm_trade") return undefined;
+    const prepared = this.#runs.flatMap(stepsOf).find(({ token }) => token !== undefined && token === confirm_token);
+    const preview = prepared && asked.get(prepared);
+    return preview?.tool === "preview_order" ? labelOf("place_bracket_order", preview.args) : undefined;
   }
 
   /** What a step tells, with the account that its order is for. */

@@ -19,6 +19,39 @@ export const AUTOMATION_REASONS = {
     en: "A schedule by candles needs MT5 connected, to read the broker's clock.",
   }),
 
+  /** `ids` of `all` that are like it weren't named. `being_set`: the expert hasn't taken one of them yet. */
+  conditional_twin: wording<{
+    ids: readonly number[];
+    all: readonly number[];
+    side: "BUY" | "SELL";
+    symbol: string;
+    goes: "above" | "below";
+    same: boolean;
+    being_set: boolean;
+  }>({
+    ai: ({ ids, all, side, symbol, goes, same, being_set }) => {
+      const which = same ? "the same conditional order" : `a ${side} of ${symbol} once price goes ${goes} a level`;
+      const both = `If the user wants it beside the other, set it again with beside: [${all.join(", ")}]`;
+      return being_set
+        ? `${which} is still being set (id ${ids.join(", ")}), and may fail. Look in list_automations in some seconds, and set this one only if it isn't there. ${both}`
+        : `${which} waits already (id ${ids.join(", ")}), and both would be sent. Nothing new was set, and what waits stays as it was. To change that one, cancel it first (cancel_automation), then set this one. ${both}`;
+    },
+    id: ({ ids, side, symbol }) =>
+      `Tidak dipasang: order bersyarat ${side} ${symbol} yang serupa sudah ada (#${ids.join(", #")}), dan keduanya akan terkirim.`,
+    en: ({ ids, side, symbol }) =>
+      `Not set: a similar conditional order, ${side} ${symbol}, is there already (#${ids.join(", #")}), and both would be sent.`,
+  }),
+  task_twin: wording<{ number: number; next_run: string }>({
+    ai: "the same task waits already (id {number}, next run {next_run}): nothing new was set",
+    id: "Tugas yang sama sudah dijadwalkan, jadi tidak dipasang dua kali.",
+    en: "The same task is scheduled already, so it was not set twice.",
+  }),
+  alert_twin: wording<{ number: number }>({
+    ai: "the same alert waits already (id {number}): nothing new was set",
+    id: "Alert yang sama sudah terpasang, jadi tidak dipasang dua kali.",
+    en: "The same alert is set already, so it was not set twice.",
+  }),
+
   /** `maybe`: the expert never answered, so it may hold the order all the same. */
   conditional_untaken: wording<{ why: readonly Reason[]; maybe: boolean }>({
     ai: ({ why, maybe }, say) =>

@@ -38,7 +38,7 @@ function ChartAlerts() {
   );
 }
 
-function EaAlerts() {
+function EaAlerts({ chartSymbol }: AlertsScreenProps) {
   const [choice, choose] = useAccountChoice();
   const [error, setError] = useState<string>();
   return (
@@ -48,20 +48,25 @@ function EaAlerts() {
           "Alert diperiksa oleh EA di MetaTrader, jadi tetap jalan walau aplikasi ini ditutup. Notifikasi muncul di MT5 dan di HP jika push notification MT5 aktif.",
         )}
       </p>
-      <EaAlertForm choice={choice} onError={setError} />
+      <EaAlertForm choice={choice} chartSymbol={chartSymbol} onError={setError} />
       {error && <ErrorText>{error}</ErrorText>}
       <EaAlertList choice={choice} onChoice={choose} onError={setError} />
     </Section>
   );
 }
 
+interface AlertsScreenProps {
+  /** Of the active chart, without the broker's suffix. */
+  chartSymbol: string;
+}
+
 /** Both kinds of alert: those that this window watches, and those that the expert keeps inside the terminal. */
-export const AlertsScreen = () => (
+export const AlertsScreen = (props: AlertsScreenProps) => (
   <WhileConnected what="Alert" known>
     <Page className="alerts-screen">
       <PageHead title={t("Alert")} />
       <ChartAlerts />
-      <EaAlerts />
+      <EaAlerts {...props} />
     </Page>
   </WhileConnected>
 );

@@ -33,7 +33,7 @@ addScreens({
   alert: {
     menu: { place: "act", icon: "alert", label: "Alert" },
     ai: AI_ALLOW,
-    load: async () => (await import("../alerts/screen.tsx")).AlertsScreen,
+    load: async () => (await import("./alerts.tsx")).Alerts,
   },
   otomasi: {
     menu: { place: "right", icon: "otomasi", label: "Otomasi" },

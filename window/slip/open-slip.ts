@@ -13,6 +13,8 @@ export type SlipRequest = ((SlipOrder & { preview?: undefined }) | (SlipOffer & 
   title: string;
   /** The AI that asks by itself, told apart from every other. None when the user opens the slip. */
   from?: string;
+  /** What its user calls that AI. */
+  sender?: string;
   /** Decimals of prices; without them, as many as the preview's prices have. */
   digits?: number;
   /** Of a change, the levels as its user found them: they may be moved in MT5 before the slip opens. */

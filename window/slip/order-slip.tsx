@@ -169,7 +169,13 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
             )}
           </p>
           {phase.at === "done" ? (
-            <SlipOutcome answer={phase.answer} preview={preview} units={units} account={slip.account}>
+            <SlipOutcome
+              answer={phase.answer}
+              sentBy={slip.sentBy}
+              preview={preview}
+              units={units}
+              account={slip.account}
+            >
               <SlipClosedResult
                 {...{ preview, units }}
                 answer={phase.answer}

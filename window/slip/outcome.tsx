@@ -99,6 +99,8 @@ export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed): str
 
 interface SlipOutcomeProps {
   answer: ConfirmResult;
+  /** The AI that confirmed it by itself. */
+  sentBy: string | undefined;
   preview: SlipPreview;
   units: SlipUnits;
   account: string | undefined;
@@ -106,7 +108,7 @@ interface SlipOutcomeProps {
 }
 
 /** What the broker made of it. */
-export function SlipOutcome({ answer, preview, units, account, children }: SlipOutcomeProps) {
+export function SlipOutcome({ answer, sentBy, preview, units, account, children }: SlipOutcomeProps) {
   const told = answer as ConfirmResult<Reply>;
   const { steps, basket, warning, why, skipped } = told.result;
   const reply = steps ? "" : replyText(told.result);
@@ -116,6 +118,7 @@ export function SlipOutcome({ answer, preview, units, account, children }: SlipO
       {/* The fill too: it may be of another size or price than was asked for. */}
       <div role="status">
         <p className="slip-outcome-title">{outcomeTitle(told, deed)}</p>
+        {sentBy && <p>{t("Dikonfirmasi oleh {name}, bukan oleh Anda.", { name: sentBy })}</p>}
         {reply && <p className="muted copyable">{reply}</p>}
       </div>
       {told.executed && <SlipRows rows={changeFigures(preview, told.result.changed, units)} />}

@@ -25,15 +25,14 @@ function useOffers(desk: SlipDesk): void {
   useEffect(() => {
     const show = ({ client = "", name = "claude", ...offer }: SlipOffer) => {
       const ofChat = client === "chat";
-      const title = ofChat
-        ? t("Preview dari AI Chat")
-        : // Within quotes it stays a name, whatever a client calls itself.
-          t("Preview dari {name}", { name: /^claude/i.test(name) ? "Claude" : `“${name}”` });
+      // Within quotes it stays a name, whatever a client calls itself.
+      const sender = ofChat ? "AI Chat" : /^claude/i.test(name) ? "Claude" : `“${name}”`;
+      const title = t("Preview dari {name}", { name: sender });
       const onClose = () => {
         windowApi.slipClosed(offer.preview.confirm_token);
         emit("zuv:offer-closed");
       };
-      desk.open({ title, from: client, ofChat, ...offer, onClose });
+      desk.open({ title, from: client, sender, ofChat, ...offer, onClose });
     };
     const stops = [
       windowApi.onSlip(show),

@@ -35,7 +35,10 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     now: () => clock.now,
   });
   desk.follow({ ...around, ...first });
-  const open = ({ preview, ...rest }: Pick<SlipRequest, "preview" | "from" | "ofChat" | "onDone" | "onClose"> = {}) => {
+  const open = ({
+    preview,
+    ...rest
+  }: Pick<SlipRequest, "preview" | "from" | "sender" | "ofChat" | "onDone" | "onClose"> = {}) => {
     const what = preview ? { preview } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
     desk.open({ title: "Order", tool: "preview_order" as const, ...what, ...rest });
     return desk.shown()!;
@@ -222,6 +225,18 @@ test.each([
     if (first === "press") slips.answered("a", elsewhere as never);
     expect(slip.phase).toMatchObject(end);
   }
+});
+
+test("an order that its AI has sent is told as the AI's, and not as its user's", async () => {
+  const { desk: slips, open, asked } = desk();
+  const [theirs, own] = [open({ preview, sender: "“robot”" }), open({ preview, sender: "“robot”" })];
+  const pressed = own.confirm();
+  asked[0].answer(sent);
+  await pressed;
+  expect([own.phase.at, own.sentBy]).toEqual(["done", undefined]);
+  theirs.answered("a", sent as never);
+  expect([theirs.phase.at, theirs.sentBy]).toEqual(["done", "“robot”"]);
+  slips.close(own);
 });
 
 test("why an AI's own confirmation was refused is told in the user's words", () => {

@@ -230,6 +230,13 @@ export class SlipSession {
     return this.#isSent;
   }
 
+  /** The AI that sent the order by itself; nothing where its user did. */
+  get sentBy(): string | undefined {
+    const phase = this.#phase;
+    const isTheirs = phase.at === "done" && this.#elsewhere?.ok && this.#elsewhere.data === phase.answer;
+    return isTheirs ? this.request.sender : undefined;
+  }
+
   /** The user has stopped the bundle: its orders that haven't gone out stay unsent. */
   get isStopped(): boolean {
     return this.#isStopped;

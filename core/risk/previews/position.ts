@@ -168,7 +168,8 @@ export async function prepareModify(
     ...farLevelWarnings(info, { sl, tp }, position.price_open),
     ...takeoverWarnings(guard, ticket),
   ];
-  if (back) warnings.push(because("auto_stop_moves_back", { to: fixed(back.to, info.digits) }));
+  const goesBack = back && because("auto_stop_moves_back", { to: fixed(back.to, info.digits) });
+  if (goesBack) warnings.push(goesBack);
   else if (rule && sl && canMoveStop(rule, { ...position, sl })) warnings.push(because("auto_stop_moves_on"));
   if (tp !== undefined && !ofGrid && !rules) warnings.push(...(await targetWarnings(guard, position)));
   const figures = {
@@ -183,7 +184,7 @@ export async function prepareModify(
     broker_check,
   };
   const seen = { sl: position.sl, tp: position.tp };
-  return { request, symbol, figures, seen, ofGrid, raisesRisk: loosens(position, sl) };
+  return { request, symbol, figures, seen, ofGrid, raisesRisk: loosens(position, sl), goesBack };
 }
 
 async function targetWarnings({ broker }: TradeGuard, { comment }: Position): Promise<Reason[]> {

@@ -31,6 +31,8 @@ export interface Prepared<F extends Figures = Figures> {
   seen?: OrderChange;
   /** For a change: the entry would have more to lose, so whoever may make no new order may not do this either. */
   raisesRisk?: boolean;
+  /** For a change of a stop: that an automatic rule moves it back. Whoever is told that it was changed reads it again. */
+  goesBack?: Reason;
   /** The whole grid that the entry belongs to is changed, and was checked as one trade. */
   ofGrid?: boolean;
   /** The minutes after which the broker removes the order, counted from now. */

@@ -64,8 +64,8 @@ function senseless(condition: ConditionType, level: number, order: Order, info: 
   const buys = side === "BUY";
   const atMarket = type === "market";
   const atLevel = condition.startsWith("price");
-  const goes = condition.endsWith("above") ? "above" : "below";
-  const after = `after price goes ${goes} the level`;
+  const way = condition.endsWith("above") ? "above" : "below";
+  const after = `after price goes ${way} the level`;
   const [losing, winning] = buys ? ["below", "above"] : ["above", "below"];
   const waits = type === "limit" ? losing : winning;
   if (!atMarket && atLevel && (waits === "below" ? price > level : price < level)) {
@@ -76,7 +76,7 @@ function senseless(condition: ConditionType, level: number, order: Order, info: 
   const gain = (target: number) => directionOf(side) * (target - entry);
   if (gain(sl) >= 0) return unfit(`a ${side} ${when} needs its sl ${losing} ${where}`);
   // A candle may close far beyond the level, and a market order against its move then has room for such a target.
-  const mayFillFar = atMarket && !atLevel && goes !== winning;
+  const mayFillFar = atMarket && !atLevel && way !== winning;
   if (tp && !mayFillFar && gain(tp) <= 0) return unfit(`a ${side} ${when} needs its tp ${winning} ${where}`);
   // Nor is it known then how far its stops will be.
   if (atMarket && !atLevel) return undefined;
@@ -84,42 +84,34 @@ function senseless(condition: ConditionType, level: number, order: Order, info: 
   return near.length > 0 ? new Refusal(near) : undefined;
 }
 
-const orderAt = ({ condition, order }: ConditionalOrder): number => order.price ?? condition.level;
-const stopDistance = (data: ConditionalOrder): number => Math.abs(orderAt(data) - (data.order.sl ?? orderAt(data)));
+const goes = ({ condition: { type } }: ConditionalOrder) => (type.endsWith("above") ? "above" : "below");
+
+/** Those that wait on the account for the same symbol. One of the other side may be sent as well. */
+const waitingFor = (rt: Runtime, account: string, { symbol }: ConditionalOrder): ConditionalRow[] =>
+  rt.automations.list("conditional", { status: "pending", account }).filter(({ data }) => data.symbol === symbol);
 
 /**
- * Whether the second was meant to replace the first: a model that is told to add a target, to take fewer lots or to wait
- * for a close sets the order again. One of another step of a ladder lies farther from it than their stops.
+ * A model whose first call was slow says it again, and one that is told to take fewer lots or another level sets the order
+ * anew: both would be sent. Figures don't tell a correction from a second order, so the AI names those that stay `beside`.
  */
-function isCorrection(first: ConditionalOrder, second: ConditionalOrder): boolean {
-  const goes = ({ condition: { type } }: ConditionalOrder) => (type.endsWith("above") ? "above" : "below");
-  if (goes(first) !== goes(second)) return false;
-  const apart = Math.abs(first.condition.level - second.condition.level);
-  return apart < Math.max(stopDistance(first), stopDistance(second));
-}
-
-/** Those that wait on the account for the same symbol and side. */
-const alike = (rt: Runtime, account: string, { symbol, order }: ConditionalOrder): ConditionalRow[] =>
-  rt.automations
-    .list("conditional", { status: "pending", account })
-    .filter(({ data }) => data.symbol === symbol && data.order.side === order.side);
-
-/** A model whose first call was slow says it again, or with a correction, and would have two orders at the level. */
-function refuseTwin(waiting: ConditionalRow[], asked: ConditionalOrder): void {
+function refuseTwin(waiting: ConditionalRow[], asked: ConditionalOrder, beside: readonly number[]): void {
   if (!byAi()) return;
-  const twin = waiting.find(({ created_by, data }) => created_by !== "user" && isCorrection(data, asked));
-  if (!twin) return;
-  const { id, data } = twin;
-  const said = ({ condition, order }: ConditionalOrder) => JSON.stringify([condition, order]);
-  const which = said(data) === said(asked) ? "the same conditional order" : "a conditional order like this one";
-  if (isBeingSet(twin)) {
-    throw unfit(
-      `${which} is still being set (id ${id}), and may fail. Look in list_automations in some seconds, and set this one only if it isn't there`,
-    );
-  }
-  throw unfit(
-    `${which} waits already (id ${id}), and both would be sent. Nothing new was set, and ${id} waits as it was. To change it, or for more lots, cancel it first (cancel_automation), then set this one. Only if the user wants a second order beside it: leave that at the broker as a limit / stop order (preview_order)`,
+  const { side, symbol } = asked.order;
+  const alike = waiting.filter(
+    ({ created_by, data }) => created_by !== "user" && data.order.side === side && goes(data) === goes(asked),
   );
+  const unnamed = alike.filter(({ id }) => !beside.includes(id));
+  if (unnamed.length === 0) return;
+  const said = ({ condition, order }: ConditionalOrder) => JSON.stringify([condition, order]);
+  throw refuse("conditional_twin", {
+    ids: unnamed.map(({ id }) => id),
+    all: alike.map(({ id }) => id),
+    side,
+    symbol,
+    goes: goes(asked),
+    same: unnamed.some(({ data }) => said(data) === said(asked)),
+    being_set: unnamed.some(isBeingSet),
+  });
 }
 
 export const conditionalTools = [
@@ -127,7 +119,7 @@ export const conditionalTools = [
     name: "set_conditional_order",
     title: "Send an order when a condition comes true",
     description:
-      "Leaves an order that is sent by itself, once, when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. With EA 1.24 or later it is kept by the EA in MT5 (runs_in = mt5) and works while MT5 runs, also with the app closed. With an older EA the app watches it (runs_in = app) while the app is open and the account connected. Either way the order is checked against the limits when it triggers (lot, entries, risk, daily loss, spread, trading hours, news, the AI pause) and in LIVE mode is sent with real money without anyone confirming; a refusal ends it with the reason, as does a level that was passed while nobody watched it, unless it was minutes ago and the price is still close. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. list_automations shows them, cancel_automation removes one.",
+      "Leaves an order that is sent once when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. EA 1.24 or later keeps it in MT5 (runs_in = mt5) while MT5 runs, also with the app closed. With an older EA the app watches it (runs_in = app) while open and connected. Either way the order is checked against the limits when it triggers (lot, entries, risk, daily loss, spread, trading hours, news, the AI pause) and in LIVE mode is sent with real money without anyone confirming; a refusal ends it with the reason, as does a level passed unwatched, unless minutes ago with the price still close. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. list_automations shows them, cancel_automation removes one.",
     does: "sends",
     accounts: "one",
     opensRisk: true,
@@ -145,8 +137,12 @@ export const conditionalTools = [
       tp: price,
       valid_minutes: z.int().min(5).max(10_080).default(240),
       note: z.string().max(200).optional(),
+      beside: z.array(z.number()).optional().describe("Ids of like ones that stay"),
     },
-    async run({ symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, ...given }, rt) {
+    async run(
+      { symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, beside = [], ...given },
+      rt,
+    ) {
       permit({ do: "trade", opens: true }, rt.rules());
       const kind = orderType(given.type, given.price);
       // At the market it is filled wherever the price is by then.
@@ -198,8 +194,8 @@ export const conditionalTools = [
         note,
         runner: broker.condSupported() ? "ea" : undefined,
       };
-      const others = alike(rt, key, data);
-      refuseTwin(others, data);
+      const others = waitingFor(rt, key, data);
+      refuseTwin(others, data, beside);
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
       permit({ do: "trade", opens: true }, rt.rules());
       checkRoom(rt, key);

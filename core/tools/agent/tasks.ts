@@ -71,7 +71,7 @@ function refuseTwin(rt: Runtime, account: string | null, task: ScheduledTask, du
   const twin = rt.automations
     .list("task", { status: "pending", account, limit: MAX_TASKS })
     .find(({ data, due_at }) => said(data) === said(task) && Math.abs(Date.parse(due_at) - due) < SAME_TIME_MS);
-  if (twin) throw unfit(`the same task waits already (id ${twin.id}, next run ${twin.due_at}): nothing new was set`);
+  if (twin) throw refuse("task_twin", { number: twin.id, next_run: twin.due_at });
 }
 
 /** Adds a task for the call's account, and answers when it first runs. */

@@ -321,6 +321,7 @@ export const marketTrading = {
   "Kirim order": "Send order",
   "Validasi order": "Validate order",
   "Terkirim ke broker": "Sent to the broker",
+  "Dikonfirmasi oleh {name}, bukan oleh Anda.": "Confirmed by {name}, not by you.",
   "Divalidasi broker, tidak dikirim": "Validated by the broker, not sent",
   "Mode berganti sejak preview dibuat. Order ini tidak dikirim; buat preview baru.":
     "The mode changed since the preview was made. This order was not sent; make a new preview.",
@@ -551,6 +552,8 @@ export const marketTrading = {
   "Isi harga alert dengan angka di atas nol.": "Enter the alert price as a number above zero.",
   "Harga sudah melewati syarat ini sejak Anda mengisinya, dan sekarang {price}. Tekan sekali lagi kalau alert tetap mau dipasang.":
     "The price has passed this condition since you typed it, and is now {price}. Press once more to set the alert all the same.",
+  "{symbol} sekarang {is}, jauh dari {level}. Periksa simbolnya. Kalau memang benar, tekan sekali lagi.":
+    "{symbol} is now {is}, far from {level}. Check the symbol. If it is right, press once more.",
   "Isi batas bawah kanal dengan angka yang lebih kecil dari batas atasnya.":
     "Enter a lower channel limit that is smaller than the upper one.",
   "Isi jumlah bar dengan angka 1 sampai 100.": "Enter the number of bars from 1 to 100.",

@@ -236,7 +236,6 @@ export const screensFrame = {
   "Membuat preview order": "Creating an order preview",
 
   // AI Chat panel
-  "Preview dari AI Chat": "Preview from AI Chat",
   "Tutup panel asisten": "Close assistant panel",
   Percakapan: "Conversation",
   "Kelola AI Chat": "Manage AI Chat",
@@ -449,6 +448,8 @@ export const screensFrame = {
   "Atur batas risiko": "Set risk limits",
   "Rugi harian menghitung posisi asisten: yang tertutup hari ini dan floating sekarang.":
     "The daily loss counts the assistant's positions: those closed today and what floats now.",
+  "Batas ini menolak order baru, tetapi tidak menutup posisi yang sudah terbuka: ruginya bisa melewati batas.":
+    "This limit refuses new orders but doesn't close open positions: their loss can go beyond it.",
   "Hari baru mulai tengah malam menurut jam broker.": "A new day begins at midnight on the broker's clock.",
   "Hari baru mulai pukul {time} WIB, tengah malam menurut jam broker.":
     "A new day begins at {time} WIB, midnight on the broker's clock.",

@@ -3,30 +3,40 @@ import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
+import { Unsent, useUnsent } from "../../base/state/unsent.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { EA_ALERT_KINDS } from "./kinds.ts";
 import { setEaAlert } from "./set.ts";
 
+/** The second press of an unsteady hand doesn't say it again. */
+const REST_MS = 1200;
+
+/** The symbol that its user has chosen here; empty while it is the chart's. */
+const chosenHere = new Unsent<string>("ea-alert-symbol");
+
 interface EaAlertFormProps {
   /** The value of an `AccountSelect`. */
   choice: string;
+  chartSymbol: string;
   /** Without a text, the last error is taken back. */
   onError(error: string | undefined): void;
 }
 
-export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
+export function EaAlertForm({ choice, chartSymbol, onError }: EaAlertFormProps) {
   const { accounts, active, currency } = useApp();
   const allowed = useTool("get_trade_limits", undefined, 60_000).data?.server_limits.allowed_symbols;
   const [{ kind, unit }, setKind] = useState(EA_ALERT_KINDS[0]);
-  const [chosen, setChosen] = useState("");
+  const [chosen, setChosen] = useUnsent(chosenHere, () => "");
   const [text, setText] = useState("");
+  /** What was refused: the same once more is meant. */
+  const [refused, setRefused] = useState<{ said: string; at: number }>();
   const [busy, setBusy] = useState(false);
   const [isSet, setIsSet] = useState(false);
 
-  const symbols = allowed?.length ? allowed : ["XAUUSD"];
-  const symbol = symbols.includes(chosen) ? chosen : symbols[0];
+  const symbols = [...new Set([...(allowed ?? []), chartSymbol])];
+  const symbol = symbols.includes(chosen) ? chosen : chartSymbol;
   const target = accounts.find(({ key }) => key === choice) ?? active;
   // Only the active account's currency is known here.
   const money = (target?.key === active?.key && currency) || t("mata uang akun");
@@ -37,10 +47,12 @@ export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
     if (!text.trim()) return onError(t("Isi nilai alert dengan angka."));
     setBusy(true);
     setIsSet(false);
-    const answer = await setEaAlert({ kind, text, account: target?.key, ...(unit === "price" && { symbol }) }).catch(
-      failed,
-    );
+    const wanted = { kind, text, account: target?.key, ...(unit === "price" && { symbol }) };
+    const said = JSON.stringify(wanted);
+    const saidAgain = said === refused?.said && Date.now() - refused.at > REST_MS;
+    const answer = await setEaAlert({ ...wanted, saidAgain }).catch(failed);
     setBusy(false);
+    setRefused(answer.ok ? undefined : { said, at: Date.now() });
     onError(answer.ok ? undefined : answer.error);
     setIsSet(answer.ok);
     if (answer.ok) setText("");

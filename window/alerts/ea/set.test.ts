@@ -30,3 +30,12 @@ test.each([
   }
   callTool.mockClear();
 });
+
+test("a level that seems to be another symbol's is set once it is said again", async () => {
+  callTool.mockImplementation(async () => ({ ok: true, data: { bid: 101_520, digits: 2 } }));
+  const gold = { kind: "price_below", text: "4785", symbol: "BTCUSD", account: "a" } as const;
+  expect(await setEaAlert(gold)).toEqual({ ok: false, error: expect.stringContaining("BTCUSD sekarang 101.520,00") });
+  expect(callTool).not.toHaveBeenCalledWith("set_alert", expect.anything());
+  await setEaAlert({ ...gold, saidAgain: true });
+  expect(callTool).toHaveBeenLastCalledWith("set_alert", expect.objectContaining({ value: 4785, symbol: "BTCUSD" }));
+});

@@ -14,18 +14,33 @@ interface EaAlertWanted {
   /** Of a price. */
   symbol?: string;
   account: string | undefined;
+  /** Its user has read why it wasn't set, and wants it all the same. */
+  saidAgain?: boolean;
 }
 
+/** How many times the price, or what part of it, a level may be before it seems to be meant for another symbol. */
+const FARTHEST = 2;
+
 /** The expert's alerts fire once: one that is true already would be gone before it could warn of anything. */
-export async function setEaAlert({ kind, text, symbol, account }: EaAlertWanted) {
+export async function setEaAlert({ kind, text, symbol, account, saidAgain }: EaAlertWanted) {
   const now = await (symbol ? priceNow(symbol, account) : accountNow(kind, account));
   if (!now.ok) return now;
   const { current, digits } = now;
   const value = typedFigure(text, digits);
   if (Number.isNaN(value)) return failed(unreadableFigure());
-  if (!isAlreadyTrue(kind, current, value)) return callTool("set_alert", { kind, value, account, symbol });
-
   const [level, is] = [formatNumber(value, digits), formatNumber(current, digits)];
+  if (!isAlreadyTrue(kind, current, value)) {
+    const isFar = value > current * FARTHEST || value * FARTHEST < current;
+    if (!symbol || !isFar || saidAgain) return callTool("set_alert", { kind, value, account, symbol });
+    return failed(
+      t("{symbol} sekarang {is}, jauh dari {level}. Periksa simbolnya. Kalau memang benar, tekan sekali lagi.", {
+        symbol,
+        is,
+        level,
+      }),
+    );
+  }
+
   const condition = eaKindLabel(kind);
   const why = t("{condition} {level} sudah terjadi: sekarang {is}. Alert ini akan langsung terpicu.", {
     condition,
