@@ -360,8 +360,8 @@ describe("exports", () => {
     await core.call("add_journal_note", { ...XAUUSD, note: "-5 R", ticket: 9 });
     const { lines } = await exported({ what: "journal", ...XAUUSD });
     expect(lines.slice(1, -1).map((line) => line.replace(/^.*?Z,/, ""))).toEqual([
-      'XAUUSD,,a b,"early, ""again"" – é",Demo:1',
-      "XAUUSD,9,,'-5 R,Demo:1",
+      'XAUUSD,,a b,"early, ""again"" – é",Demo:1,LIVE',
+      "XAUUSD,9,,'-5 R,Demo:1,LIVE",
     ]);
   });
 });

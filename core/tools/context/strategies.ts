@@ -14,7 +14,7 @@ export const strategyTools = [
     name: "save_strategy",
     title: "Write down a strategy, or a new version of one",
     description:
-      "A strategy is a way of trading that runs over many trades (a grid, a rule set), unlike a trade plan (one trade) or a routine (a chart setup). Without id a new one is saved as a draft; with id a new version of it, whole: a draft beside the approved one until the user approves it. Status changes go through set_strategy_status. Nothing is sent to the broker.",
+      "A strategy is a way of trading that runs over many trades (a grid, a rule set), unlike a trade plan (one trade) or a routine (a chart setup). Without id a new draft; with id a new version, whole: a draft beside the approved one until the user approves it. Status changes go through set_strategy_status. Nothing is sent to the broker.",
     does: "writes",
     accounts: "one",
     permission: "none",
@@ -22,7 +22,7 @@ export const strategyTools = [
     unasked: "never",
     files: true,
     input: {
-      id: id.optional().describe("Give it to save a new version of an existing strategy"),
+      id: id.optional().describe("To save a new version of this one"),
       name: z.string().min(1).max(80),
       kind: z.string().max(30).default("other").describe("grid, trend, scalping, …"),
       symbol: symbolText.min(1),

@@ -116,7 +116,7 @@ test("three refusals by a limit name that limit, also to whoever clicks on", asy
   vi.advanceTimersByTime(3000);
   click();
   await answer(refusal(because("hourly_orders_full", { limit: "max_orders_per_hour", sent: 5, most: 5 })));
-  expect(summary().status).toMatch(/^Satu jam terakhir/);
+  expect(summary().status).toMatch(/^Order satu jam terakhir/);
 });
 
 test.each([
