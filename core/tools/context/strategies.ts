@@ -30,9 +30,7 @@ export const strategyTools = [
       params: z
         .record(z.string(), z.union([z.string().max(300), z.number(), z.boolean(), z.null()]))
         .default({})
-        .describe(
-          "The numbers that define it, e.g. { upper: 3650, lower: 1650, step: 25, lot: 0.01, take: 25, stop_loss: null }",
-        ),
+        .describe("Its numbers, e.g. { upper: 3650, lower: 1650, step: 25, lot: 0.01, stop_loss: null }"),
       rules: z.string().max(3000).default("").describe("How it works, what closes it, when it stops"),
       assumptions: z.string().max(1500).default("").describe("Capital, spread and conditions it assumes"),
       test_result: z.string().max(3000).default("").describe("What testing showed, in words; attach the figures"),
