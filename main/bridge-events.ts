@@ -53,7 +53,9 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
   const who = (key: string): NoteAccount => {
     const known = book.get(key);
     const label = known ? spokenName(known, book.list()) : key.slice(key.lastIndexOf(":") + 1) || key;
-    return { key, label, currency: known?.last?.currency ?? currencies.get(key) ?? "" };
+    const currency = known?.last?.currency ?? currencies.get(key) ?? "";
+    const clock = bridge.brokerClock(key);
+    return { key, label, currency, brokerTime: clock && clock.time + (Date.now() - clock.readAt) / 1000 };
   };
   const learnCurrency = async (account: string) => {
     const info = await rt.accounts.get(account)?.broker.getAccount();

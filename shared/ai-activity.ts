@@ -25,6 +25,8 @@ export interface AiRunStep {
   token?: string;
   /** The id of the conditional order that this step set, while that waits. */
   waits?: number;
+  /** The MT5 that keeps that order isn't connected: it may have been sent already. */
+  unheard?: true;
 }
 
 /** One job of one AI, from its first step to its end. */

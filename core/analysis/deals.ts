@@ -37,6 +37,12 @@ export function closedByBroker({ entry, comment }: Pick<Deal, "entry" | "comment
   return (hit ?? stopOut)?.toUpperCase();
 }
 
+/** Where the stop stood that closed a position, as the deal's comment tells it. */
+export function stopHit(deal: Pick<Deal, "entry" | "comment">): number | undefined {
+  if (closedByBroker(deal) !== "SL") return undefined;
+  return Number(/^\[sl ([\d.]+)\]/i.exec(deal.comment)?.[1]) || undefined;
+}
+
 interface Filling extends Pick<Deal, "ticket" | "order" | "position_id" | "entry"> {
   time: number | string;
 }

@@ -148,6 +148,10 @@ const expertsSend = (rt: Runtime): boolean => rt.mode === "LIVE" && !rt.aiPause(
 const unreached = (rt: Runtime, account: string): ConditionalRow[] =>
   rt.bridge.isConnected(account) && !stateOf(account).deaf ? [] : keptOn(rt, account);
 
+/** Whether its expert is away, and may have sent it meanwhile. */
+export const maySendUnheard = ({ bridge }: Runtime, { status, account, data }: ConditionalRow): boolean =>
+  status === "pending" && data.runner === "ea" && data.ea_sends !== false && !!account && !bridge.isConnected(account);
+
 /** Those whose expert still goes by the mode, or the pause, of before. */
 export const underOldMode = (rt: Runtime, account: string): ConditionalRow[] =>
   unreached(rt, account).filter(({ data }) => data.ea_sends === !expertsSend(rt));

@@ -391,6 +391,25 @@ describe("orders that the expert keeps", () => {
     expect(terminal.expert.conditions.size).toBe(0);
   });
 
+  test("may have been sent while their expert is away, unless it only simulates", async () => {
+    await start("1.27");
+    await arm(2010);
+    const maybeSent = async () => (await core.call("list_automations")).conditional_orders[0].maybe_sent;
+    for (const [simulates, told] of [
+      [false, expect.stringContaining("may have sent")],
+      [true, undefined],
+    ] as const) {
+      core.rt.setDryRun(simulates);
+      await pass();
+      expect(await maybeSent()).toBeUndefined();
+      await terminal.offline();
+      await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+      expect(await maybeSent()).toEqual(told);
+      await terminal.online();
+      await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    }
+  });
+
   test("are told of while their expert goes by the mode of before, also after a restart", async () => {
     await start("1.27");
     await arm(2010);

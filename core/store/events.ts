@@ -1,4 +1,4 @@
-import { closedByBroker } from "../analysis/deals.ts";
+import { closedByBroker, stopHit } from "../analysis/deals.ts";
 import type { Deal } from "../bridge/records.ts";
 import {
   type AccountRef,
@@ -101,6 +101,7 @@ export class EventStore {
             time,
             own,
             reason: closedByBroker(deal),
+            stop: stopHit(deal),
           };
           return this.#insert("deal", "history", dealKey(ticket, owner), data, owner);
         }).length,

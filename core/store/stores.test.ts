@@ -107,6 +107,7 @@ test("a deal out of the history tells whose it is, and whether a stop or a targe
   ]);
   const told = events.recent().map(({ data }) => data);
   expect(told.map(({ reason }) => reason)).toEqual(["SO", "SL", "TP", undefined]);
+  expect(told.map(({ stop }) => stop)).toEqual([undefined, 1990.5, undefined, undefined]);
   expect(told.at(-1)?.own).toBe(true);
 });
 

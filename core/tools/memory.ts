@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { author } from "../call/call.ts";
@@ -19,6 +20,17 @@ const id = z.int().positive();
 const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
 
 /** The expert tells only what the positions brought that were open when a grid reached its target. */
+/** Names the conditional order that opened a position: it may have done so while nobody watched. */
+function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEvent[] {
+  const sent = rt.automations.list("conditional", { status: "sent" });
+  return events.map((event) => {
+    const { kind, account, data } = event;
+    if (kind !== "deal" || data.entry !== "IN") return event;
+    const by = sent.find((row) => row.account === account && recordOf(row.data.result).order === data.position_id);
+    return by ? { ...event, data: { ...data, conditional: by.id } } : event;
+  });
+}
+
 async function withGridResults(rt: Runtime, events: StoredEvent[]): Promise<StoredEvent[]> {
   if (events.every(({ kind }) => kind !== "basket")) return events;
   const history = async () => rt.account().broker.getHistory(HISTORY_DAYS);
@@ -63,7 +75,7 @@ export const memoryTools = [
     async run({ kind, days, limit }, rt) {
       const from = since(days);
       const sinceUnix = from && Math.floor(from.getTime() / 1000);
-      const events = rt.events.recent({ kind, sinceUnix, limit });
+      const events = withConditionals(rt, rt.events.recent({ kind, sinceUnix, limit }));
       return { stored_total: rt.events.count(), events: await withGridResults(rt, events) };
     },
   }),

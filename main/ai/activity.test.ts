@@ -394,6 +394,24 @@ test.each<[string, object, object]>([
   expect(log.list()).toMatchObject([ending]);
 });
 
+test("a conditional order isn't told as waiting while the MT5 that keeps it is away", () => {
+  let away = false;
+  const row = { kind: "conditional", account: "Real:2", status: "pending" } as AutomationRow;
+  log = new AiActivity(
+    undefined,
+    undefined,
+    () => row,
+    () => away,
+  );
+  call("set_conditional_order", START, sent({ id: 4, status: "pending" }));
+  log.end("terminal", START);
+  const told = ["1 order bersyarat menunggu", "MT5 tidak terhubung: order bersyarat mungkin sudah terkirim"];
+  for (away of [false, true, false]) {
+    log.tick(START);
+    expect(log.list()).toMatchObject([{ state: "done", result: told[Number(away)] }]);
+  }
+});
+
 test("an AI that confirms what its user has sent already is not told as an order that was refused", () => {
   call("confirm_trade", START, { ok: false, text: "already used", fate: "refused", spent: true });
   log.end("terminal", START);

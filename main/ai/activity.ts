@@ -1,3 +1,4 @@
+import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import type { AutomationRow } from "../../core/automation/records.ts";
 import type { Outcome } from "../../core/risk/outcome.ts";
 import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
@@ -31,6 +32,9 @@ export type BecameOf = (token: string) => Outcome | "open" | undefined;
 
 type AutomationOfId = (id: number) => AutomationRow | undefined;
 
+/** Whether a conditional order that waits may have been sent by an MT5 that isn't connected. */
+type MaySendUnheard = (row: ConditionalRow) => boolean;
+
 /** The orders among the steps that a long job no longer shows: its ending still tells of them. */
 const earlierOrders = new WeakMap<AiRun, AiRunStep[]>();
 
@@ -47,6 +51,7 @@ export class AiActivity {
   readonly #nameOf: (account: string | undefined) => string | undefined;
   readonly #becameOf: BecameOf;
   readonly #automation: AutomationOfId;
+  readonly #maySendUnheard: MaySendUnheard;
   #last = 0;
 
   /** `nameOf` answers nothing while its user has one account only. */
@@ -54,10 +59,12 @@ export class AiActivity {
     nameOf: (account: string | undefined) => string | undefined = () => undefined,
     becameOf: BecameOf = () => undefined,
     automation: AutomationOfId = () => undefined,
+    maySendUnheard: MaySendUnheard = () => false,
   ) {
     this.#nameOf = nameOf;
     this.#becameOf = becameOf;
     this.#automation = automation;
+    this.#maySendUnheard = maySendUnheard;
   }
 
   /** Copies: nobody changes the log from outside. */
@@ -128,9 +135,13 @@ export class AiActivity {
 
   #retell(run: AiRun): boolean {
     const ended = stepsOf(run).filter((step) => {
-      const row = step.waits && this.#automation(step.waits);
-      const outcome = row && row.kind === "conditional" && conditionalOutcome(row);
-      if (!outcome || (outcome.unsure && step.unsure)) return false;
+      const row = step.waits ? this.#automation(step.waits) : undefined;
+      if (row?.kind !== "conditional") return false;
+      const unheard = this.#maySendUnheard(row) || undefined;
+      const isNews = unheard !== step.unheard;
+      step.unheard = unheard;
+      const outcome = conditionalOutcome(row);
+      if (!outcome || (outcome.unsure && step.unsure)) return isNews;
       const more = this.#more(row.account ?? undefined, outcome.more);
       // The broker may tell later what became of one whose answer was lost.
       const waits = outcome.unsure && step.waits;
@@ -272,7 +283,11 @@ function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" 
     if (!sent.ok) return { state: "ok", result: t("Terkirim sebagian: {what}", { what }), account, reason: sent.more };
     return { state: "ok", result: t("Order terkirim: {what}", { what }), account };
   }
-  const n = orders.filter(isWaiting).length;
+  const conditionals = orders.filter(isWaiting);
+  if (conditionals.some(({ unheard }) => unheard)) {
+    return { state: "done", result: t("MT5 tidak terhubung: order bersyarat mungkin sudah terkirim") };
+  }
+  const n = conditionals.length;
   if (n > 0) return { state: "done", result: t("{n} order bersyarat menunggu", { n }) };
   if (orders.some((step) => step.sent)) {
     return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };

@@ -1,3 +1,4 @@
+import { maySendUnheard } from "../../core/automation/ea-conditions.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import type { UiSource } from "../../shared/settings.ts";
@@ -51,6 +52,7 @@ export function governAi(shell: Shell): AiGovernance {
     (account) => runtime()?.book.noteName(account),
     (token) => runtime()?.outcomeOf(token) ?? (runtime()?.canConfirm(token) ? "open" : undefined),
     (id) => runtime()?.automations.get(id),
+    (row) => maySendUnheard(runtime()!, row),
   );
   const show = paced(PUSH_MS, () => push("onAiActivity", activity.list()));
   const showIf = (changed: boolean) => {

@@ -73,6 +73,14 @@ test("an alert keeps the digits of its price", () => {
   ]);
 });
 
+test("what happened long before it is told has its time", () => {
+  const time = Date.UTC(2024, 5, 3, 7) / 1000;
+  const rang = { event: "alert", kind: "price_above", symbol: "XAUUSD", threshold: 2007, value: 2015, time };
+  for (const later of [60, 9 * 3600]) notifier.event(rang, { ...account, brokerTime: time + later });
+  const text = "XAUUSD: harga naik ke atas 2.007,00 (sekarang 2.015,00).";
+  expect(shown.map(({ body }) => body)).toEqual([text, `${text} Terjadi 3 Juni 2024 07:00 (server).`]);
+});
+
 test("only an outage of a minute is told, once, and so is its end", () => {
   notifier.disconnected(account);
   vi.advanceTimersByTime(59_000);

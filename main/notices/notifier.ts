@@ -1,5 +1,6 @@
 import { round } from "../../core/analysis/round.ts";
 import type { EaEvent } from "../../core/bridge/records.ts";
+import { timeText } from "../../core/report/page/format.ts";
 import { stepDecimals } from "../../core/risk/volume.ts";
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
@@ -19,12 +20,22 @@ export interface NoteAccount {
   label: string;
   /** Empty while unknown. */
   currency: string;
+  /** Its broker's clock, in seconds. */
+  brokerTime?: number;
 }
 
 interface NotifierHooks {
   /** Asked for each note at the moment it would show. */
   enabled: () => boolean;
   show: (note: DesktopNote) => void;
+}
+
+/** What happened longer ago, while its terminal or this program was away, is told with its time. */
+const LATE_S = 5 * 60;
+
+function dated(note: DesktopNote, { time }: EaEvent, { brokerTime }: NoteAccount): DesktopNote {
+  if (typeof time !== "number" || !brokerTime || brokerTime - time < LATE_S) return note;
+  return { ...note, body: `${note.body} ${t("Terjadi {time} (server).", { time: timeText(time) })}` };
 }
 
 /** Shorter outages are not worth a note. */
@@ -123,11 +134,8 @@ export class Notifier {
 
   event(event: EaEvent, account: NoteAccount): void {
     if (event.event === "alert") {
-      this.#show({
-        title: t("Alert terpicu, akun {label}", { label: account.label }),
-        body: alertText(event),
-        route: "alert",
-      });
+      const title = t("Alert terpicu, akun {label}", { label: account.label });
+      this.#show(dated({ title, body: alertText(event), route: "alert" }, event, account));
     }
     // What refused a close stands before whoever pressed it.
     if (event.event === "warning") {
@@ -159,7 +167,7 @@ export class Notifier {
   /** Of one symbol, side and reason: a grid's stop closes all its positions, and the system shows one note at a time. */
   closed(deals: readonly EaEvent[], account: NoteAccount): void {
     const reason = closedBy(deals[0]);
-    if (reason) this.#show(closeNote(deals, reason, account));
+    if (reason) this.#show(dated(closeNote(deals, reason, account), deals[0], account));
   }
 
   /** The account's expert has left, or its terminal has lost the broker. Tell it as often as you like. */

@@ -208,7 +208,9 @@ export class Account {
   /** Closes all or a part of a position at a price; the rest keeps its ticket. */
   close(position: OpenPosition, volume: number, price: number, reason: DealReason, time?: number): BookedDeal {
     const result = this.#takeOut(position, volume, price);
-    const mark = reason === "SL" || reason === "TP" ? `[${reason.toLowerCase()} ${price}]` : "";
+    // The level, whatever the price was by then.
+    const level = reason === "SL" ? position.sl : reason === "TP" ? position.tp : undefined;
+    const mark = level === undefined ? "" : `[${reason.toLowerCase()} ${level || price}]`;
     return this.#book(position, {
       order: this.ticket(),
       type: position.type === "BUY" ? "SELL" : "BUY",

@@ -89,3 +89,10 @@ export function alertMessage(alert: PriceAlert, price: number, at: number, level
   // An AI's words could pass for the broker's or the program's, so what really happened stands before them.
   return [t("Alert dari AI: {condition}", { condition: told }), message].filter(Boolean).join("\n");
 }
+
+/** What a notice tells besides if its alert fired `at` that time, or between two, while nobody watched it. */
+export function lateText(at: number | { from: number; to: number }): string {
+  if (typeof at === "number") return t("Terpicu {time}, saat ZUV tidak memantau.", { time: localMoment(at) });
+  const [from, to] = [localMoment(at.from), localMoment(at.to)];
+  return t("Terpicu antara {from} dan {to}, saat ZUV tidak memantau.", { from, to });
+}

@@ -40,6 +40,15 @@ test.each<[string, Conditional["fate"], string]>([
   expect(conditionalStatus({ status, fate }).text).toBe(text);
 });
 
+test("a conditional order whose MT5 is away isn't told as one that waits", () => {
+  const row = { status: "pending", fate: undefined };
+  expect(conditionalStatus(row)).toEqual({ tone: "waiting", text: "Menunggu harga" });
+  expect(conditionalStatus({ ...row, maybe_sent: "away" })).toEqual({
+    tone: "unsure",
+    text: "MT5 tidak terhubung: mungkin sudah terkirim",
+  });
+});
+
 test("a conditional order that was given up tells when, though it never left", () => {
   const expires_at = "2026-03-04T05:00:00Z";
   const when = (status: string, ended_at?: string) =>

@@ -32,9 +32,16 @@ const CONDITIONAL_WORDS: Words = {
   expired: ["off", "Kedaluwarsa"],
 };
 
-/** If the order's fate is unknown it may exist, so the status that its row was closed with isn't shown. */
-export const conditionalStatus = ({ status, fate }: Pick<Conditional, "status" | "fate">): Status =>
-  fate === "unknown" ? { tone: "unsure", text: t("Belum pasti: periksa di MT5") } : statusOf(CONDITIONAL_WORDS, status);
+/** An order that may exist isn't shown by its row's status, which says that it waits, or has failed. */
+export function conditionalStatus({
+  status,
+  fate,
+  maybe_sent,
+}: Pick<Conditional, "status" | "fate" | "maybe_sent">): Status {
+  if (maybe_sent) return { tone: "unsure", text: t("MT5 tidak terhubung: mungkin sudah terkirim") };
+  if (fate === "unknown") return { tone: "unsure", text: t("Belum pasti: periksa di MT5") };
+  return statusOf(CONDITIONAL_WORDS, status);
+}
 
 export const conditionalOrderText = ({ symbol, order, condition }: Conditional): string =>
   conditionText(conditionedOrder(order, symbol), condition);

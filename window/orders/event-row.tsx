@@ -19,7 +19,7 @@ interface DealProps {
 }
 
 function Deal({ data, net = data.profit, digits }: DealProps) {
-  const { entry, type, volume, symbol, price, reason, own, closed_here } = data;
+  const { entry, type, volume, symbol, price, reason, own, closed_here, stop, conditional } = data;
   // "OUT_BY": closed in MT5 by a position of the other side.
   const closes = entry === "OUT" || entry === "OUT_BY";
   const word = entry === "IN" ? t("Buka") : closes ? t("Tutup") : text(entry);
@@ -28,11 +28,14 @@ function Deal({ data, net = data.profit, digits }: DealProps) {
   const byUs = entry === "IN" ? own : closed_here;
   // A deal that was made while ZUV was closed comes without its reason, but tells whose it is.
   const how = reason ?? (entry === "IN" && own === true ? "EXPERT" : undefined);
-  const why = typeof how === "string" ? dealCloseReason(how, entry !== "IN", byUs) : "";
+  const reasonText = typeof how === "string" ? dealCloseReason(how, entry !== "IN", byUs) : "";
+  const why = conditional === undefined ? reasonText : t("lewat order bersyarat #{id}", { id: text(conditional) });
   return (
     <>
       {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price, digits)}
       {why && `, ${why}`}
+      {/* It may have been moved while nobody noted it, and its price may have slipped. */}
+      {typeof stop === "number" && ` ${exact(stop, digits)}`}
       {closes && typeof net === "number" && (
         <>
           {" "}

@@ -37,6 +37,7 @@ test("an entry that was made while ZUV was closed is told as its own, and anothe
   const data = { entry: "IN", type: "BUY", volume: 0.1, symbol: "XAUUSD", price: 4822 };
   expect(eventText("deal", { ...data, own: true })).toContain("lewat ZUV");
   expect(eventText("deal", { ...data, own: false })).not.toContain("lewat");
+  expect(eventText("deal", { ...data, own: true, conditional: 4 })).toContain("lewat order bersyarat #4");
 });
 
 test("a close is told with what it brought, as soon as that is known", () => {

@@ -3,6 +3,7 @@ import { conditionedOrder, conditionText } from "../../../shared/condition-text.
 import { refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import { uiSourceOf } from "../../../shared/settings.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
+import { maySendUnheard } from "../../automation/ea-conditions.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import type { AutomationOf } from "../../automation/records.ts";
@@ -15,13 +16,14 @@ import { nextRunOf } from "./tasks.ts";
 
 const MAX_LISTED = 50;
 
-function shownOrder(row: ConditionalRow) {
+function shownOrder(rt: Runtime, row: ConditionalRow) {
   const { id, status, data, due_at, created_by, created_at } = row;
   const { symbol, condition, order, note, error, why, fate, result, triggered_at, ended_at, blocked = [] } = data;
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
   return {
     ...what,
     ...(isBeingSet(row) && { being_set: "MT5 has not taken it yet: look again in some seconds" }),
+    ...(maySendUnheard(rt, row) && { maybe_sent: "MT5 is not connected: its EA may have sent this order already" }),
     expires_at: due_at,
     created_by,
     created_at,
@@ -86,7 +88,7 @@ export const automationTools = [
       const orders = listed(rt, "conditional", ["pending"], only_waiting, account);
       const tasks = listed(rt, "task", ["pending", "paused"], only_waiting);
       return {
-        conditional_orders: kind === "task" ? [] : orders.map(shownOrder),
+        conditional_orders: kind === "task" ? [] : orders.map((row) => shownOrder(rt, row)),
         scheduled_tasks: kind === "conditional" ? [] : tasks.map((row) => shownTask(rt, row)),
         armed: armedAccounts(rt),
       };

@@ -169,6 +169,8 @@ export const mainAi = {
   "rencana #{id}": "plan #{id}",
   "menunggu syarat, #{id}": "waiting for its condition, #{id}",
   "{n} order bersyarat menunggu": "{n} conditional order{+s} waiting",
+  "MT5 tidak terhubung: order bersyarat mungkin sudah terkirim":
+    "MT5 not connected: a conditional order may have been sent",
   "Order terkirim: {what}": "Order sent: {what}",
   "Terkirim sebagian: {what}": "Partly sent: {what}",
   "Mode uji coba: order lolos pemeriksaan, tidak dikirim": "Test mode: the order passed the checks and was not sent",

@@ -125,6 +125,7 @@ export const main = {
     "{side} {volume} lot closed at {price}. Result {sign}{profit} {currency}.",
   "{n} posisi {side} ditutup, {volume} lot. Hasil {sign}{profit} {currency}.":
     "{n} {side} positions closed, {volume} lot. Result {sign}{profit} {currency}.",
+  "Terjadi {time} (server).": "Happened {time} (server).",
   "Alert terpicu, akun {label}": "Alert triggered, account {label}",
   "MT5 terputus dari broker, akun {label}": "MT5 lost its broker, account {label}",
   "Harga berhenti: alert tidak berbunyi dan order tidak bisa dikirim. Periksa koneksi internet dan login di MT5.":

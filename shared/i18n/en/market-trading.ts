@@ -635,6 +635,9 @@ export const marketTrading = {
   Jeda: "Pause",
   Lanjutkan: "Resume",
   "{condition} (harga {price})": "{condition} (price {price})",
+  "Terpicu {time}, saat ZUV tidak memantau.": "Triggered {time}, while ZUV was not watching.",
+  "Terpicu antara {from} dan {to}, saat ZUV tidak memantau.":
+    "Triggered between {from} and {to}, while ZUV was not watching.",
   "Alert dari AI: {condition}": "Alert from an AI: {condition}",
   "juga di EA MetaTrader": "also in the MetaTrader EA",
   "Yang juga dipasang di EA MetaTrader tetap berbunyi di sana saat aplikasi ditutup.":

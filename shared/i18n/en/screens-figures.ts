@@ -274,6 +274,7 @@ export const screensFigures = {
   "lewat EA": "via EA",
   "ditutup ZUV": "closed by ZUV",
   "lewat ZUV": "via ZUV",
+  "lewat order bersyarat #{id}": "via conditional order #{id}",
   "lewat EA lain": "via another EA",
   "ditutup dari HP": "closed from phone",
   "dari HP": "from phone",

@@ -254,6 +254,7 @@ export const screensSetup = {
   "Terakhir terlewat: MT5 tidak terhubung pada waktunya": "Last one missed: MT5 was not connected at the time",
   "Terlewat: MT5 tidak terhubung pada waktunya. {prompt}": "Missed: MT5 was not connected at the time. {prompt}",
   "Belum pasti: periksa di MT5": "Not certain: check in MT5",
+  "MT5 tidak terhubung: mungkin sudah terkirim": "MT5 not connected: it may have been sent",
   "Ubah jadwal": "Change schedule",
   "Jalankan sekarang": "Run now",
   "tercatat {time}": "recorded {time}",

@@ -12,6 +12,7 @@ vi.mock("../monitor/fire.ts", () => ({ fireAlert: vi.fn() }));
 /** The alerts' EURUSD, as their broker calls it. */
 const OWN = "EURUSD.pro";
 const OTHER = { id: 9, kind: "price_above", symbol: OWN, threshold: 1.5, state: "active" };
+const HOUR = 3_600_000;
 const PLACE = { account: "mine", symbol: "EURUSD" };
 let kept: (typeof OTHER)[];
 let isAway: boolean;
@@ -19,12 +20,16 @@ let hasPrice: boolean;
 /** The next copy is set, but nobody hears of it. */
 let losesAnswer: boolean;
 
+const serverTime = (ago: number) => new Date(Date.now() + 3 * HOUR - ago).toISOString();
+
 /** An expert that numbers its alerts as they come. */
 function expertAnswers(name: string, { which, value, ...fields }: Record<string, unknown>) {
   if (isAway) return { ok: false, error: "away" };
   if (name === "get_symbol_info" && !hasPrice) return { ok: false, error: "no price" };
   if (name === "get_symbol_info") return { ok: true, data: { symbol: OWN, bid: 1 } };
   if (name === "list_alerts") return { ok: true, data: kept };
+  // The broker's clock is three hours ahead.
+  if (name === "get_account_summary") return { ok: true, data: { server_time: serverTime(0) } };
   if (name === "delete_alert") kept = kept.filter(({ id }) => id !== which);
   if (name !== "set_alert") return { ok: true, data: {} };
   const { kind } = fields as typeof OTHER;
@@ -124,11 +129,13 @@ test.each([
   ["cross_up", "price_below", "active", 0],
 ] as const)("a %s alert whose copy rang as %s while nobody watched is %s", async (op, kind, state, told) => {
   await patchAlert("a", { op, notify: { ...priceAlerts.get()[0].notify, team: "look" } });
-  Object.assign(kept[1], { kind, state: "fired" });
+  Object.assign(kept[1], { kind, state: "fired", changed: serverTime(9 * HOUR) });
   vi.mocked(fireAlert).mockClear();
   await takeUpCopies("mine");
   await takeUpCopies("mine");
   expect(priceAlerts.get()[0]).toMatchObject({ state, count: told });
   expect(vi.mocked(fireAlert).mock.calls.map(([{ notify }]) => notify.team)).toEqual(Array(told).fill(undefined));
+  const hoursAgo = vi.mocked(fireAlert).mock.calls.map(([{ at }]) => Math.round((Date.now() - at!) / HOUR));
+  expect(hoursAgo).toEqual(Array(told).fill(9));
   expect(kept.filter((one) => one.state === "active")).toHaveLength(2 - told);
 });

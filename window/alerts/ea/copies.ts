@@ -1,11 +1,12 @@
 import { z } from "zod";
+import { clockOffsetOf } from "../../base/clocks.ts";
 import { actorNow, asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { stored } from "../../base/state/stored.ts";
 import { fireAlert } from "../monitor/fire.ts";
 import { isChannelOp, isPlainPriceAlert, type PriceAlert } from "../records.ts";
 import { priceAlerts } from "../store.ts";
-import { alertMessage, noticeTitle } from "../texts.ts";
+import { alertMessage, lateText, noticeTitle } from "../texts.ts";
 
 const eaCopy = z.object({
   account: z.string(),
@@ -138,7 +139,7 @@ const SAYS: Record<string, readonly string[]> = {
  * A copy that has rung while nobody watched the alert was its one firing: it is told here too, and the alert doesn't
  * wait for another. An order would come too late, so it puts no team to work.
  */
-function takeRung(id: string, copy: EaCopy, listed: readonly EaAlert[]): void {
+function takeRung(id: string, copy: EaCopy, listed: readonly EaAlert[], clockOffset: number): void {
   const rung = listed.find((one) => isCopy(copy)(one) && one.state === "fired");
   if (!rung) return;
   const list = priceAlerts.get();
@@ -146,14 +147,15 @@ function takeRung(id: string, copy: EaCopy, listed: readonly EaAlert[]): void {
   if (alert?.state !== "active" || levelOf(alert) !== copy.ea?.level) return;
   keep(id, copy);
   if (!SAYS[rung.kind]?.includes(alert.op)) return;
-  const lastFired = Date.now();
+  const lastFired = Math.min(Date.parse(rung.changed) - clockOffset, Date.now());
   const fired: PriceAlert = { ...alert, state: "fired", count: alert.count + 1, lastFired };
   // As in the watcher: it has fired even if that can't be stored.
   priceAlerts.set(list.map((one) => (one === alert ? fired : one)));
   const { symbol, price, account } = alert;
   const text = alertMessage(fired, price, lastFired);
   const notify = { ...alert.notify, team: undefined };
-  void fireAlert({ alert: id, name: noticeTitle(fired, text), symbol, text, price, notify, account });
+  const when = { at: lastFired, late: lateText(lastFired) };
+  void fireAlert({ alert: id, name: noticeTitle(fired, text), symbol, text, price, notify, account, ...when });
 }
 
 let settled: Promise<unknown> = Promise.resolve();
@@ -171,12 +173,13 @@ async function takeAllRung(account: string | undefined): Promise<void> {
   if (!kept.length) return;
   const listed = await asActor(undefined, () => callTool("list_alerts", { account }));
   if (!listed.ok || !Array.isArray(listed.data)) return;
+  // The expert tells by its broker's clock when one has rung.
+  const summary = await asActor(undefined, () => callTool("get_account_summary", { account }));
+  const clockOffset = summary.ok ? clockOffsetOf(summary.data.server_time, Date.now()) : null;
+  if (clockOffset === null) return;
   for (const [id, copy] of kept) {
-    takeRung(
-      id,
-      copy,
-      listed.data.filter(({ symbol }) => symbol === copy.symbol),
-    );
+    const ofSymbol = listed.data.filter(({ symbol }) => symbol === copy.symbol);
+    takeRung(id, copy, ofSymbol, clockOffset);
   }
 }
 

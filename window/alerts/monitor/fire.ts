@@ -15,6 +15,10 @@ const TEAM_REQUEST_LENGTH = 500;
 
 interface Fired extends Pick<AlertLogEntry, "alert" | "name" | "symbol" | "account" | "text" | "price"> {
   notify: AlertNotify;
+  /** When it happened, unless that is now. */
+  at?: number;
+  /** What tells that it happened a while ago. */
+  late?: string;
 }
 
 /** The title of a notice outside of the window. It names the account where several are known. */
@@ -38,11 +42,14 @@ async function notifyDesktop(title: string, body: string): Promise<void> {
 }
 
 /** Logs a firing and tells it in every way that the alert asks for. A way that fails leaves a note in the log. */
-export async function fireAlert({ notify, ...fired }: Fired): Promise<void> {
-  const { name, symbol, account, text } = fired;
+export async function fireAlert({ notify, at = Date.now(), late, ...told }: Fired): Promise<void> {
+  const { name, symbol, account } = told;
+  // The name is shown above the text, and often says the same.
+  const text = late ? [told.text !== name && told.text, late].filter(Boolean).join("\n") : told.text;
+  const fired = { ...told, text };
   const { sound, seconds } = notify;
   const id = newAlertId();
-  saveAlertLog([{ id, ...fired, at: Date.now(), read: false }, ...alertLog.get()]);
+  saveAlertLog([{ id, ...fired, at, read: false }, ...alertLog.get()]);
   const leaveNote = (note: string) =>
     saveAlertLog(alertLog.get().map((entry) => (entry.id === id ? { ...entry, note } : entry)));
 

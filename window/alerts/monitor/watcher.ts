@@ -19,7 +19,7 @@ import {
 } from "../records.ts";
 import { priceAlerts } from "../store.ts";
 import { mergeStudyAlerts } from "../take-over.ts";
-import { alertMessage, noticeTitle } from "../texts.ts";
+import { alertMessage, lateText, noticeTitle } from "../texts.ts";
 import { accountOf, noteFound, startWatching, stopWatching } from "../watching.ts";
 import { AlertBars, barsNeeded, type Reach } from "./bars.ts";
 import { forEachFew } from "./few-at-once.ts";
@@ -243,8 +243,10 @@ export class AlertWatcher {
     if (list !== stored) priceAlerts.set(list);
     for (const { alert, price, level } of fired) {
       const { id, symbol, notify, account } = alert;
+      const from = this.#previousBids.get(bidKey(alert))?.at ?? now;
+      const late = isFresh(from, now, LATE_MS) ? undefined : lateText({ from, to: now });
       const text = alertMessage(alert, price, now, level);
-      void fireAlert({ alert: id, name: noticeTitle(alert, text), symbol, text, price, notify, account });
+      void fireAlert({ alert: id, name: noticeTitle(alert, text), symbol, text, price, notify, account, late });
     }
   }
 }
