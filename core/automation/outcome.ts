@@ -53,6 +53,14 @@ export function endUnsent(
     status: "failed",
     data: { ...data, error, why, fate, ended_at: new Date().toISOString() },
   });
+  const {
+    account,
+    data: { symbol },
+  } = row;
+  if (account && fate === "refused") {
+    const time = rt.bridge.brokerTime(account) ?? undefined;
+    rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id });
+  }
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
   showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);
 }

@@ -517,6 +517,8 @@ describe("orders that the expert keeps", () => {
     await core.call("list_auto_stops");
     await pass();
     expect(row(id)).toMatchObject({ status: "failed", data: { why: [{ code }] } });
+    const told = core.rt.events.recent({ kind: "refused" }).map(({ data }) => data);
+    expect(told).toMatchObject([{ symbol: "XAUUSD", conditional: id, why: [{ code }] }]);
   });
 
   test("that it refuses for their loss name the account's currency", async () => {

@@ -1,11 +1,13 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditLog, ExpertRule } from "../store/audit.ts";
 import { canMoveStop } from "./auto-stops.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
+import { lastClosing } from "./bundles/grid-result.ts";
 
 /** What a terminal no longer does by itself. */
 export interface LostRules {
@@ -38,7 +40,7 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
 
     const held: ExpertRule[] = [
       ...autos.map(({ ticket, be_offset, trail }) => ({ action: "auto" as const, id: ticket, be_offset, trail })),
-      ...baskets.map(({ id }) => ({ action: "basket" as const, id })),
+      ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
     ];
     const gone = rt.audit
       .expertRules(account)
@@ -48,6 +50,11 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
       const [first] = neededFor(rule, positions, orders);
       if (first) lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
     }
+    await tellReached(
+      rt,
+      known,
+      gone.filter((rule) => neededFor(rule, positions, orders).length === 0),
+    );
     for (const rule of held) rt.audit.keepExpertRule(account, rule);
     // A terminal that refuses an alert mustn't keep its user from hearing of the stops.
     await putAlertsBack(rt.audit, known).catch((error) =>
@@ -60,6 +67,19 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
     rt.log(`could not look for lost rules (${account}):`, errorText(error));
   } finally {
     telling.delete(account);
+  }
+}
+
+/** Tells of the grids that the expert has closed at their target while nobody heard it. */
+async function tellReached({ events, bridge }: Runtime, { key, broker }: TradingAccount, gone: readonly ExpertRule[]) {
+  const heard = events.recent({ kind: "basket", account: key }).map(({ data }) => data.id);
+  const unheard = gone.filter((rule) => rule.action === "basket" && !heard.includes(rule.id));
+  if (unheard.length === 0) return;
+  const deals = await broker.getHistory(HISTORY_DAYS);
+  for (const rule of unheard) {
+    const last = lastClosing(deals, rule.id);
+    if (rule.action !== "basket" || !rule.target || !last || last.profit < rule.target) continue;
+    bridge.tellEvent(key, { event: "basket", id: rule.id, target: rule.target, ...last });
   }
 }
 

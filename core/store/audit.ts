@@ -107,7 +107,7 @@ export type ExpertRule =
   /** A position's stop; the id is its ticket. */
   | { action: "auto"; id: number; be_offset?: number; trail?: number }
   /** The profit of a whole grid; the id is the grid's. */
-  | { action: "basket"; id: number }
+  | { action: "basket"; id: number; target?: number }
   /** A figure of the account. */
   | { action: "alert"; id: number; kind: AlertKind; threshold: number };
 

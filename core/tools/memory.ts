@@ -19,7 +19,6 @@ const id = z.int().positive();
 
 const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
 
-/** The expert tells only what the positions brought that were open when a grid reached its target. */
 /** Names the conditional order that opened a position: it may have done so while nobody watched. */
 function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEvent[] {
   const sent = rt.automations.list("conditional", { status: "sent" });
@@ -31,6 +30,7 @@ function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEv
   });
 }
 
+/** The expert tells only what the positions brought that were open when a grid reached its target. */
 async function withGridResults(rt: Runtime, events: StoredEvent[]): Promise<StoredEvent[]> {
   if (events.every(({ kind }) => kind !== "basket")) return events;
   const history = async () => rt.account().broker.getHistory(HISTORY_DAYS);

@@ -146,7 +146,7 @@ export class Notifier {
       });
     }
     if (event.event === "basket") {
-      this.#show({
+      const note = {
         title: t("Grid mencapai target total, akun {label}", { label: account.label }),
         body:
           event.grid_result === undefined
@@ -159,7 +159,8 @@ export class Notifier {
                 currency: account.currency,
               }),
         route: "ringkasan",
-      });
+      } as const;
+      this.#show(dated(note, event, account));
     }
     this.closed([event], account);
   }

@@ -74,7 +74,12 @@ function told({ kind, data }: ListedEvent, net: number | undefined, digits: numb
     case "warning":
     case "refused":
       // Several symbols at once have no name.
-      return joined(": ", text(data.symbol), troubleText(data.why));
+      return joined(
+        ": ",
+        data.conditional !== undefined && t("Order bersyarat #{id}", { id: text(data.conditional) }),
+        text(data.symbol),
+        troubleText(data.why),
+      );
     case "cond":
       return t("Order bersyarat #{id}: lihat statusnya di Otomasi", { id: text(data.id) });
     default:
