@@ -52,6 +52,20 @@ export async function noteUnclosed(
   return why[0];
 }
 
+/**
+ * How many of the positions of a closing whose answer was lost are known to be gone; none for any other request. Waits for
+ * them as for those whose closing was answered.
+ */
+export async function closedUnanswered({ broker }: TradeGuard, { request, symbol }: StoredPreview) {
+  if (request.action !== "close_many" && request.action !== "close") return undefined;
+  const asked = request.action === "close" ? [request.ticket] : request.tickets.split(",").map(Number);
+  const open = await stillOpen(
+    broker,
+    asked.map((ticket) => ({ ticket, symbol })),
+  );
+  return { closed: asked.length - open.length, open: open.length };
+}
+
 async function stillOpen(broker: Broker, asked: readonly Closing[]): Promise<readonly Closing[]> {
   const end = steadyNow() + LONGEST_MS;
   let quietEnd = steadyNow() + QUIET_MS;

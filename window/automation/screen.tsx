@@ -274,9 +274,7 @@ export function AutomationScreen() {
       {/* Without the tasks: the table has those of every account, as it has the alerts. */}
       <Elsewhere armed={everywhere.map(({ scheduled_tasks: _, ...one }) => one)} />
       {/* Where the table is empty, what stands in its place leads to the watches. */}
-      {tab === "all" && here && (
-        <BesidesTable {...here} onWatches={rows.all.length > 0 ? () => setTab("pt") : undefined} />
-      )}
+      {table && here && <BesidesTable {...here} onWatches={rows.all.length > 0 ? () => setTab("pt") : undefined} />}
       {hosted && <hosted.Pane />}
       {table &&
         (rows.all.length === 0 && !loading ? (

@@ -119,6 +119,8 @@ export function localMoment(time: string | number, more?: Intl.DateTimeFormatOpt
 
 export const formatDate = (time: string | number | null | undefined): string => written(time ?? "", DATE);
 
+export const formatDay = (time: string | number): string => written(time, DAY);
+
 /** By this computer's calendar, whose days don't all have 24 hours. */
 export const isToday = (time: string | number, now = Date.now()): boolean =>
   new Date(time).toDateString() === new Date(now).toDateString();
@@ -134,9 +136,12 @@ export const weekdayClock = (time: string | number, now?: number): string =>
 /** A broker's time: written as if it were UTC, and shown as it is. For where the clock is named already. */
 export const formatTime = (
   iso: string | null | undefined,
-  form: "moment" | "clock" | "second" | "day" = "moment",
+  form: "moment" | "clock" | "second" | "day" | "day and second" = "moment",
 ): string =>
-  written(iso ?? "", { ...{ moment: MOMENT, clock: CLOCK, second: SECOND, day: DAY }[form], timeZone: "UTC" });
+  written(iso ?? "", {
+    ...{ moment: MOMENT, clock: CLOCK, second: SECOND, day: DAY, "day and second": { ...DAY, ...SECOND } }[form],
+    timeZone: "UTC",
+  });
 
 export const serverTimeText = (iso: string): string => `${formatTime(iso)} server`;
 

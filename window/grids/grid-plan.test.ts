@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { groupGrids } from "../../core/risk/bundles/group-grids.ts";
 import type { GridFormState } from "../base/order-draft.ts";
 import { gridLimitProblems } from "./grid-checks.ts";
@@ -152,8 +152,8 @@ test("running grids are found by their comment, the latest first", () => {
     MAGIC,
   );
   expect(grids.map((grid) => [gridTitle(grid), gridTypeText(grid), gridMembers(grid)[0].price_open])).toEqual([
-    ["Grid 10.20.00", "Sell Limit", 110],
-    ["Grid 09.05.00", "Buy Limit", 100],
+    ["Grid 3 Jun, 10.20.00", "Sell Limit", 110],
+    ["Grid 3 Jun, 09.05.00", "Buy Limit", 100],
   ]);
   expect(grids[1]).toMatchObject({ filled: 2, waiting: 1, average_open: 99, floating: 3 });
   // The first lies above the plot, and keeps its column.
@@ -162,6 +162,8 @@ test("running grids are found by their comment, the latest first", () => {
 });
 
 test("a grid keeps its name and its place in the list when its orders fill", () => {
+  vi.useFakeTimers({ now: new Date(2024, 5, 3, 12) });
+  onTestFinished(() => void vi.useRealTimers());
   const filled = [{ ...entry("ZUV grid 3090507", 100, "11:00"), ...BUY }];
   const waiting = [{ ...entry("ZUV grid 3090540", 98, "09:05"), type: "BUY_LIMIT" as const }];
   expect(groupGrids(filled, waiting, MAGIC).map(gridTitle)).toEqual(["Grid 09.05.40", "Grid 09.05.07"]);

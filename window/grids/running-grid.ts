@@ -1,14 +1,16 @@
 import type { GridGroup } from "../../core/risk/bundles/group-grids.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { formatTime } from "../base/format.ts";
+import { formatDay, formatTime } from "../base/format.ts";
 import { typeName } from "../base/type-name.ts";
 
 /** What `groupGrids` makes of the window's lists. */
 export type RunningGrid = GridGroup<string>;
 
-/** To the second, since several are often made in one minute. */
-export const gridTitle = ({ started }: RunningGrid): string =>
-  t("Grid {time}", { time: formatTime(started, "second") });
+/** To the second, since several are often made in one minute; with its day, unless that is today. */
+export function gridTitle({ started }: RunningGrid): string {
+  const isOfToday = formatTime(started, "day") === formatDay(Date.now());
+  return t("Grid {time}", { time: formatTime(started, isOfToday ? "second" : "day and second") });
+}
 
 export const gridTypeText = ({ orders, side }: RunningGrid): string => typeName(orders.at(0)?.type ?? side);
 

@@ -25,6 +25,7 @@ test.each([
   ["DRY_RUN", false, { steps }, "1 dari 2 berhasil"],
   ["LIVE", true, { steps: [steps[0], closing] }, "3 dari 3 berhasil", "close"],
   ["LIVE", true, { steps: [{ ...closing, closed: 1, error: "still open" }] }, "1 dari 2 berhasil", "close"],
+  ["LIVE", false, { steps: [{ ...closing, fate: "unknown", error: "lost" }] }, "Belum pasti: periksa di MT5", "close"],
   ["LIVE", true, { sent: [], skipped: [{ ticket: 4 }] }, "0 dari 1 berhasil"],
   ["LIVE", true, { closed: 3, skipped: 1 }, "Terkirim ke broker"],
   ["LIVE", true, { order: 7 }, "Dibatalkan", "cancel"],

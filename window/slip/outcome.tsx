@@ -63,6 +63,9 @@ function countOf({ steps, sent, skipped }: Reply): { done: number; total: number
 
 export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>, deed?: Deed): string {
   const count = countOf(result);
+  // Of what is not known, none can be counted as failed.
+  const isUnsure = result.steps?.some(({ fate }) => fate === "unknown");
+  if (count?.done === 0 && isUnsure) return t("Belum pasti: periksa di MT5");
   // What the broker refused was not validated either.
   if (count && (mode === "LIVE" || count.done < count.total)) return t("{done} dari {total} berhasil", count);
   if (!executed) return t("Divalidasi broker, tidak dikirim");

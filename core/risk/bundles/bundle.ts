@@ -20,6 +20,7 @@ import { assistantEntries } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
 import { recheckGrid } from "../recheck.ts";
+import { closedUnanswered } from "../unclosed.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
@@ -342,8 +343,17 @@ async function confirmStep(
     const step = { step: leg.label, sent: executed, ...(fate && { fate }), ...numbers, ...closed, ...unclosed };
     return { step: { ...step, ...withoutGone(leg, result) }, unlogged };
   } catch (error) {
-    const step = { step: leg.label, sent: false, fate: fateOf(error), ...problemOf(error) };
-    return { step, lineFailed: isOfLine(error) };
+    const fate = fateOf(error);
+    const found = fate === "unknown" ? await closedUnanswered(guard, leg.preview) : undefined;
+    if (found?.open === 0) {
+      guard.auditSafe("executed", { ...previewRow(leg.preview), detail: found });
+      return { step: { step: leg.label, sent: true, fate: "sent", closed: found.closed } };
+    }
+    const closed = found && found.closed > 0 && { closed: found.closed };
+    return {
+      step: { step: leg.label, sent: false, fate, ...closed, ...problemOf(error) },
+      lineFailed: isOfLine(error),
+    };
   }
 }
 

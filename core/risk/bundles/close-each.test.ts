@@ -30,3 +30,14 @@ test("a grid closes with such an expert as well", async () => {
   expect(await guard.confirm(confirm_token)).toMatchObject({ executed: true, result: { done: 3, failed: 0 } });
   expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([0, 0]);
 });
+
+test.each([1, 4])("%i positions of a grid whose answer was lost count as closed once they are gone", async (n) => {
+  const { guard, terminal, stop } = await guardedTerminal();
+  onTestFinished(stop);
+  for (let i = 0; i < n; i++) terminal.open({ ...buy, comment: "ZUV grid 7" });
+  const { confirm_token } = await guard.previewGridAction(7, "close_all");
+  terminal.fault("trade", { drop: "after", times: 1 });
+  const answer = await guard.confirm(confirm_token);
+  expect(answer).toMatchObject({ executed: true, fate: "sent", result: { failed: 0, steps: [{ closed: n }] } });
+  expect(terminal.account.positions.size).toBe(0);
+});
