@@ -15,6 +15,7 @@ test.each<[string, number, Partial<RiskLimits>, number, string]>([
   ["what is left of the day's loss", 1, { max_daily_loss_usd: 30 }, 0.03, "(0,01 + 0,01 + 0,01)"],
   ["the largest order", 1.1, { max_lot_per_order: 0.04 }, 0.1, "(0,04 + 0,03 + 0,03)"],
   ["a risk for two targets", 0.2, {}, 0.02, "untuk 2 target (0,01 + 0,01)"],
+  ["a day that is nearly lost", 1, { max_daily_loss_usd: 5 }, 0, "sisa batas rugi harian"],
   ["a risk for none", 0.05, {}, 0, "risiko 0,05% hanya cukup untuk 0 lot; 3 target butuh minimal 0,03"],
 ])("the lot is bounded by %s", { timeout: 20_000 }, async (_, risk_percent, limits, lot, words) => {
   const { open, team, desk, terminal } = await teamCore({ limits });

@@ -48,6 +48,17 @@ test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
   ]);
 });
 
+test("an order that nobody confirms isn't sent where its stop would end the day beyond its limit", async () => {
+  const { watch, found, opens } = await watchCore({ limits: { max_daily_loss_usd: 15 } });
+  const [first, second] = await found(watch(), {}, {});
+  expect([first.status, second.status, second.status_note, opens()]).toEqual([
+    "sent",
+    "refused",
+    expect.stringMatching(/hasil asisten hari ini menjadi −20 USD; batas rugi harian 15 USD/),
+    1,
+  ]);
+});
+
 test("a symbol that takes no order with an end says so, and what to do", async () => {
   const { watch, found, terminal, opens } = await watchCore();
   const refuse = "broker check failed: retcode 10022 Invalid expiration";

@@ -50,15 +50,15 @@ function sizeOf(plan: TeamPlan, { info, budget, unitsPerUsd }: RiskFacts) {
   const { volume_min, volume_max, volume_step } = info;
   const perPrice = moneyPerPriceAt(plan.sl, info, budget.account.currency);
   const lossPerLot = perPrice * lostDistance(Math.abs(worstEntry(plan) - plan.sl), info);
-  const caps = [budget.max_risk_per_trade_usd, budget.daily_loss.left_usd].flatMap((usd) =>
-    usd === null || !unitsPerUsd ? [] : usd * unitsPerUsd,
-  );
-  const money = Math.min((budget.account.equity * plan.risk_percent) / 100, ...caps);
+  const cap = (usd: number | null) => (usd === null || !unitsPerUsd ? Number.POSITIVE_INFINITY : usd * unitsPerUsd);
+  const asked = Math.min((budget.account.equity * plan.risk_percent) / 100, cap(budget.max_risk_per_trade_usd));
+  const dayLeft = cap(budget.daily_loss.left_usd);
+  const money = Math.min(asked, dayLeft);
   const wanted = lossPerLot > 0 ? floorToStep(money / lossPerLot, volume_step) : 0;
   const paidFor = Math.floor(Math.min(wanted, volume_max) / volume_min + TINY);
   const targets = paidFor >= 1 ? Math.min(paidFor, plan.tps.length) : plan.tps.length;
   const lot = fitLegs(Math.min(wanted, volume_max), targets, volume_step, budget.max_lot_per_order);
-  return { lossPerLot, wanted, targets, lot: lot >= volume_min * targets - TINY ? lot : 0 };
+  return { lossPerLot, wanted, targets, isDayFull: dayLeft < asked, lot: lot >= volume_min * targets - TINY ? lot : 0 };
 }
 
 function limitChecks(budget: RiskBudget, n: number): RiskCheck[] {
@@ -80,6 +80,8 @@ function lotCheck(plan: TeamPlan, size: ReturnType<typeof sizeOf>, { info, budge
   const { lot, targets: n, wanted: buys } = size;
   if (lot === 0) {
     const need = fixed(info.volume_min * n, stepDecimals(info.volume_step));
+    const left = budget.daily_loss.left_usd;
+    if (size.isDayFull && left !== null) return hard("lot", false, because("check_lot_day", { left, n, need }));
     return hard("lot", false, because("check_lot_short", { risk: plan.risk_percent, buys, n, need }));
   }
   const told = { lot, loss: fixed(size.lossPerLot * lot, 2), currency: budget.account.currency };

@@ -45,6 +45,12 @@ export const TEAM_CHECK_REASONS = {
     en: ({ lot, split, loss, currency }) =>
       `${number(lot)} lot in total for ${split.length} targets (${parts(split, number)}), loss at the stop ${money(loss)} ${currency}`,
   }),
+  check_lot_day: wording<{ left: number; n: number; need: number }>({
+    ai: "only {left} USD of the day's loss limit is left: too little for {need} lot, the least that {n} target(s) take. A new day begins at the broker's midnight",
+    id: "sisa batas rugi harian {left} USD, kurang untuk {need} lot ({n} target). Tunggu hari baru menurut jam broker",
+    en: ({ left, n, need }) =>
+      `only ${number(left)} USD of today's loss limit is left, too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"}). Wait for the new day by the broker's clock`,
+  }),
   check_lot_short: wording<{ risk: number; buys: number; n: number; need: number }>({
     ai: "a risk of {risk}% only buys {buys} lot; {n} target(s) would take at least {need}",
     id: "risiko {risk}% hanya cukup untuk {buys} lot; {n} target butuh minimal {need}",

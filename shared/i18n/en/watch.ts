@@ -287,6 +287,9 @@ export const watch = {
   "Batas lot baru": "New lot limit",
   "Batas baru": "New limit",
   "Naikkan batas": "Raise limit",
+  "Ya, naikkan": "Yes, raise it",
+  "Batas {lot} lot berlaku untuk semua order di akun ini, juga kalau pantauan ini tidak jadi disimpan.":
+    "A limit of {lot} lot holds for every order on this account, also if this watch is not saved.",
   "Tanpa SL dan TP (saya tutup sendiri)": "No SL and TP (I close it myself)",
   "Order dikirim tanpa stop loss dan take profit; ruginya tidak dibatasi sampai Anda menutupnya. Hanya dengan lot tetap, dan AI tidak mengurus posisinya.":
     "Orders are sent without a stop loss and take profit; the loss is unlimited until you close them. Only with a fixed lot, and the AI does not look after the positions.",

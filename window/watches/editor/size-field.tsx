@@ -9,6 +9,7 @@ import { lotText } from "../../base/format.ts";
 import { typedNumber } from "../../base/numbers.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { requireRiskPin } from "../../pin/state.ts";
 import { exceeds } from "../lot-limit.ts";
 import { type FormProps, sizeFields, sizeOf } from "./form.ts";
@@ -83,6 +84,8 @@ function useSmallestLot(symbols: readonly string[]): number {
 /** Where the account's lot limit would undo the chosen size, says so and offers to raise it. */
 function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps & { maxLot: number }) {
   const [raising, setRaising] = useState(false);
+  /** The limit that its user was asked about: it stays, and holds for every order, whatever becomes of the watch. */
+  const [asked, setAsked] = useState<number>();
   const [typed, setTyped] = useState("");
   const smallest = useSmallestLot(form.symbols);
   const max = lotText(maxLot);
@@ -90,7 +93,9 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
   const canRaise = !raising && exceeds(wanted, maxLot);
 
   async function raise() {
-    if (!canRaise || !(await requireRiskPin())) return;
+    if (!canRaise) return;
+    if (asked !== wanted) return setAsked(wanted);
+    if (!(await requireRiskPin())) return;
     onError(undefined);
     setRaising(true);
     const answer = await changeLimit(windowApi, board.account, "max_lot_per_order", () => wanted, true).catch(failed);
@@ -99,14 +104,23 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
     else onError(answer.error);
   }
 
+  const isAsked = canRaise && asked === wanted;
+  const question = isAsked && (
+    <p role="status">
+      {t("Batas {lot} lot berlaku untuk semua order di akun ini, juga kalau pantauan ini tidak jadi disimpan.", {
+        lot: lotText(wanted),
+      })}
+    </p>
+  );
   if (form.sizeMode === "lot") {
     if (!exceeds(wanted, maxLot)) return null;
     const lot = lotText(wanted);
     return (
       <div className="watch-warning watch-row">
         <p>{t("Batas lot akun {max}: order akan dikirim {max} lot, bukan {lot}.", { max, lot })}</p>
-        <Button small disabled={!canRaise} onClick={raise}>
-          {t("Naikkan batas ke {lot}", { lot })}
+        {question}
+        <Button small disabled={!canRaise} onClick={raise} {...SINGLE_PRESS}>
+          {isAsked ? t("Ya, naikkan") : t("Naikkan batas ke {lot}", { lot })}
         </Button>
       </div>
     );
@@ -124,8 +138,9 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
         onChange={(event) => setTyped(event.target.value)}
         onKeyDown={onEnter(() => void raise())}
       />
-      <Button disabled={!canRaise} onClick={raise}>
-        {t("Naikkan batas")}
+      {question}
+      <Button disabled={!canRaise} onClick={raise} {...SINGLE_PRESS}>
+        {isAsked ? t("Ya, naikkan") : t("Naikkan batas")}
       </Button>
     </div>
   );
