@@ -215,7 +215,10 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (opens) guard.sent.add(dryRun);
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
   const open = dryRun ? undefined : await noteUnclosed(guard, preview, result);
-  if (open) guard.auditSafe("unknown", { ...row, detail: problemOf(new Refusal([open])) });
+  if (open) {
+    const closed = Array.isArray(result.sent) && { closed: result.sent.length };
+    guard.auditSafe("unknown", { ...row, detail: { ...problemOf(new Refusal([open])), ...closed } });
+  }
   return {
     mode,
     executed: !dryRun,

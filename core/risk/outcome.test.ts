@@ -37,7 +37,8 @@ test("a grid tells how many of its orders went, and that one without an answer m
   expect(outcomeOf(audit, "grid")).toBeUndefined();
   audit.record("executed", row("a", { order: 1 }));
   audit.record("failed", row("b", { error: "No money" }));
+  const steps = [{ step: "order 1" }, { step: "order 2" }, { step: "order 3" }];
   expect(outcomeOf(audit, "grid")).toMatchObject({
-    data: { executed: true, fate: "unknown", result: { done: 1, failed: 2, why: [{ code: "steps_unsure" }] } },
+    data: { executed: true, fate: "unknown", result: { done: 1, failed: 2, steps, why: [{ code: "steps_unsure" }] } },
   });
 });

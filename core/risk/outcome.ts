@@ -2,8 +2,9 @@ import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import { toAi } from "../../shared/refusals/refusals.ts";
 import { type Failure, failed, type Problem } from "../../shared/result.ts";
 import type { AccountBook } from "../accounts/book.ts";
+import type { TradeRequest } from "../bridge/records.ts";
 import type { AuditEntry, AuditLog } from "../store/audit.ts";
-import { shortfall } from "./bundles/bundle.ts";
+import { answeredStep, legLabel, shortfall } from "./bundles/bundle.ts";
 import { answerLost, jointFate } from "./fate.ts";
 
 /** The answer to the confirmation of a preview, as its log tells it later. */
@@ -21,8 +22,8 @@ export function outcomeOf(
 ): Outcome | undefined {
   const rows = audit.of(token);
   const account = accountName(rows[0]?.account);
-  const legs = ((rows[0]?.detail ?? {}) as { legs?: string[] }).legs?.map((leg) => outcomeOf(audit, leg)) ?? [];
-  if (legs.some((leg) => leg !== undefined)) return together(legs, account);
+  const legs = ((rows[0]?.detail ?? {}) as { legs?: string[] }).legs?.map((leg) => legOf(audit, leg)) ?? [];
+  if (legs.some(({ outcome }) => outcome !== undefined)) return together(legs, account);
   // The target of a whole grid is set under the grid's token.
   const end = rows.findLast(({ outcome, action }) => outcome !== "previewed" && action !== "basket");
   // Positions that close together are noted as closed once the broker was asked, and may still turn out to be open.
@@ -50,14 +51,29 @@ function answerOf({ outcome, detail }: AuditEntry): Outcome {
   };
 }
 
+interface Leg {
+  /** As it went out; absent where the log couldn't be written. */
+  request?: TradeRequest;
+  outcome: Outcome | undefined;
+  /** How many positions closed, of several of which one is still open. */
+  closed?: number;
+}
+
+function legOf(audit: AuditLog, token: string): Leg {
+  const row = audit.of(token).at(-1);
+  const { closed } = (row?.detail ?? {}) as Pick<Leg, "closed">;
+  return { request: row?.request as Leg["request"], outcome: outcomeOf(audit, token), closed };
+}
+
 /** Of what was confirmed as one. Where one has an answer and another has none, that one may have left as well. */
-function together(legs: readonly (Outcome | undefined)[], account: string | undefined): Outcome {
-  const steps = legs.map((leg = unsure(account)): BundleStep => {
-    if (!leg.ok) return { step: "", sent: false, fate: leg.fate, error: leg.error, why: leg.why };
-    return { step: "", sent: leg.data.executed, fate: leg.data.fate };
+function together(legs: readonly Leg[], account: string | undefined): Outcome {
+  const steps = legs.map(({ request, outcome = unsure(account), closed }, i): BundleStep => {
+    const step = legLabel(request, i + 1);
+    if (outcome.ok) return answeredStep(step, request, outcome.data);
+    return { step, sent: false, fate: outcome.fate, closed, error: outcome.error, why: outcome.why };
   });
   const failed = steps.filter((step) => step.error !== undefined).length;
-  const dryRun = legs.some((leg) => leg?.ok && leg.data.mode === "DRY_RUN");
+  const dryRun = legs.some(({ outcome }) => outcome?.ok && outcome.data.mode === "DRY_RUN");
   const result = { steps, done: steps.length - failed, failed, ...(failed > 0 && shortfall(steps, failed, account)) };
   const executed = steps.some(({ sent }) => sent);
   return { ok: true, data: { mode: dryRun ? "DRY_RUN" : "LIVE", executed, fate: jointFate(steps), result } };

@@ -30,10 +30,15 @@ test("of positions that close together, the one that its broker doesn't close is
   expect(told).toEqual([{ event: "refused", symbol: "XAGUSD", why }]);
   expect(outcomeOf(audit, confirm_token)).toMatchObject({ ok: false, fate: "unknown", why });
 
-  terminal.open({ symbol: "XAGUSD", side: "BUY", volume: 0.01, own: true, comment: "ZUV grid 7" });
-  const grid = await guard.previewGridAction(7, "close");
-  expect(await guard.confirm(grid.confirm_token)).toMatchObject({
-    fate: "unknown",
-    result: { done: 0, failed: 1, steps: [{ fate: "unknown", why: [{ code: "still_open" }] }] },
-  });
+  const more = { symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true, comment: "ZUV grid 7" } as const;
+  const closed = terminal.open(more).ticket;
+  const order = terminal.place({ ...more, type: "BUY_LIMIT", price: 1 }).ticket;
+  const grid = await guard.previewGridAction(7, "close_all");
+  const steps = [
+    { step: `order ${order}` },
+    { step: `positions ${silver}, ${closed}`, fate: "unknown", closed: 1, why: [{ code: "still_open" }] },
+  ];
+  const end = { fate: "unknown", result: { done: 1, failed: 1, steps } };
+  expect(await guard.confirm(grid.confirm_token)).toMatchObject(end);
+  expect(outcomeOf(audit, grid.confirm_token)).toMatchObject({ ok: true, data: end });
 });

@@ -152,6 +152,11 @@ export const GRID_REASONS = {
   }),
 
   // What is told of a grid that may go
+  grid_runs_already: wording<{ grid: number; symbol: string; side: "BUY" | "SELL"; filled: number; waiting: number }>({
+    ai: "a {side} grid of {symbol} at about the same prices runs already: grid {grid}, with {filled} filled and {waiting} waiting. Send this one only if the user wants both",
+    id: "Grid {side} {symbol} di sekitar harga yang sama sudah berjalan: grid {grid}, {filled} terisi, {waiting} menunggu. Kirim yang ini hanya kalau Anda mau keduanya.",
+    en: "A {side} grid of {symbol} at about the same prices is running already: grid {grid}, {filled} filled, {waiting} waiting. Send this one only if you want both.",
+  }),
   grid_without_stops: wording({
     ai: "no stop loss on every order: the loss of this grid is not limited",
     id: "Ada order tanpa stop loss: rugi grid ini tidak terbatas.",

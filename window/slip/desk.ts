@@ -71,6 +71,19 @@ export class SlipDesk {
     this.#changed.tell();
   };
 
+  /** The chat's user has written to it again: what it had prepared before that no longer opens by itself. */
+  putChatAside = (): void => {
+    for (const slip of this.#waiting.filter(({ request }) => request.ofChat)) {
+      if (!slip.mayReturn) {
+        this.#remove(slip);
+        continue;
+      }
+      this.#waiting = this.#waiting.filter((other) => other !== slip);
+      this.#slips = [slip, ...this.#slips];
+      slip.putAway();
+    }
+  };
+
   isAside = (token: string): boolean => this.#aside(token) !== undefined;
 
   showAgain = (token: string): void => this.#aside(token)?.comeBack();

@@ -7,7 +7,7 @@ import { useAccount, useApp } from "../base/app-context.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
-import { SlipAccount } from "./account.tsx";
+import { SlipAccount, SlipElsewhere } from "./account.tsx";
 import { SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import { deedOf } from "./deed.ts";
@@ -148,6 +148,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
       {account && (
         <SlipAccount account={account} caption={phase.at === "done" ? t("Akun") : t("Order untuk akun ini")} />
       )}
+      {account && phase.at !== "done" && <SlipElsewhere account={account} />}
       {phase.at === "previewing" && (
         <p className="muted" role="status">
           {t("Memeriksa ke batas risiko dan broker…")}

@@ -5,7 +5,7 @@ import { userOnWay } from "../ai-control/guide/user-idle.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
-import { emit } from "../base/state/events.ts";
+import { emit, listen } from "../base/state/events.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipDesk } from "./desk.ts";
 import { SlipContext } from "./open-slip.ts";
@@ -38,6 +38,7 @@ function useOffers(desk: SlipDesk): void {
       windowApi.onSlip(show),
       windowApi.onSlipAnswered(desk.answered),
       windowApi.onBundleProgress(desk.progressed),
+      listen("zuv:chat-asked", desk.putChatAside),
     ];
     void windowApi.slipWaiting().then((offers) => offers.forEach(show));
     return () => {

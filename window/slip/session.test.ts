@@ -537,6 +537,29 @@ test("the chat's orders wait for one another; one put aside comes back until it 
   expect([slips.isAside("old"), onClose.mock.calls.length]).toEqual([false, 1]);
 });
 
+test("what the chat had prepared before its user's next message waits behind its step", async () => {
+  const { desk: slips, open, clock, hand } = desk();
+  const onClose = vi.fn();
+  const ofChat = (confirm_token: string, expires_in_s = 300) =>
+    open({ ofChat: true, from: "chat", preview: { ...preview, confirm_token, expires_in_s }, onClose });
+  const first = ofChat("buy");
+  ofChat("sell");
+  ofChat("over", 10);
+  let rest = () => {};
+  hand.onWay = new Promise((resolve) => {
+    rest = resolve;
+  });
+  await slips.leave(first);
+  clock.now += 20_000;
+  slips.putChatAside();
+  rest();
+  await hand.onWay;
+  expect([slips.shown(), slips.isAside("sell"), slips.isAside("over")]).toEqual([undefined, true, false]);
+  expect(onClose).toHaveBeenCalledOnce();
+  slips.showAgain("sell");
+  expect(slips.shown()?.request.preview?.confirm_token).toBe("sell");
+});
+
 test("an AI's order that hung and was closed meanwhile brings no slip back", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -65,6 +65,14 @@ export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figu
 const positionsLabel = (tickets: readonly number[]) =>
   `${tickets.length > 1 ? "positions" : "position"} ${tickets.join(", ")}`;
 
+/** The label of a bundle's `n`th leg, from its request. */
+export function legLabel(request: TradeRequest | undefined, n: number): string {
+  if (request?.action === "close_many") return positionsLabel(request.tickets.split(",").map(Number));
+  if (!request || !("ticket" in request)) return `order ${n}`;
+  const isWaiting = request.action === "cancel" || request.action === "modify_order";
+  return isWaiting ? `order ${request.ticket}` : positionsLabel([request.ticket]);
+}
+
 export const positionLeg = (tickets: readonly number[], preview: PlannedStep["preview"]): PlannedStep => ({
   label: positionsLabel(tickets),
   refused: (why) => because("position_refused", { tickets, why }),
@@ -330,18 +338,14 @@ async function confirmStep(
       return confirmNow(guard, leg.preview);
     });
   try {
-    const { executed, fate, result, audit_error, why } = await confirm().catch(async (error) => {
+    const answer = await confirm().catch(async (error) => {
       if (fateOf(error) !== "refused" || !(await hasFilled(guard, leg))) throw error;
       await turnToPosition(guard, leg);
       return confirm();
     });
-    const { order, deal, changed, warning, sent } = result;
-    const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }), ...(changed && { changed }) };
-    const closed = Array.isArray(sent) && { closed: sent.length };
+    const { audit_error, why } = answer;
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
-    const unclosed = warning !== undefined && { error: warning, why: result.why };
-    const step = { step: leg.label, sent: executed, ...(fate && { fate }), ...numbers, ...closed, ...unclosed };
-    return { step: { ...step, ...withoutGone(leg, result) }, unlogged };
+    return { step: answeredStep(leg.label, leg.preview.request, answer), unlogged };
   } catch (error) {
     const fate = fateOf(error);
     const found = fate === "unknown" ? await closedUnanswered(guard, leg.preview) : undefined;
@@ -357,9 +361,23 @@ async function confirmStep(
   }
 }
 
+/** What became of a step that was answered. */
+export function answeredStep(
+  label: string,
+  request: TradeRequest | undefined,
+  { executed, fate, result }: ConfirmResult,
+): BundleStep {
+  const { order, deal, changed, warning, sent } = result;
+  const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }), ...(changed && { changed }) };
+  const closed = Array.isArray(sent) && { closed: sent.length };
+  const unclosed = warning !== undefined && { error: warning, why: result.why };
+  const step = { step: label, sent: executed, ...(fate && { fate }), ...numbers, ...closed, ...unclosed };
+  return { ...step, ...withoutGone(request, result) };
+}
+
 /** Of positions that were to close together, some may have been closed before: by a stop, or by their user in MT5. */
-function withoutGone({ preview: { request } }: BundleLeg, { skipped }: TradeReply): Partial<BundleStep> {
-  if (request.action !== "close_many" || !Array.isArray(skipped)) return {};
+function withoutGone(request: TradeRequest | undefined, { skipped }: TradeReply): Partial<BundleStep> {
+  if (request?.action !== "close_many" || !Array.isArray(skipped)) return {};
   const gone: number[] = skipped.flatMap(({ ticket, reason }) => (reason === "gone" ? ticket : []));
   if (gone.length === 0) return {};
   const closed = request.tickets

@@ -55,6 +55,21 @@ test("no two grids share an id, whether previewed in one second or a month apart
   expect(previews.map((each) => each.grid_id)).toEqual([6140510, 6140511]);
 });
 
+test("the preview of a grid names the one that stands at its prices already, also once the market has moved a little", async () => {
+  const { guard, paper } = paperGuard();
+  const told = async (request: GridRequest) =>
+    (await guard.previewGrid(request)).why?.filter(({ code }) => code === "grid_runs_already");
+  const first = await guard.previewGrid(grid);
+  expect(await told(grid)).toEqual([]);
+  await guard.confirm(first.confirm_token);
+  const facts = { grid: first.grid_id, symbol: "XAUUSD", side: "BUY", filled: 1, waiting: 4 } as const;
+  expect(await told(grid)).toEqual([because("grid_runs_already", facts)]);
+  Object.assign(paper.gold, { bid: 2003, ask: 2003.5 });
+  expect(await told(grid)).toEqual([because("grid_runs_already", facts)]);
+  expect(await told({ ...grid, first_price: 1980 })).toEqual([]);
+  expect(await told({ ...grid, side: "SELL" })).toEqual([]);
+});
+
 test("the whole grid counts as one trade, and no order of a refused one can be confirmed", async () => {
   const { guard, paper, rows } = paperGuard({ max_risk_per_trade_usd: 30, max_lot_per_order: 0.03 });
   const stopped = { ...grid, sl_mode: "distance", sl: 10 } as const;
@@ -76,7 +91,7 @@ test("a grid is told once that its stops and those of another grid would end the
   expect(warnings).toEqual([]);
   await guard.confirm(confirm_token);
   const told = expect.stringContaining("would be 99.5 USD down today; the daily limit is 90 USD");
-  expect((await preview()).warnings).toEqual([told]);
+  expect((await preview()).warnings).toEqual([expect.stringContaining("runs already"), told]);
 });
 
 test("a grid that the free margin can't carry says so", async () => {

@@ -14,6 +14,7 @@ import { freeAt, type Holding, holdingsOn, marginCallWarnings, stopOutWarnings }
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
+import { type GridGroup, groupGrids } from "./group-grids.ts";
 
 /** What is told once, for the whole grid. */
 const SAID_OF_WHOLE = ["no_stop_loss", "stop_inside_spread", "stop_beyond_equity", "order_margin_short"] as const;
@@ -66,7 +67,14 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const ofLegs = made.previews.flatMap(({ why = [] }) => why).filter((reason) => !isFor([reason], ...SAID_OF_WHOLE));
   const once = new Map(ofLegs.map((reason) => [toAi(reason), reason])).values();
   const end = made.previews.findLast((leg) => leg.expires_at_server_time)?.expires_at_server_time;
+  const running = groupGrids(entries.positions, entries.orders, guard.opts.magic).find(
+    (grid) => grid.symbol === symbol && grid.side === request.side && standsAt(grid, legs, request.step),
+  );
   const warnings = gridWarnings(request, totals.loss_if_all_sl);
+  if (running) {
+    const { grid_id: grid, side, filled, waiting } = running;
+    warnings.unshift(because("grid_runs_already", { grid, symbol, side, filled, waiting }));
+  }
   const ofGrid = legs.map(
     ({ type, price: from, volume, sl, tp }): Holding => ({
       ...{ side: request.side, volume, from, sl, tp },
@@ -148,6 +156,17 @@ function gridRiskProblems(guard: TradeGuard, currency: string, info: SymbolInfo,
   const loss = -lossAtStops / units;
   if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];
   return loss > most + EPS ? [because("grid_risk_above_limit", { limit, loss: fixed(loss, 2), most })] : [];
+}
+
+/**
+ * Whether most of what is left of a grid has a leg of its own at about its price. Of two alike that begin at the market's
+ * price, the second is off by what that has moved since.
+ */
+function standsAt({ positions, orders }: GridGroup, legs: readonly GridLeg[], step: number): boolean {
+  const entries = [...positions, ...orders];
+  const legAt = (at: number) => legs.find(({ price }) => Math.abs(price - at) <= step / 2);
+  const taken = new Set(entries.flatMap(({ price_open }) => legAt(price_open) ?? []));
+  return taken.size > entries.length / 2;
 }
 
 function gridWarnings(request: GridRequest, lossAtStops: number | null): Reason[] {

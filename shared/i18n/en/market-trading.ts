@@ -262,6 +262,7 @@ export const marketTrading = {
   "Mode simulasi": "Simulation mode",
   Simulasi: "Simulation",
   "Order untuk akun ini": "Order for this account",
+  "Bukan untuk akun di layar Anda, {name}.": "Not for the account on your screen, {name}.",
   "Memeriksa ke batas risiko dan broker…": "Checking the risk limits and the broker…",
   "Tidak bisa diproses": "Cannot be processed",
   "Tidak bisa diproses:": "Cannot be processed:",
