@@ -8,12 +8,14 @@ import { AccountTag } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
 import { formatPrice, formatSigned, lotText } from "../base/format.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
+import { useWindowEvent } from "../base/state/events.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { topModal } from "../base/widgets/layers.ts";
 import { Tip } from "../base/widgets/tip.tsx";
+import { useBriefly } from "../base/widgets/use-briefly.ts";
 import { playCloseSound } from "./close-sound.ts";
 import { CountUpNumber } from "./count-up-number.tsx";
 import {
@@ -33,6 +35,7 @@ const LIFE_WITH_NOTES_MS = 15_000;
 const LEAST_LIFE_MS = 800;
 const LEAVING_MS = 200;
 const TICK_MS = 200;
+const DROPPED_MS = 5000;
 
 /** One sound for every receipt with closed positions, where the person wants it. */
 function useReceiptSound(newest: CloseReceiptRecord | undefined): void {
@@ -55,6 +58,11 @@ export function CloseReceipts() {
   const { positions } = useListedPositions(shown.some(({ open = [] }) => open.length > 0));
   const isOpen = (ticket: number) => !positions || positions.some((position) => position.ticket === ticket);
   useReceiptSound(shown.at(-1));
+  const [dropped, showDropped] = useBriefly(DROPPED_MS);
+  useWindowEvent("zuv:close-dropped", () =>
+    showDropped(t("Klik tadi tidak menutup apa pun: tombolnya baru saja sampai di bawah kursor.")),
+  );
+  useWindowEvent("zuv:closed", () => showDropped(undefined));
   return (
     <div className="close-receipts" aria-live="polite" {...AI_DENY}>
       {shown.map((record) => (
@@ -67,6 +75,7 @@ export function CloseReceipts() {
           {...(record.account === account && { deals: trades?.deals, today: trades?.profit.today, offset })}
         />
       ))}
+      {dropped && <p className="close-receipt">{dropped}</p>}
     </div>
   );
 }

@@ -52,6 +52,34 @@ test.each([
   vi.useRealTimers();
 });
 
+test.each([
+  ["at once, a second after that press", 200, 1000],
+  ["soon, half a second after the row was seen to move", 800, 1300],
+  ["late, a second after the row was seen to move", 1500, 2500],
+])("the next row can be closed again where the press before closed its own %s", async (_, movedAt, freeAt) => {
+  vi.useFakeTimers();
+  vi.stubGlobal("document", new EventTarget());
+  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => paint());
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    vi.useRealTimers();
+  });
+  vi.resetModules();
+  const { MovedRows, noteOwnClose: noteClose } = await import("./moved-rows.ts");
+  const begun = performance.now();
+  const isHeldAt = (ms: number) => {
+    vi.advanceTimersByTime(begun + ms - performance.now());
+    document.dispatchEvent(Object.defineProperty(new Event("click"), "timeStamp", { value: performance.now() }));
+    return moved.isHeld(2);
+  };
+  const moved = new MovedRows();
+  isHeldAt(0);
+  noteClose(1);
+  vi.advanceTimersByTime(movedAt);
+  moved.change(rows(1, 2), rows(2));
+  expect([isHeldAt(freeAt - 1), isHeldAt(freeAt)]).toEqual([true, false]);
+});
+
 test("a press on a row that has just moved asks instead of closing at once", () => {
   // The page's own clock would hold the presses of the next test, whose clock begins anew.
   vi.useFakeTimers();

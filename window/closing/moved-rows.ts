@@ -1,5 +1,7 @@
-import { useLayoutEffect, useRef } from "react";
+import { type MouseEvent, useLayoutEffect, useRef } from "react";
+import { emit } from "../base/state/events.ts";
 import { holdPresses, isPressHeld } from "../base/state/held-presses.ts";
+import { isSecondPress, SINGLE_PRESS } from "../base/widgets/single-press.ts";
 
 interface Listed {
   ticket: number;
@@ -24,7 +26,10 @@ export function othersMoved(before: readonly Listed[], now: readonly Listed[]): 
 
 /** From seeing that a row has moved to the press that takes it into account. */
 const AIM_MS = 500;
-/** The same for a hand that is there already, and may be pressing again because the broker was slow. */
+/**
+ * The same for a hand that is there already, and may be pressing again because the broker was slow. Where the row moved
+ * sooner than that after a press, nobody has had to wait: then it counts from the press, which an unsteady hand may repeat.
+ */
 const AGAIN_MS = 1000;
 
 // A busy window hears late of a press, and what counts is when it was made.
@@ -43,17 +48,23 @@ export class MovedRows {
    */
   change(before: readonly Listed[], now: readonly Listed[], unwatched = false): void {
     const tickets = movedRows(before, now);
-    if (tickets.length > 0) this.#note(tickets, unwatched ? AIM_MS : AGAIN_MS);
+    const latest = pressedAt ?? Number.NEGATIVE_INFINITY;
+    const isPrompt = performance.now() - latest < AGAIN_MS;
+    const meantFrom = (painted: number) => {
+      if (unwatched) return painted + AIM_MS;
+      return isPrompt ? Math.max(painted + AIM_MS, latest + AGAIN_MS) : painted + AGAIN_MS;
+    };
+    if (tickets.length > 0) this.#note(tickets, meantFrom);
     if (!unwatched && othersMoved(before, now)) holdPresses("row");
   }
 
-  #note(tickets: readonly number[], aimMs: number): void {
+  #note(tickets: readonly number[], meantFrom: (painted: number) => number): void {
     const seen = (from: number) => {
       for (const ticket of tickets) this.#meantFrom.set(ticket, from);
     };
     seen(Number.POSITIVE_INFINITY);
     // A busy window paints late, too, and nobody sees the move before that.
-    requestAnimationFrame(() => seen(performance.now() + aimMs));
+    requestAnimationFrame(() => seen(meantFrom(performance.now())));
   }
 
   /** Whether a press on this row may have been meant for another. */
@@ -61,6 +72,20 @@ export class MovedRows {
     return isPressHeld("row") || (pressedAt ?? performance.now()) < (this.#meantFrom.get(ticket) ?? 0);
   }
 }
+
+/**
+ * For the close buttons of a list, as a closed row makes way for the next. A second press does nothing there, as with
+ * SINGLE_PRESS, but is held no longer than by the list itself; one that was no double click may have been meant, so its user
+ * is told.
+ */
+export const ROW_PRESS = {
+  ...SINGLE_PRESS,
+  onClickCapture(event: MouseEvent): void {
+    if (!isSecondPress(event, AGAIN_MS)) return;
+    event.stopPropagation();
+    if (event.detail === 1) emit("zuv:close-dropped");
+  },
+};
 
 /** A press on a row that has just come under the hand closes nothing at once: its button asks first. */
 export function useHeldRows(rows: readonly Listed[], moved: MovedRows, unwatched = false): void {

@@ -9,11 +9,10 @@ import { isPressHeld } from "../base/state/held-presses.ts";
 import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
-import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { BoltIcon } from "../closing/bolt-icon.tsx";
 import { CloseOneDialog } from "../closing/close-dialog.tsx";
 import { closeWithReceipt, closingKey, closingNow } from "../closing/close-one.ts";
-import { MovedRows, useHeldRows } from "../closing/moved-rows.ts";
+import { MovedRows, ROW_PRESS, useHeldRows } from "../closing/moved-rows.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { useInstantClose } from "../slip/quick-settings.ts";
 import { AutoStopMark } from "./auto-stop.tsx";
@@ -104,8 +103,7 @@ const PositionRow = memo(function PositionRow({ position, instant, moved, onAsk,
       <td className="num">
         <SignedValue value={orNaN(profit)} />
       </td>
-      {/* A closed row makes way for the next, whose position a double click would close as well. */}
-      <td className="num" {...SINGLE_PRESS}>
+      <td className="num" {...ROW_PRESS}>
         {managed && instant && (
           <InstantClose {...{ account, position, digits, moved, onChanged, onAsk }} away={row.away} />
         )}

@@ -8,11 +8,17 @@ import { ChoiceCards } from "../base/widgets/choice-cards.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { useQuickOrderMode } from "../orders/quick-mode.ts";
-import { QUICK_MODES, type QuickMode, type QuickOrderChange, saveQuickOrderSettings } from "../slip/quick-settings.ts";
+import {
+  isSafer,
+  QUICK_MODES,
+  type QuickMode,
+  type QuickOrderChange,
+  saveQuickOrderSettings,
+} from "../slip/quick-settings.ts";
 import { SettingsSection } from "./section.tsx";
 import "./quick-sections.css";
 
-/** What Sell and Buy on the market screen do. A mode that sends at once is asked about before it is saved. */
+/** What Sell and Buy on the market screen do. A mode that asks less than the present one is asked about first. */
 export function QuickOrderSettings() {
   const { mode, limit, ageSec, ready } = useQuickOrderMode();
   const [pending, setPending] = useState<QuickMode>();
@@ -27,8 +33,7 @@ export function QuickOrderSettings() {
     setError(await saveQuickOrderSettings(change));
   };
   const choose = (chosen: QuickMode) => {
-    if (chosen === mode) setPending(undefined);
-    else if (chosen === "slip") void save({ mode: chosen });
+    if (isSafer(chosen)) void save({ mode: chosen });
     else setPending(chosen);
   };
   return (
@@ -38,7 +43,7 @@ export function QuickOrderSettings() {
       </p>
       <ChoiceCards
         label={t("Order cepat dari chart")}
-        value={pending ?? mode}
+        value={mode}
         options={QUICK_MODES.map(({ id, name, about }) => ({ value: id, name: name(), about: t(about) }))}
         onChange={choose}
       />

@@ -34,6 +34,7 @@ test.each([
 
 test("a new order shows its price, its levels, and what they cost", () => {
   const order = preview({
+    about: { symbol: "XAUUSD" },
     entry_price: 2350.42,
     sl: 2341.5,
     tp: null,
@@ -54,6 +55,16 @@ test("a new order shows its price, its levels, and what they cost", () => {
     "Margin dipakai: 11,74 USD",
     "Entry asisten sesudahnya: 3 dari 10",
   ]);
+});
+
+test.each([
+  ["EURUSD", 5, 46_851.88, "Nilai per pip (0,0001): 4,69 USD"],
+  ["USDJPY.m", 3, 64.1, "Nilai per pip (0,01): 0,64 USD"],
+  ["XAGUSD", 3, 500, "Nilai per 1,00 gerak harga: 500,00 USD"],
+  ["US30", 2, 1, "Nilai per 1,00 gerak harga: 1,00 USD"],
+])("a price move of %s, quoted with %i decimals, is worth what its traders count in", (symbol, digits, value, row) => {
+  const order = preview({ about: { symbol }, value_per_1_price_move: value });
+  expect(text(orderFigures(order, { ...units, digits }))).toEqual([row]);
 });
 
 test("no margin is told apart from no limit on the leverage", () => {

@@ -54,6 +54,10 @@ const entriesAfter = (text: string): SlipFigure => ({
   value: text.replace(" of ", ` ${t("dari")} `),
 });
 
+/** Currencies are counted in pips. Some brokers quote metals with three decimals, too. */
+const pipOf = (symbol: string, digits: number): number | undefined =>
+  (digits === 3 || digits === 5) && !/^(X(AU|AG|PT|PD)|GOLD|SILVER)/i.test(symbol) ? 10 ** (1 - digits) : undefined;
+
 /** Of an order, a change, a close or a rule for one position. */
 export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[] {
   const { digits, currency, unlimitedLeverage } = units;
@@ -87,10 +91,14 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   ifReached(t("Untung jika kena TP"), preview.profit_if_tp);
   if (isNumber(preview.spread_cost)) rows.push(amount(t("Biaya spread"), preview.spread_cost, units));
   if (isNumber(preview.value_per_1_price_move)) {
-    const value = preview.value_per_1_price_move;
+    const pip = pipOf(preview.about.symbol, digits);
+    const value = preview.value_per_1_price_move * (pip ?? 1);
     // A small lot of what costs much makes less than a cent.
     const money = formatNumber(value, Math.max(2, decimalsOf(Number(value.toPrecision(2)))));
-    rows.push({ term: t("Nilai per 1,00 gerak harga"), value: withCurrency(money, currency) });
+    const term = pip
+      ? t("Nilai per pip ({pip})", { pip: formatNumber(pip, digits - 1) })
+      : t("Nilai per 1,00 gerak harga");
+    rows.push({ term, value: withCurrency(money, currency) });
   }
   // Of a change the broker tells what the whole account uses.
   const margin = typeof broker_check === "object" ? broker_check?.margin : undefined;

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { IpcResult } from "../../shared/result.ts";
 import type { SettingsView } from "../../shared/settings.ts";
 import { windowApi } from "../base/api.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
@@ -8,7 +9,12 @@ import { quickOrderPatch, saveQuickChoice, saveQuickOrderSettings, sendsAtOnce }
 
 const pin = { set: true, locked: false, granted: false, cfg: { ask: { risk: true } } };
 vi.mock("../base/api.ts", () => ({
-  windowApi: { saveSettings: vi.fn(async () => ({ ok: true })), pinState: async () => pin, onPin() {}, onStatus() {} },
+  windowApi: {
+    saveSettings: vi.fn(async (): Promise<IpcResult<SettingsView>> => ({ ok: true })),
+    pinState: async () => pin,
+    onPin() {},
+    onStatus() {},
+  },
 }));
 beforeEach(() => void vi.mocked(windowApi.saveSettings).mockClear());
 
@@ -40,6 +46,22 @@ test("where the PIN guards the limits, a press that asks less is chosen with it,
   });
   expect(await saveQuickOrderSettings({ mode: "beast" })).toBeUndefined();
   expect(windowApi.saveSettings).toHaveBeenLastCalledWith(expect.objectContaining({ quickAccount: "a" }));
+});
+
+test.each([
+  ["beast", { quickBeast: true, oneClick: false, beastSeen: true }, ["slip", "one"]],
+  ["beast that still asks", { quickBeast: true, oneClick: false, beastSeen: false }, ["slip"]],
+  ["one click", { quickBeast: false, oneClick: true, beastSeen: true }, ["slip"]],
+])("after %s, only what asks more needs no PIN", async (_, chosen, free) => {
+  setCurrentAccountKey("a");
+  setPinAsker(async () => true);
+  const view = { ...chosen, quickAccount: "a", quickElsewhere: {} } as Partial<SettingsView> as SettingsView;
+  vi.mocked(windowApi.saveSettings).mockResolvedValueOnce({ ok: true, data: view });
+  await saveQuickChoice({});
+  setPinAsker(async () => false);
+  const saved = [];
+  for (const mode of ["slip", "one", "beast"] as const) if (!(await saveQuickOrderSettings({ mode }))) saved.push(mode);
+  expect(saved).toEqual(free);
 });
 
 test("right after a change of the account only what asks again can be chosen", async () => {

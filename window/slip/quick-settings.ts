@@ -5,7 +5,7 @@ import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { currentAccountKey, useAccountKey } from "../base/state/account-key.ts";
 import { unlessHeld } from "../base/state/held-presses.ts";
-import { saveSettings, useSetting } from "../base/state/settings.ts";
+import { saveSettings, settings, useSetting } from "../base/state/settings.ts";
 import { stored } from "../base/state/stored.ts";
 import { requireRiskPin } from "../pin/state.ts";
 
@@ -39,6 +39,16 @@ export function sendsAtOnce(view: SettingsView, account: string): QuickMode | un
   const chosen = account === view.quickAccount ? view : view.quickElsewhere[account];
   const mode = chosen && quickModeOf(chosen);
   return mode === "one" || (mode === "beast" && chosen?.beastSeen) ? mode : undefined;
+}
+
+/**
+ * Whether no more goes out without a question by this mode than by what the active account has now. Beast that still asks
+ * at the first click lets nothing out.
+ */
+export function isSafer(mode: QuickMode): boolean {
+  const [view, account] = [settings.get(), currentAccountKey()];
+  const now = view && account !== undefined && sendsAtOnce(view, account);
+  return mode === "slip" || (mode === "one" && now === "beast");
 }
 
 /** Where that was chosen before LIVE was switched on, and nothing has been clicked since. */
@@ -87,7 +97,8 @@ export function saveQuickChoice(patch: Partial<EditableSettings>): Promise<IpcRe
   };
   // Without a mode, the bounds of the queue are what changes.
   const sendsMore = patch.quickBeast ?? patch.beastLimit ?? patch.beastAgeSec;
-  const asksLess = sendsMore || patch.oneClick || INSTANT_CLOSE_FLAGS.some(({ flag }) => patch[flag]);
+  const asksLess =
+    sendsMore || (patch.oneClick && !isSafer("one")) || INSTANT_CLOSE_FLAGS.some(({ flag }) => patch[flag]);
   return asksLess ? unlessHeld(saveWithPin) : save();
 }
 

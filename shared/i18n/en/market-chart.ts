@@ -45,7 +45,7 @@ export const marketChart = {
   "Terisi {lots} lot di {price}.": "{lots} lots filled at {price}.",
   "Baru {lots} lot yang terisi.": "Only {lots} lots are filled so far.",
   "Terisi di {price}, sama dengan harga saat klik.": "Filled at {price}, the price at the click.",
-  "Terisi di {price}, selisih {gap} dari harga saat klik.": "Filled at {price}, {gap} from the price at the click.",
+  "Terisi di {price}, {gap} dari harga saat klik.": "Filled at {price}, {gap} than the price at the click.",
   "Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.":
     "Simulation mode: {name} {lot} lot was validated by the broker, not sent.",
   "{name} disalin. {mod}+V untuk menempel.": "{name} copied. {mod}+V to paste.",

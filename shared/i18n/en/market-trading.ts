@@ -11,7 +11,9 @@ export const marketTrading = {
   "Dikirim ke MT5": "Being sent to MT5",
   Terkirim: "Sent",
   "Terisi {price}, sama dengan harga klik": "Filled at {price}, the price at the click",
-  "Terisi {price}, selisih {gap}": "Filled at {price}, {gap} from the click",
+  "Terisi {price}, {gap}": "Filled at {price}, {gap}",
+  "lebih baik {gap}": "{gap} better",
+  "lebih buruk {gap}": "{gap} worse",
   "Mode simulasi: divalidasi, tidak dikirim": "Simulation mode: validated, not sent",
   "Belum pasti: {why}": "Not certain: {why}",
   "{name} {lot} lot {symbol} MUNGKIN SUDAH terkirim.": "{name} {lot} lot {symbol} may have been sent.",
@@ -114,6 +116,8 @@ export const marketTrading = {
   "{n} posisi ditutup": "{n} closed",
   "{n} dari {total} posisi ditutup": "{n} of {total} positions closed",
   "Tutup kuitansi": "Close receipt",
+  "Klik tadi tidak menutup apa pun: tombolnya baru saja sampai di bawah kursor.":
+    "That click closed nothing: the button had only just come under the pointer.",
   "Hasil akhir, sudah termasuk swap dan komisi.": "Final result, swap and commission included.",
   "Perkiraan dari floating terakhir; angka akhir menyusul dari riwayat.":
     "An estimate from the last floating; the final figure follows from the history.",
@@ -277,6 +281,7 @@ export const marketTrading = {
   "Untung jika kena TP": "Profit if TP is hit",
   "Biaya spread": "Spread cost",
   "Nilai per 1,00 gerak harga": "Value per 1.00 price move",
+  "Nilai per pip ({pip})": "Value per pip ({pip})",
   "Margin dipakai": "Margin used",
   "0 (leverage tak terbatas)": "0 (unlimited leverage)",
   "Entry asisten sesudahnya": "Assistant entries afterwards",

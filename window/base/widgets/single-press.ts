@@ -47,8 +47,8 @@ let meant: Press | undefined;
 /** Where the pointer pressed last; nowhere for who has used a key since. */
 export const lastPressedAt = (): Readonly<Record<"x" | "y", number>> | undefined => meant;
 
-/** Whether the latest press of all was a second one, on what the first had brought under the hand. */
-let isStray = false;
+/** How long after the first the latest press came, where it fell on what that one had brought under the hand. */
+let strayAfter: number | undefined;
 
 /** Whether the latest press fell on a disabled button, and how many did right before it. */
 let onDisabled = false;
@@ -61,8 +61,8 @@ globalThis.document?.addEventListener(
     onDisabled = target.closest(":disabled") !== null;
     lastKey = undefined;
     const control = controlOf(target);
-    isStray = meant !== undefined && hasComeUnder(event, control, meant);
-    if (!isStray && !onDisabled) meant = pressOf(event, control);
+    strayAfter = meant && hasComeUnder(event, control, meant) ? event.timeStamp - meant.at : undefined;
+    if (strayAfter === undefined && !onDisabled) meant = pressOf(event, control);
   },
   true,
 );
@@ -71,7 +71,8 @@ globalThis.document?.addEventListener(
 globalThis.document?.addEventListener(
   "pointerup",
   (event) => {
-    const dragged = meant && !isStray && Math.hypot(event.clientX - meant.x, event.clientY - meant.y) > AGAIN_PX;
+    const dragged =
+      meant && strayAfter === undefined && Math.hypot(event.clientX - meant.x, event.clientY - meant.y) > AGAIN_PX;
     if (dragged) meant = pressOf(event, meant!.on);
   },
   true,
@@ -79,11 +80,11 @@ globalThis.document?.addEventListener(
 
 /**
  * Whether a click or a press is the second of a hand that meant one: of a double click, or one on what has only just come
- * under the pointer. Whoever works fast on a button that stays where it is isn't held up by the latter.
+ * under the pointer, at most `againMs` ago. Whoever works fast on a button that stays where it is isn't held up by the latter.
  */
-export const isSecondPress = ({ detail }: Pick<MouseEvent, "detail">): boolean =>
+export const isSecondPress = ({ detail }: Pick<MouseEvent, "detail">, againMs = AGAIN_MS): boolean =>
   // Presses while the button was still disabled did nothing, so they don't count as the first of a double click.
-  detail > 1 + idlePresses || (detail > 0 && isStray);
+  detail > 1 + idlePresses || (detail > 0 && strayAfter !== undefined && strayAfter < againMs);
 
 globalThis.document?.addEventListener(
   "keydown",

@@ -3,7 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { roundTo } from "../../base/chart/view/numbers.ts";
 import type { Actor } from "../../base/data/actor.ts";
-import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
+import { formatNumber, lotText } from "../../base/format.ts";
 import { sideName } from "../../base/type-name.ts";
 
 /** A click on Sell or Buy: what the screen showed at that moment. */
@@ -82,12 +82,18 @@ export const partText = ({ part }: Fill): string | undefined =>
 /** "Buy 0,10" */
 export const orderName = ({ side, lot }: QuickClick): string => `${sideName(side)} ${lotText(lot)}`;
 
-function fillText({ fill, gap, digits }: BeastJob): string {
+/** How far a fill is from the price at the click, and whether that is good. */
+export function gapText(gap: number, { side, digits }: Pick<QuickClick, "side" | "digits">): string {
+  const isBetter = side === "BUY" ? gap < 0 : gap > 0;
+  return t(isBetter ? "lebih baik {gap}" : "lebih buruk {gap}", { gap: formatNumber(Math.abs(gap), digits) });
+}
+
+function fillText({ fill, gap, ...click }: BeastJob): string {
   if (fill === undefined) return t("Terkirim");
-  const price = formatNumber(fill, digits);
+  const price = formatNumber(fill, click.digits);
   if (gap === undefined) return t("Terisi di {price}.", { price });
   if (gap === 0) return t("Terisi {price}, sama dengan harga klik", { price });
-  return t("Terisi {price}, selisih {gap}", { price, gap: formatSigned(gap, digits) });
+  return t("Terisi {price}, {gap}", { price, gap: gapText(gap, click) });
 }
 
 function sentText(job: BeastJob): string {

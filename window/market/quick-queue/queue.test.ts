@@ -42,9 +42,9 @@ test("clicks go out one at a time, each for the account that it was made on", as
 });
 
 test.each([
-  [2350.5, 2350.2, "Terisi 2.350,50, selisih +0,30"],
-  [2350.5, 2350.2, "Terisi 2.350,50, selisih +0,30. Baru 0,05 lot yang terisi.", 0.05],
-  [2350.1, 2350.2, "Terisi 2.350,10, selisih −0,10"],
+  [2350.5, 2350.2, "Terisi 2.350,50, lebih buruk 0,30"],
+  [2350.5, 2350.2, "Terisi 2.350,50, lebih buruk 0,30. Baru 0,05 lot yang terisi.", 0.05],
+  [2350.1, 2350.2, "Terisi 2.350,10, lebih baik 0,10"],
   [2350.2, 2350.2, "Terisi 2.350,20, sama dengan harga klik"],
   [2350.2, undefined, "Terisi di 2.350,20."],
   [0, 2350.2, "Terkirim"],
@@ -53,6 +53,23 @@ test.each([
   click(1, { click: price });
   await answer(filled(fill, lots));
   expect(beastJobText(queue.state.get().jobs[0], 1, 1)).toBe(text);
+});
+
+test("a sell that was filled above the price at the click is better off", async () => {
+  const { click, answer, queue } = openQueue();
+  click(1, { side: "SELL" });
+  await answer(filled(2353.2));
+  expect(beastJobText(queue.state.get().jobs[0], 1, 1)).toBe("Terisi 2.353,20, lebih baik 3,00");
+});
+
+test("the newest reason is told of those alone that failed for it", async () => {
+  const { click, answer, summary } = openQueue();
+  const [noMoney, requote] = ["No money", "Requote"].map((words) => refusal(because("as_it_came", { words })));
+  click(5);
+  for (const reply of [noMoney, noMoney, filled(2350.2), requote]) await answer(reply);
+  expect(summary().status).toBe("1 gagal: Requote. 2 gagal sebelumnya");
+  await answer(requote);
+  expect(summary().status).toBe("2 gagal: Requote. 2 gagal sebelumnya");
 });
 
 test("a click that waited too long is dropped when its turn comes", async () => {
@@ -116,7 +133,7 @@ test("three refusals by a limit name that limit, also to whoever clicks on", asy
   vi.advanceTimersByTime(3000);
   click();
   await answer(refusal(because("hourly_orders_full", { limit: "max_orders_per_hour", sent: 5, most: 5 })));
-  expect(summary().status).toMatch(/^Order satu jam terakhir/);
+  expect(summary().status).toMatch(/^1 gagal: Order satu jam terakhir.* 4 gagal sebelumnya$/);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { type BeastJob, beastJobText, isGood, latestProblem, orderName } from "./job.ts";
+import { type BeastJob, beastJobText, isGood, JOB_GROUPS, latestProblem, orderName } from "./job.ts";
 import { type QueueRules, type QueueState, type Tally, tally } from "./queue.ts";
 
 const COUNTED = {
@@ -24,9 +24,16 @@ function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }
   if (note) return note;
   const anyGood = counts.sent + counts.validated > 0;
   const problem = latestProblem(jobs);
+  if (problem?.st === "unknown") return problemText(problem);
   if (problem) {
-    const lead = anyGood && problem.st !== "unknown" ? `${counted(counts, "bad")}: ` : "";
-    return lead + problemText(problem);
+    const text = problemText(problem);
+    const n = jobs.filter((job) => JOB_GROUPS[job.st] === "bad" && problemText(job) === text).length;
+    const earlier = counts.bad - n;
+    if (earlier > 0) {
+      const ended = text.replace(/[.\s]*$/, ".");
+      return `${t(COUNTED.bad, { n })}: ${ended} ${t("{n} gagal sebelumnya", { n: earlier })}`;
+    }
+    return anyGood ? `${t(COUNTED.bad, { n })}: ${text}` : text;
   }
   const good = jobs.findLast(isGood);
   if (!good) return counts.waiting + counts.flying > 0 ? t("Menunggu jawaban MT5") : "";

@@ -116,7 +116,7 @@ test("while an order like it has no answer, one click opens the slip, which says
 
 const GONE = "Buy XAUUSD 0,10 lot terkirim, order #7.";
 test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part" | "checked" | "bad" | "unsure"]>([
-  [[previewed(), filled(2350.5)], `${GONE} Terisi di 2.350,50, selisih +0,30 dari harga saat klik.`, "sent"],
+  [[previewed(), filled(2350.5)], `${GONE} Terisi di 2.350,50, lebih buruk 0,30 dari harga saat klik.`, "sent"],
   [[previewed(), filled(2350.2)], `${GONE} Terisi di 2.350,20, sama dengan harga saat klik.`, "sent"],
   [[previewed(), filled(0)], GONE, "sent"],
   [[previewed(), filled(0, 0.05)], `${GONE} Baru 0,05 lot yang terisi.`, "part"],

@@ -5,7 +5,7 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { asksForAccount, isVisited, meetsVisited } from "../../account/choice.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
-import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
+import { formatNumber, lotText } from "../../base/format.ts";
 import { holdPresses, isPressHeld } from "../../base/state/held-presses.ts";
 import { store } from "../../base/state/store.ts";
 import { sideName } from "../../base/type-name.ts";
@@ -15,7 +15,7 @@ import { meetsLive, type QuickMode } from "../../slip/quick-settings.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { meetsOtherSymbol } from "../charts/multi-chart.ts";
-import { type Fill, fillOf, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
+import { type Fill, fillOf, gapText, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
 import { meetsLotOfAi } from "./quick-lot.ts";
 
 export interface QuickPress {
@@ -55,12 +55,12 @@ const slipOf = (click: QuickClick): SlipRequest => ({
   digits: click.digits,
 });
 
-function fillText({ fill, gap }: Fill, digits: number): string | undefined {
+function fillText({ fill, gap }: Fill, click: QuickClick): string | undefined {
   if (fill === undefined) return undefined;
-  const price = formatNumber(fill, digits);
+  const price = formatNumber(fill, click.digits);
   if (gap === undefined) return t("Terisi di {price}.", { price });
   if (gap === 0) return t("Terisi di {price}, sama dengan harga saat klik.", { price });
-  return t("Terisi di {price}, selisih {gap} dari harga saat klik.", { price, gap: formatSigned(gap, digits) });
+  return t("Terisi di {price}, {gap} dari harga saat klik.", { price, gap: gapText(gap, click) });
 }
 
 /**
@@ -182,9 +182,7 @@ export class QuickOrders {
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
     say(
-      [gone, fillText(fill, click.digits), partText(fill), problemLine({ error: audit_error, why })]
-        .filter(Boolean)
-        .join(" "),
+      [gone, fillText(fill, click), partText(fill), problemLine({ error: audit_error, why })].filter(Boolean).join(" "),
       fill.part !== undefined,
     );
   }

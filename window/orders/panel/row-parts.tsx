@@ -3,7 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { formatSigned } from "../../base/format.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
-import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
+import { ROW_PRESS } from "../../closing/moved-rows.ts";
 import { closeKindText, entriesText, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
 import { closeName } from "../../closing/receipts.ts";
 import type { PositionRowProps, RowProps } from "./props.ts";
@@ -42,8 +42,7 @@ export const closeWord = (position: ListedPosition): string => closeName(closeKi
 export function closeAttributes({ position, currency, busy, actions }: PositionRowProps) {
   const name = `${closeWord(position)} ${formatSigned(position.profit)} ${currency}`;
   const onClick = () => actions.onClose(position.ticket);
-  // A closed row makes way for the next, whose position a double click would close as well.
-  return { title: name, "aria-label": name, disabled: busy, onClick, ...SINGLE_PRESS };
+  return { title: name, "aria-label": name, disabled: busy, onClick, ...ROW_PRESS };
 }
 
 export function cancelAttributes({ ticket }: ListedOrder, { digits, actions }: RowProps) {
