@@ -37,6 +37,7 @@ const orders = async () => (await core.call("list_automations", { only_waiting: 
 test("an order that waited for its condition is told as its maker's, also in the day's report of AIs", async () => {
   await core.call("set_conditional_order", BREAKOUT);
   await begin(callerNamed("mcp", "careful"), async () => {
+    await expect(core.call("set_conditional_order", { ...BREAKOUT, volume: 5 })).rejects.toThrow("above the limit");
     await core.call("set_conditional_order", BREAKOUT);
   });
   terminal.setPrice("XAUUSD", 4011, 20);
@@ -52,6 +53,7 @@ test("an order that waited for its condition is told as its maker's, also in the
   // The expert tells the time of what it sent in whole seconds.
   expect(actions.map(({ client, action, outcome }) => [client, action, outcome]).sort()).toEqual([
     ["careful", "buka BUY 0,1", "executed"],
+    ["careful", "order bersyarat BUY 5", "rejected"],
   ]);
 });
 

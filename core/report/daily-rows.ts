@@ -46,6 +46,7 @@ const words = (...parts: (string | number | false | undefined)[]) => parts.filte
 
 const ACTIONS = new Map<string, CorePhrase>([
   ["open", "buka"],
+  ["conditional", "order bersyarat"],
   ["close", "tutup"],
   ["close_many", "tutup beberapa posisi"],
   ["modify", "ubah SL/TP"],

@@ -168,7 +168,9 @@ export const conditionalTools = [
       refused.push(...offTickProblems(info, [order.price, sl, order.tp]));
       const entry = bestEntry(type, level, order);
       if (entry !== undefined) refused.push(...riskProblems(guard.limits, currency, info, { volume, entry, sl }));
-      if (refused.length > 0) throw new Refusal(refused);
+      if (refused.length > 0) {
+        throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, refused);
+      }
 
       const onClose = type.startsWith("close");
       if (tf && !onClose) throw unfit("timeframe goes with close_above / close_below: this condition watches the bid");
