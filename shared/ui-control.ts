@@ -82,6 +82,8 @@ export const AI_ACTOR = z.object({
   source: z.enum(UI_SOURCES),
   /** Tells two AIs of one source apart. */
   session: z.string().optional(),
+  /** What an outside client calls itself. */
+  client: z.string().optional(),
   /** The kind of the control, which the user's permissions or the user's answer opened to it. */
   granted: z.string().optional(),
 });

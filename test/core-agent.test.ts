@@ -36,15 +36,25 @@ const orders = async () => (await core.call("list_automations", { only_waiting: 
 
 test("an order that waited for its condition is told as its maker's, also in the day's report of AIs", async () => {
   await core.call("set_conditional_order", BREAKOUT);
-  await begin(callerNamed("mcp"), () => core.call("set_conditional_order", BREAKOUT));
+  await begin(callerNamed("mcp", "careful"), async () => {
+    await expect(core.call("set_conditional_order", { ...BREAKOUT, volume: 5 })).rejects.toThrow("above the limit");
+    await core.call("set_conditional_order", BREAKOUT);
+  });
   terminal.setPrice("XAUUSD", 4011, 20);
   await vi.waitFor(async () => {
     await look();
     expect((await orders()).map(({ status }: { status: string }) => status)).toEqual(["sent", "sent"]);
   }, 4000);
   const { actions, automations } = await core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, 0));
-  expect(automations.map(({ by }) => by)).toEqual(["mcp", "user"]);
-  expect(actions.map(({ source }) => source)).toEqual(["mcp"]);
+  expect(automations.map(({ by, client }) => [by, client])).toEqual([
+    ["mcp", "careful"],
+    ["user", undefined],
+  ]);
+  // The expert tells the time of what it sent in whole seconds.
+  expect(actions.map(({ client, action, outcome }) => [client, action, outcome]).sort()).toEqual([
+    ["careful", "buka BUY 0,1", "executed"],
+    ["careful", "order bersyarat BUY 5", "rejected"],
+  ]);
 });
 
 test("a trade plan whose stop the price has met says so, also once the price is back", async () => {

@@ -411,7 +411,7 @@ function filledAt(rt: Runtime, { account }: ConditionalRow, outcome: unknown): F
 /** A row that can't be written must not hide what happened to the order. */
 function record(
   rt: Runtime,
-  { id, created_by, data: { symbol, ea_params, order } }: ConditionalRow,
+  { id, created_by, client, data: { symbol, ea_params, order } }: ConditionalRow,
   outcome: AuditOutcome,
   detail: unknown,
   at?: number,
@@ -419,7 +419,7 @@ function record(
   try {
     const { guard } = rt.account();
     const row = { id, symbol, request: ea_params ?? order, detail, at };
-    arrangedBy(callerNamed(created_by), () => guard.condRecord(outcome, row));
+    arrangedBy(callerNamed(created_by, client), () => guard.condRecord(outcome, row));
   } catch (error) {
     rt.log(`conditional ${id}: the audit log could not be written:`, errorText(error));
   }

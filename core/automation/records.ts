@@ -100,6 +100,8 @@ export interface AutomationOf<K extends AutomationKind> {
   data: AutomationData[K];
   /** The call source of its maker, or "user". */
   created_by: string;
+  /** What its maker calls itself, if that is an outside client. */
+  client?: string;
   created_at: string;
   /** The end of a conditional order's validity, a task's next run, a highlight's removal. */
   due_at: string;

@@ -170,7 +170,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
 
 /** Sends the order through the same gate as every other, with every check made anew. */
 async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
-  return arrangedBy(callerNamed(row.created_by), async () => {
+  return arrangedBy(callerNamed(row.created_by, row.client), async () => {
     const { confirm_token } = await rt.account().guard.previewOpen(row.data.order);
     return rt.confirm(confirm_token);
   });

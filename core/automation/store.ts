@@ -1,5 +1,5 @@
 import { iso } from "../iso.ts";
-import { closeDb, type Db, durably, openDb, sql, whereGiven } from "../store/db.ts";
+import { addColumns, closeDb, type Db, durably, openDb, sql, whereGiven } from "../store/db.ts";
 import type { AutomationData, AutomationKind, AutomationOf, AutomationRow } from "./records.ts";
 
 /**
@@ -24,6 +24,7 @@ export class AutomationStore {
       );
       CREATE INDEX IF NOT EXISTS automations_kind_status ON automations (kind, status);
     `);
+    addColumns(this.#db, "automations", { client: "TEXT" });
   }
 
   /** `due` in unix milliseconds. On disk at once: the expert keeps no order that isn't known here. */
@@ -33,10 +34,12 @@ export class AutomationStore {
     data: AutomationData[K],
     createdBy: string,
     due: number,
+    client?: string,
   ): AutomationOf<K> {
-    const text = `INSERT INTO automations (kind, account, status, data, created_by, created_at, due_at)
-       VALUES (?, ?, 'pending', ?, ?, ?, ?) RETURNING *`;
-    const values = [kind, account ?? null, JSON.stringify(data), createdBy, iso(Date.now()), iso(due)];
+    const text = `INSERT INTO automations (kind, account, status, data, created_by, client, created_at, due_at)
+       VALUES (?, ?, 'pending', ?, ?, ?, ?, ?) RETURNING *`;
+    const maker = [createdBy, client ?? null];
+    const values = [kind, account ?? null, JSON.stringify(data), ...maker, iso(Date.now()), iso(due)];
     return read(durably(() => sql<StoredAutomation>(this.#db, text).get(...values))!) as AutomationOf<K>;
   }
 
@@ -74,8 +77,8 @@ export class AutomationStore {
   }
 
   /** From now on the row runs with this maker's rights. */
-  setMaker(id: number, createdBy: string): void {
-    sql(this.#db, "UPDATE automations SET created_by = ? WHERE id = ?").run(createdBy, id);
+  setMaker(id: number, createdBy: string, client?: string): void {
+    sql(this.#db, "UPDATE automations SET created_by = ?, client = ? WHERE id = ?").run(createdBy, client ?? null, id);
   }
 
   /** Moves the row only while it is still in `from`; false when another was first. */
@@ -93,6 +96,7 @@ export class AutomationStore {
   }
 }
 
-type StoredAutomation = Omit<AutomationOf<AutomationKind>, "data"> & { data: string };
+type StoredAutomation = Omit<AutomationOf<AutomationKind>, "data" | "client"> & { data: string; client: string | null };
 
-const read = (row: StoredAutomation) => ({ ...row, data: JSON.parse(row.data) }) as AutomationRow;
+const read = ({ client, ...row }: StoredAutomation) =>
+  ({ ...row, ...(client && { client }), data: JSON.parse(row.data) }) as AutomationRow;

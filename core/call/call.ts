@@ -191,11 +191,14 @@ export const clientName = ({ by }: Call = theCall()): string | undefined => (by.
 export const lastingName = (by: Caller = theCall().by): string | undefined =>
   by.kind !== "ai" ? undefined : by.name ? `${by.client}:${by.name}` : by.client;
 
-/** The caller that a stored name stands for. A name that is no longer used gets the fewest rights: an outside AI's. */
-export function callerNamed(source: string | null | undefined): Caller {
+/**
+ * The caller that a stored name stands for, with what an outside client called itself. A name that is no longer used gets
+ * the fewest rights: an outside AI's.
+ */
+export function callerNamed(source: string | null | undefined, client?: string | null): Caller {
   if (!source || source === "user") return OWNER;
   if (/^(team:\w+|watch):\d+$/.test(source)) return { kind: "seat", seat: source as SeatName };
-  return { kind: "ai", client: uiSourceOf(source) ?? "mcp" };
+  return { kind: "ai", client: uiSourceOf(source) ?? "mcp", ...(client && { name: client }) };
 }
 
 /** An AI, whatever it works at. */

@@ -11,7 +11,7 @@ import { type Act, controlPermissions, may, type Rules } from "./may.ts";
 
 const outside: Caller = { kind: "ai", client: "mcp", session: "a" };
 const [chat, terminal] = [callerNamed("chat"), callerNamed("terminal")];
-const [analyst, guardian, watch] = ["team:analyst:4", "team:guard:4", "watch:2"].map(callerNamed);
+const [analyst, guardian, watch] = ["team:analyst:4", "team:guard:4", "watch:2"].map((name) => callerNamed(name));
 const clicks = (by: Caller, granted?: string) => ({ ...by, click: { granted } }) as Caller;
 
 const PAUSE: AiPause = { paused: true, by: "user", reason: "", at: "2026-01-06T12:00:00.000Z" };

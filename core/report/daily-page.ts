@@ -87,7 +87,9 @@ function headline({ orders }: Figures, isQuiet: boolean): string {
   return ct("AI tidak mengirim order, {r} ditolak", { r });
 }
 
-function caller(source: string | null): string {
+/** `client`: what an outside AI calls itself. */
+function caller(source: string | null, client?: string | null): string {
+  if (client) return `${client} (MCP)`;
   if (source === null) return NONE;
   const word = CALLERS.get(source);
   return word ? ct(word) : source;
@@ -114,7 +116,7 @@ const actions = ({ actions }: DailyReportData): Html =>
     ct("Setiap langkah order yang diambil AI, termasuk yang ditolak pagar risiko. Jam dalam WIB."),
     tableOr<(typeof actions)[number]>(ct("Tidak ada langkah order dari AI hari ini."), actions, [
       word("Jam", inWib),
-      word("Oleh", (row) => (row.client ? `${row.client} (MCP)` : caller(row.source ?? "user"))),
+      word("Oleh", (row) => caller(row.source ?? "user", row.client)),
       word("Tindakan", (row) => row.action),
       word("Simbol", (row) => row.symbol || NONE),
       word("Hasil", (row) => told(...OUTCOMES[row.outcome])),
@@ -150,7 +152,7 @@ const plans = ({ plans }: DailyReportData): Html =>
       { head: "SL", cell: (row) => row.sl },
       { head: "TP", cell: (row) => row.tps || NONE },
       word("Status", (row) => statusText(row.status)),
-      word("Oleh", (row) => caller(row.by)),
+      word("Oleh", (row) => caller(row.by, row.client)),
       prose("Hasil", (row) => row.outcome || NONE),
     ]),
   );
@@ -165,7 +167,7 @@ const automations = ({ automations }: DailyReportData): Html =>
       word("Jenis", (row) => row.kind),
       prose("Isi", (row) => row.what),
       prose("Status", (row) => statusText(row.status)),
-      word("Oleh", (row) => caller(row.by)),
+      word("Oleh", (row) => caller(row.by, row.client)),
     ]),
   );
 
@@ -178,7 +180,7 @@ const inWindow = ({ app }: DailyReportData): Html =>
     ),
     tableOr<(typeof app)[number]>(ct("AI tidak mengoperasikan jendela aplikasi hari ini."), app, [
       word("Jam", inWib),
-      word("Oleh", (row) => joined(" ", caller(row.source), row.scheduled && `(${ct("jadwal")})`)),
+      word("Oleh", (row) => joined(" ", caller(row.source, row.client), row.scheduled && `(${ct("jadwal")})`)),
       prose("Tindakan", (row) => row.what),
       word("Hasil", (row) => (row.ok ? told("selesai", "gain") : told("ditolak", "loss"))),
       prose("Keterangan", (row) => row.detail),

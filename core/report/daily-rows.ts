@@ -46,6 +46,7 @@ const words = (...parts: (string | number | false | undefined)[]) => parts.filte
 
 const ACTIONS = new Map<string, CorePhrase>([
   ["open", "buka"],
+  ["conditional", "order bersyarat"],
   ["close", "tutup"],
   ["close_many", "tutup beberapa posisi"],
   ["modify", "ubah SL/TP"],
@@ -90,18 +91,18 @@ export function planRow(plan: TradePlan) {
   const status = plan.expired ? ("expired" as const) : plan.status;
   const entry = from === to ? number(from) : `${number(from)} – ${number(to)}`;
   const levels = { sl: number(sl), tps: plan.tps.map(number).join("; ") };
-  return { id, symbol, side, status, entry, ...levels, by: plan.created_by, outcome };
+  return { id, symbol, side, status, entry, ...levels, by: plan.created_by, client: plan.client, outcome };
 }
 
-export function conditionalRow({ id, data, status, created_by: by }: AutomationOf<"conditional">) {
+export function conditionalRow({ id, data, status, created_by: by, client }: AutomationOf<"conditional">) {
   const { symbol, order, condition, error, why } = data;
   const asked = conditionText(conditionedOrder(order, symbol), condition);
   const problem = why?.map(toUser).join(" ") ?? error;
-  return { id, kind: ct("order bersyarat"), what: words(asked, problem && `(${problem})`), status, by };
+  return { id, kind: ct("order bersyarat"), what: words(asked, problem && `(${problem})`), status, by, client };
 }
 
-export function taskRow({ id, data, status, created_by: by }: AutomationOf<"task">) {
-  return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: data.last_result ?? status, by };
+export function taskRow({ id, data, status, created_by: by, client }: AutomationOf<"task">) {
+  return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: data.last_result ?? status, by, client };
 }
 
 /**

@@ -5,6 +5,8 @@ export const uiActionRecord = z.object({
   at: z.string(),
   /** The AI, or "user" for the undo. */
   source: z.string(),
+  /** What an outside client calls itself. */
+  client: z.string().optional(),
   op: z.string(),
   what: z.string(),
   ok: z.boolean(),

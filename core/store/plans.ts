@@ -1,6 +1,6 @@
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import type { Side } from "../bridge/records.ts";
-import { type AccountScope, type Db, openDb, sql } from "./db.ts";
+import { type AccountScope, addColumns, type Db, openDb, sql } from "./db.ts";
 import { overlaid } from "./overlaid.ts";
 
 export const PLAN_STATUSES = ["planned", "active", "done", "cancelled"] as const;
@@ -30,6 +30,8 @@ export interface TradePlan extends PlanFields {
   /** Still planned after its time. Worked out at each read: nothing moves a plan by itself. */
   expired: boolean;
   created_by: string;
+  /** What its author calls itself, if that is an outside client. */
+  client?: string;
   created_at: string;
   updated_at: string;
 }
@@ -44,8 +46,8 @@ interface PlanQuery {
   limit?: number;
 }
 
-type PlanRow = Omit<TradePlan, keyof PlanFields | "expired"> & { data: string };
-const COLUMNS = "id, symbol, data, status, created_by, created_at, updated_at";
+type PlanRow = Omit<TradePlan, keyof PlanFields | "expired" | "client"> & { data: string; client: string | null };
+const COLUMNS = "id, symbol, data, status, created_by, client, created_at, updated_at";
 
 /** Trade ideas, written down so that another agent, a later session or the user can act on them. Never deleted. */
 export class PlanStore {
@@ -68,6 +70,7 @@ export class PlanStore {
       );
       CREATE INDEX IF NOT EXISTS trade_plans_account_status ON trade_plans (account, status);
     `);
+    addColumns(this.#db, "trade_plans", { client: "TEXT" });
   }
 
   get(id: number, now = new Date()): TradePlan | undefined {
@@ -93,13 +96,20 @@ export class PlanStore {
     return plans;
   }
 
-  create(input: PlanInput, by: string, now = new Date()): TradePlan {
+  create(input: PlanInput, by: string, client?: string, now = new Date()): TradePlan {
     const account = this.#account();
     const row = sql<PlanRow>(
       this.#db,
-      `INSERT INTO trade_plans (account, symbol, status, data, created_by, created_at, updated_at)
-       VALUES (@account, @symbol, 'planned', @data, @by, @at, @at) RETURNING ${COLUMNS}`,
-    ).get({ account, symbol: input.symbol, data: JSON.stringify(clean(input)), by, at: now.toISOString() })!;
+      `INSERT INTO trade_plans (account, symbol, status, data, created_by, client, created_at, updated_at)
+       VALUES (@account, @symbol, 'planned', @data, @by, @client, @at, @at) RETURNING ${COLUMNS}`,
+    ).get({
+      account,
+      symbol: input.symbol,
+      data: JSON.stringify(clean(input)),
+      by,
+      client: client ?? null,
+      at: now.toISOString(),
+    })!;
     return planOf(row, now);
   }
 
@@ -123,10 +133,10 @@ export class PlanStore {
   }
 }
 
-function planOf({ id, symbol, data, status, ...written }: PlanRow, now: Date): TradePlan {
+function planOf({ id, symbol, data, status, client, ...written }: PlanRow, now: Date): TradePlan {
   const fields: PlanFields = JSON.parse(data);
   const expired = status === "planned" && fields.valid_until !== null && new Date(fields.valid_until) < now;
-  return { id, symbol, ...fields, status, expired, ...written };
+  return { id, symbol, ...fields, status, expired, ...written, ...(client && { client }) };
 }
 
 /** Throws the first thing that is wrong with the plan. */

@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { requireOnScreen } from "../../core/accounts/on-screen.ts";
-import { byAi, theCall } from "../../core/call/call.ts";
+import { byAi } from "../../core/call/call.ts";
 import { controlPermissions, type Rules } from "../../core/call/may.ts";
 import { onControl } from "../../core/call/operations.ts";
 import { openCommand } from "../../core/report/report-file.ts";
@@ -16,7 +16,7 @@ import { type ScreenshotRequest, screenshot } from "../page/screenshots.ts";
 import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
 import { type NoticeRequest, Notices } from "./actions-notices.ts";
 import { settingsRecord, toolPatch } from "./actions-settings.ts";
-import { uiLabel } from "./ask-user.ts";
+import { workerInBar } from "./ask-user.ts";
 import { whileWanted } from "./caller.ts";
 import type { Operators } from "./operators.ts";
 
@@ -113,8 +113,7 @@ export class WindowOperations {
   /** How the AI bar shows whose work it is. */
   #bar(source: UiSource | undefined) {
     return {
-      by: source ?? "app",
-      label: source ? uiLabel(source, this.#hooks.userData) : "ZUV",
+      ...(source ? workerInBar(source, this.#hooks.userData) : { by: "app", label: "ZUV" }),
       cursor: this.#hooks.settings()?.aiCursor ?? "full",
     };
   }
@@ -123,9 +122,7 @@ export class WindowOperations {
     const { op, timeout_s } = request;
     // The window itself holds back the clicks that this AI may not make.
     const perms = source && controlPermissions(this.#hooks.rules());
-    const { by } = theCall();
-    const session = by.kind === "ai" ? by.session : undefined;
-    const asked = { ...request, ...this.#bar(source), ...(perms && { perms }), ...(session && { session }) };
+    const asked = { ...request, ...this.#bar(source), ...(perms && { perms }) };
     if (op === "ui_wait") {
       const seconds = Math.min(30, Math.max(0.2, Number(timeout_s) || 10));
       return this.askScreen(asked, seconds * 1000 + 4000);
@@ -137,7 +134,7 @@ export class WindowOperations {
     const { log } = this.#hooks;
     const ask = this.askScreen.bind(this);
     try {
-      const answer = await this.#operators.operate(source, () => whileWanted(ask, asked, ACTING_MS));
+      const answer = await this.#operators.operate(() => whileWanted(ask, asked, ACTING_MS));
       log("ui:", source, op, JSON.stringify(answer)?.slice(0, 200));
       return answer;
     } catch (error) {

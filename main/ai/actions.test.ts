@@ -16,6 +16,7 @@ import { saveSettings } from "../settings/file.ts";
 import { type AppSettings, schema } from "../settings/schema.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity } from "./activity.ts";
+import { keyOf } from "./ai-key.ts";
 import { beforeTool } from "./before-tool.ts";
 import { UiSteps } from "./ui-steps.ts";
 import "../../test/owners-call.ts";
@@ -135,7 +136,15 @@ describe("what an AI changes can be put back, and only that", () => {
     terminal.expert.alerts.delete(fires.id);
     expect(barNotes().at(-1)).toMatchObject({ undo: true, line: "Mengubah data", by: "terminal" });
 
-    expect(await actions.undoAi()).toEqual({ settings: [], chart: false, data: 5, trades: 0, waiting: 0, failed: [] });
+    expect(await actions.undoAi()).toEqual({
+      settings: [],
+      chart: false,
+      data: 5,
+      trades: 0,
+      waiting: 0,
+      kept: 1,
+      failed: [],
+    });
     expect(journal()).toEqual(["mine, noon", "mine, morning"]);
     const lists = core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list());
     expect(lists.map(({ name, symbols }) => [name, symbols])).toEqual([
@@ -176,7 +185,7 @@ describe("what an AI changes can be put back, and only that", () => {
 
     await asAi(() => call("save_routine", { name: "Noon", steps: steps("light") }));
     await call("save_routine", { name: "Noon", steps: steps("light"), rules: "mine" });
-    await expect(actions.undoAi()).rejects.toThrow("Tidak ada yang bisa dikembalikan.");
+    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
   });
 
   test("what can't be put back keeps nothing else from it, is told, and waits for the next undo", async () => {
@@ -225,6 +234,34 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(journal()).toEqual(["terminal", "mine"]);
   });
 
+  test("of two outside AIs each one's work goes back alone, even if they write at once", async () => {
+    const { expert } = await core.terminal();
+    const call = await tools();
+    const as = (name: string, tool: string, args: Record<string, unknown>) =>
+      begin({ kind: "ai", client: "mcp", session: name, name }, () => call(tool, args));
+    const alert = (value: number) => ({ kind: "price_above", symbol: "EURUSD", value });
+    const [list] = await Promise.all([
+      as("careful", "save_watchlist", { name: "Majors", symbols: ["EURUSD"] }),
+      as("careful", "set_alert", alert(1.5)),
+      as("sloppy", "set_alert", alert(1.6)),
+      as("careful", "set_alert", alert(1.7)),
+      as("careful", "add_journal_note", { note: "careful" }),
+      as("sloppy", "add_journal_note", { note: "sloppy" }),
+    ]);
+    await as("sloppy", "save_watchlist", { name: "Majors", symbols: ["XAUUSD"] });
+    expect(barNotes().at(-1)).toMatchObject({ by: "mcp", session: "sloppy", label: "sloppy" });
+    await as("careful", "add_journal_note", { note: "careful, later" });
+
+    expect(await actions.undoAi(keyOf("mcp", "sloppy"))).toMatchObject({ data: 3, kept: 0 });
+    expect(journal()).toEqual(["careful, later", "careful"]);
+    expect([...expert.alerts.values()].map(({ threshold }) => threshold)).toEqual([1.5, 1.7]);
+    expect(core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list())).toMatchObject([{ symbols: list.symbols }]);
+
+    await as("sloppy", "save_watchlist", { name: "Majors", symbols: ["GBPUSD"] });
+    expect(await actions.undoAi(keyOf("mcp", "careful"))).toMatchObject({ data: 4, kept: 1 });
+    expect(core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list())).toMatchObject([{ symbols: ["GBPUSD"] }]);
+  });
+
   test("what the user has lived with since the AI's bar was gone stays; the chat's last answer goes back whole, and alone", async () => {
     await core.terminal();
     const call = await tools();
@@ -254,7 +291,7 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    const report = { settings: ["theme"], chart: true, data: 0, trades: 1, waiting: 0, failed: [] };
+    const report = { settings: ["theme"], chart: true, data: 0, trades: 1, waiting: 0, kept: 0, failed: [] };
     expect(await actions.undoAi()).toEqual(report);
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });
     expect(asked.slice(-2)).toMatchObject([

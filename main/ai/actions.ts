@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { going, sourceOf, theCall } from "../../core/call/call.ts";
+import { clientName, going, sourceOf, theCall } from "../../core/call/call.ts";
 import { onChart, onControl } from "../../core/call/operations.ts";
 import type { AppRequest } from "../../core/runtime.ts";
 import { SENDING_TOOLS } from "../../core/tools/rights.ts";
@@ -27,7 +27,8 @@ interface AiActionsHooks extends WindowHooks {
 export interface AiActions {
   /** Through which tools reach the window and the desktop. */
   appPort: (request: AppRequest) => Promise<unknown>;
-  undoAi: () => Promise<UndoReport>;
+  /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */
+  undoAi: (ai?: string) => Promise<UndoReport>;
   /** Told of every finished tool call of any AI. */
   aiCalled: (call: AiCallRecord) => void;
   /** Told by the tool gate right before an AI's tool runs. */
@@ -53,14 +54,15 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     applySettings: hooks.applySettings,
     askScreen: (request, limitMs) => operations.askScreen(request, limitMs),
     askAppAlerts: asking.appAlerts,
-    operating: () => operators.operating,
+    isOperating: (ai) => operators.isOperating(ai),
     dataChanged: (source) => operations.tell(source, { undo: true, line: t("Mengubah data") }),
     log,
     now,
   });
 
   function note(source: UiSource, { op, what, ok, detail }: { op: string; what: string; ok: boolean; detail: string }) {
-    actionLog.add({ source, op, what, ok, detail, scheduled: steps.scheduledNow(source, now()) }, now());
+    const scheduled = steps.scheduledNow(source, now());
+    actionLog.add({ source, client: clientName(), op, what, ok, detail, scheduled }, now());
   }
 
   async function change(request: AppRequest, source: UiSource): Promise<unknown> {
@@ -69,7 +71,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const answer = await govern(request, source);
       const kind = kindOf(op, answer);
       note(source, { op, what: doneWhat(request, answer), ok: true, detail: kind ?? "" });
-      if (kind && undo.holds(source)) {
+      if (kind && undo.holds()) {
         const line = kind === "chart" ? t("Mengubah chart") : t("Mengubah tampilan");
         operations.tell(source, { undo: true, ...(!onControl(op) && { line }) });
       }
@@ -80,7 +82,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       note(source, { op, what, ok: false, detail: message.slice(0, 240) });
       if (refusedFor(error, "steps_per_minute", "steps_per_session")) {
         const hold = t("Batas langkah yang Anda atur tercapai.");
-        operations.tell(source, { hold, ...(undo.holds(source) && { undo: true }) });
+        operations.tell(source, { hold, ...(undo.holds() && { undo: true }) });
       }
       throw error;
     }
@@ -119,15 +121,16 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
 
   return {
     appPort,
-    async undoAi() {
-      const report = await undo.undo();
-      const { settings, chart, data, trades, waiting, failed } = report;
+    async undoAi(ai) {
+      const report = await undo.undo(ai);
+      const { settings, chart, data, trades, waiting, kept, failed } = report;
       const parts = [
         ...settings,
         chart && "chart",
         data > 0 && `data ${data}`,
         trades > 0 && `orders left ${trades}`,
         waiting > 0 && `conditional orders waiting ${waiting}`,
+        kept > 0 && `changed again ${kept}`,
       ];
       const detail = parts.filter(Boolean).join(", ");
       const done = {
@@ -147,7 +150,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       activity.record(call);
       const source = uiSourceOf(call.source);
       const sends = SENDING_TOOLS.has(call.tool) && call.tool !== "set_conditional_order";
-      if (source && sends && wasSent(call)) undo.sent(source, call.at);
+      if (source && sends && wasSent(call)) undo.sent(source, call.client, call.at);
     },
     noteDataWrite: (...write) => undo.noteDataWrite(...write),
     followTools: (server) =>

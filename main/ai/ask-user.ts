@@ -1,3 +1,4 @@
+import { theCall } from "../../core/call/call.ts";
 import type { Question } from "../../core/call/may.ts";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
@@ -53,12 +54,19 @@ export function askWords(kind: Question, name: string, args: Record<string, unkn
 
 const CLI_NAMES: Record<AiCli, string> = { claude: "Claude", codex: "Codex", gemini: "Gemini", qwen: "Qwen" };
 
-/** The name under which the window shows an AI. */
-export function uiLabel(source: UiSource, userData: string): string {
+/** The name under which the window shows an AI; `client` is what an outside one calls itself. */
+export function uiLabel(source: UiSource, userData: string, client?: string): string {
   if (source === "chat") return "AI Chat";
-  if (source === "mcp") return t("AI luar");
+  if (source === "mcp") return client || t("AI luar");
   const cli = lastAgent(userData);
   return cli ? CLI_NAMES[cli] : t("AI di Terminal");
+}
+
+/** Whose work it is, for the window's AI bar. */
+export function workerInBar(source: UiSource, userData: string) {
+  const { by } = theCall();
+  const { session, name: client } = by.kind === "ai" ? by : {};
+  return { by: source, session, client, label: uiLabel(source, userData, client) };
 }
 
 export type AskUser = (source: UiSource, kind: Question, name: string, args: Record<string, unknown>) => Promise<void>;
@@ -78,9 +86,9 @@ interface AskUserHooks {
 export function makeAskUser({ asking, userData, cursor, locked, scheduledAllowed }: AskUserHooks): AskUser {
   return async (source, kind, name, args) => {
     const what = askWords(kind, name, args);
-    const label = uiLabel(source, userData);
+    const worker = workerInBar(source, userData);
     // Only work that is left to others has a schedule. The window puts it into words.
-    const question = { op: "ui_ask", kind, what, schedule: args.schedule, by: source, label, cursor: cursor() };
+    const question = { op: "ui_ask", kind, what, schedule: args.schedule, ...worker, cursor: cursor() };
     const ask = whileWanted(
       (request, limitMs) => asking.ask("chart", "screen", request, limitMs),
       question,

@@ -1,12 +1,13 @@
-import type { UiSource } from "../../shared/settings.ts";
+import { aiKey } from "./ai-key.ts";
 
-/** Which AI is operating the window's controls. */
+/** Which AIs are operating the window's controls. */
 export class Operators {
   /** One entry for each operation that runs, however long its user takes to answer a question in it. */
-  #busy: { source: UiSource }[] = [];
+  #busy: { ai: string | undefined }[] = [];
 
-  async operate<T>(source: UiSource, work: () => Promise<T>): Promise<T> {
-    const operation = { source };
+  /** The present caller operates. */
+  async operate<T>(work: () => Promise<T>): Promise<T> {
+    const operation = { ai: aiKey() };
     this.#busy.push(operation);
     try {
       return await work();
@@ -15,7 +16,7 @@ export class Operators {
     }
   }
 
-  get operating(): UiSource | undefined {
-    return this.#busy.at(-1)?.source;
+  isOperating(ai: string): boolean {
+    return this.#busy.some((operation) => operation.ai === ai);
   }
 }

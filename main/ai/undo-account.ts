@@ -3,7 +3,7 @@ import { noteAlerts } from "../../core/risk/lost-rules.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { Changes } from "./undo-changes.ts";
+import { Changes, type PutBack } from "./undo-changes.ts";
 
 const STORES = ["drawings", "journal", "watchlists", "scripts", "routines"] as const;
 export type DataStore = (typeof STORES)[number];
@@ -65,16 +65,18 @@ export class AccountChanges {
     };
   }
 
-  /** Answers how much was put back. What anybody changed after the AI stays as it is. */
-  async putBack(): Promise<number> {
-    let done = 0;
+  /** What anybody changed after the AI stays as it is. */
+  async putBack(): Promise<PutBack> {
+    const back = { done: 0, kept: 0 };
     for (const store of STORES) {
       const changes = this.#rows[store];
       if (changes.size === 0) continue;
-      done += this.#core[store].restore(changes.before, this.#account, changes.after);
+      back.done += this.#core[store].restore(changes.before, this.#account, changes.after);
+      back.kept += changes.unlikeBefore(this.#core[store].snapshot(this.#account));
       changes.clear();
     }
-    return done + (await this.#putBackAlerts());
+    back.done += await this.#putBackAlerts();
+    return back;
   }
 
   #noteAlerts(before: readonly EaAlert[], after: readonly EaAlert[]): void {

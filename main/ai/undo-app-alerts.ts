@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { Changes, same } from "./undo-changes.ts";
+import { Changes, type PutBack, same } from "./undo-changes.ts";
 
 /** The window's own price alerts, as far as they matter here; the rest of each goes along unread. */
 const alertsSchema = z.array(z.looseObject({ id: z.string(), state: z.string(), created: z.number() }));
@@ -35,13 +35,13 @@ export class AppAlertChanges {
     };
   }
 
-  /** Answers whether anything was put back. */
-  async putBack(): Promise<boolean> {
-    if (this.#changes.size === 0) return false;
-    const list = putBack(await this.#read(), this.#changes.before, this.#changes.after);
+  async putBack(): Promise<PutBack> {
+    if (this.#changes.size === 0) return { done: 0, kept: 0 };
+    const { before, after } = this.#changes;
+    const list = putBack(await this.#read(), before, after);
     const { changed } = (await this.#ask({ op: "restore", list })) as { changed: number };
     this.#changes.clear();
-    return changed > 0;
+    return { done: Number(changed > 0), kept: overtaken(list, before, after) };
   }
 
   async #read(): Promise<AppAlert[]> {
@@ -64,6 +64,19 @@ function putBack(now: AppAlert[], before: AppAlert[], after: AppAlert[]): AppAle
   const deleted = before.filter(({ id }) => !find(after, id) && !find(now, id));
   // The window keeps the newest first.
   return deleted.length > 0 ? [...kept, ...deleted].sort((a, b) => b.created - a.created) : kept;
+}
+
+/** How many of the AI's changes somebody has changed again, so that they still stand in this list. */
+function overtaken(list: AppAlert[], before: AppAlert[], after: AppAlert[]): number {
+  const [now, old, left] = [list, before, after].map((alerts) => new Map(alerts.map((alert) => [alert.id, alert])));
+  const ids = [...new Set([...old.keys(), ...left.keys()])];
+  return ids.filter((id) => {
+    const [alert, was, ai] = [now.get(id), old.get(id), left.get(id)];
+    if (!alert || !was) return alert !== was;
+    return Object.keys({ ...was, ...ai }).some(
+      (field) => !SELF_WRITTEN.includes(field) && !same(ai?.[field], was[field]) && !same(alert[field], was[field]),
+    );
+  }).length;
 }
 
 /** Whether a person changed the alert; that it fired doesn't count. */

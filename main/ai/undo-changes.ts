@@ -1,5 +1,11 @@
 export const same = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
 
+/** How many of an AI's changes went back, and how many stay since somebody else has changed the same again. */
+export interface PutBack {
+  done: number;
+  kept: number;
+}
+
 /**
  * What one AI changed among some records: each as it was before the AI's first change and as its last one left it. If
  * somebody else changed a record in between, the AI's changes count from there.
@@ -37,6 +43,12 @@ export class Changes<Item> {
       if (same(begin, left)) this.#changed.delete(key);
       else this.#changed.set(key, { before: begin, after: left });
     }
+  }
+
+  /** How many of the changed records are not as they were before the AI: asked once its changes were put back. */
+  unlikeBefore(now: readonly Item[]): number {
+    const present = this.#byKey(now);
+    return [...this.#changed].filter(([key, { before }]) => !same(present.get(key), before)).length;
   }
 
   clear(): void {

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
-import { callIfAny, going } from "../../core/call/call.ts";
+import { callIfAny, clientName, going } from "../../core/call/call.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import { type AlertKeeper, alertsMeantBy } from "../../core/tools/alerts.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
@@ -9,9 +9,10 @@ import { isRecord } from "../../shared/is-record.ts";
 import type { UiSource } from "../../shared/settings.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
+import { aiKey, keyOf } from "./ai-key.ts";
 import { AccountChanges, type DataStore } from "./undo-account.ts";
 import { AppAlertChanges, type AskAppAlerts } from "./undo-app-alerts.ts";
-import { Changes } from "./undo-changes.ts";
+import { Changes, type PutBack } from "./undo-changes.ts";
 
 /** A change this soon after the AI's last one continues its work. Later the AI's bar is gone, and what it offered stays. */
 const GOES_ON_MS = 30_000;
@@ -19,6 +20,8 @@ const SNAPSHOT_MS = 1500;
 /** The window may have to open the chart's screen first. */
 const OPEN_CHART_MS = 12_000;
 const KEEP_SENDS = 500;
+/** So many AIs' latest works can be put back. */
+const KEEP_WORKS = 8;
 
 /** The settings that an AI may change. */
 const TOOL_SETTINGS = ["theme", "language", "priceRefreshMs", "closeSound", "notifications"] as const;
@@ -33,6 +36,8 @@ export interface UndoReport {
   trades: number;
   /** Its conditional orders that still wait: these stay, too, and are sent once their price comes. */
   waiting: number;
+  /** What somebody else has changed again since: this stays as it is now. */
+  kept: number;
   /** Why the rest could not be put back. It waits for the next undo. */
   failed: string[];
 }
@@ -43,8 +48,8 @@ interface UndoHooks {
   applySettings: (patch: SettingsPatch) => unknown;
   askScreen: (request: AppRequest, limitMs: number) => Promise<unknown>;
   askAppAlerts: AskAppAlerts;
-  /** The AI whose operation of the window runs now. */
-  operating: () => UiSource | undefined;
+  /** Whether an operation of this AI in the window runs now. */
+  isOperating: (ai: string) => boolean;
   /** The AI's data write has ended and left something that can be put back. */
   dataChanged: (source: UiSource) => void;
   log: (...words: unknown[]) => void;
@@ -56,6 +61,8 @@ type Ended = () => unknown;
 /** All that one AI changed in one go. */
 interface Work {
   source: UiSource;
+  /** What an outside client calls itself. */
+  client?: string;
   /** Of its latest call: the chat has one for its whole answer to a question, however long it thinks in between. */
   signal?: AbortSignal;
   since: number;
@@ -81,38 +88,48 @@ const changed = ({ settings, appAlerts, accounts, chart }: Work): boolean =>
   settings.size > 0 || appAlerts.size > 0 || chart.length > 0 || [...accounts.values()].some(({ size }) => size);
 
 /**
- * Keeps what the latest AI changed in the window and in the user's data, so that the user can put it back at one press.
- * Only that: what the user or anyone else made or changed stays, whenever it was.
+ * Keeps what each AI last changed in the window and in the user's data, so that the user can put it back at one press.
+ * Only that: what the user or another AI made or changed stays, whenever it was.
  */
 export class AiUndo {
   readonly #hooks: UndoHooks;
-  #work: Work | undefined;
+  /** The data writes under way, by whom and of what. */
+  readonly #writing = new Set<{ ai: string; what: string; ended: Promise<void> }>();
+  /** By the AI (`aiKey`), the latest last. */
+  readonly #works = new Map<string, Work>();
   /** Each operation waits for those before it: a press must not overtake the value that it is to send off. */
   #noted: Promise<unknown> = Promise.resolve();
-  #sends: { source: string; at: number }[] = [];
+  #sends: { source: string; client?: string; at: number }[] = [];
 
   constructor(hooks: UndoHooks) {
     this.#hooks = hooks;
   }
 
-  /** Whether this AI's latest work can be put back. */
-  holds(source: UiSource): boolean {
-    return this.#work?.source === source && changed(this.#work);
+  /** Whether the latest work of the AI whose call this is can be put back. */
+  holds(): boolean {
+    const work = this.#works.get(aiKey() ?? "");
+    return work !== undefined && changed(work);
   }
 
-  /** An AI begins a change: in its present work, or in a new one when this is a fresh start. */
+  /** The AI whose call this is begins a change: in its present work, or in a new one when this is a fresh start. */
   begin(source: UiSource, fresh: boolean): Work {
     const call = callIfAny();
+    const ai = aiKey() ?? keyOf(source);
+    const last = this.#works.get(ai);
+    const isLatest = last !== undefined && last === [...this.#works.values()].at(-1);
     // What a click sets off has a call of its own, and belongs to the click's work.
     const signal = call?.by.kind === "ai" && call.by.click ? undefined : call?.signal;
-    const isSameCall = signal !== undefined && signal === this.#work?.signal;
-    const isSoon = !fresh || this.#hooks.now() - (this.#work?.last ?? 0) < GOES_ON_MS;
+    const isSameCall = signal !== undefined && signal === last?.signal;
+    const isSoon = (isLatest && !fresh) || this.#hooks.now() - (last?.last ?? 0) < GOES_ON_MS;
     // To its user, each question in the chat is a piece of work of its own, however soon it follows.
     const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
     const goesOn = isSameCall || (isSoon && !asksAnew);
-    if (!goesOn || this.#work?.source !== source) this.#work = this.#newWork(source);
-    this.#work.signal = signal ?? this.#work.signal;
-    return this.#work;
+    const work = last && goesOn ? last : this.#newWork(source);
+    work.signal = signal ?? work.signal;
+    this.#works.delete(ai);
+    this.#works.set(ai, work);
+    for (const old of [...this.#works.keys()].slice(0, -KEEP_WORKS)) this.#works.delete(old);
+    return work;
   }
 
   /** Follows an operation of the window, which may change settings, price alerts or the chart. */
@@ -145,10 +162,14 @@ export class AiUndo {
 
   /** Told by the gate right before an AI's tool runs. Never fails: the tool's work doesn't hang on its undo. */
   async noteDataWrite(source: UiSource, tool: string, account: string, args: Record<string, unknown>): Promise<void> {
-    const part = DATA_TOOLS.get(tool);
+    const kind = DATA_TOOLS.get(tool);
     const call = callIfAny()?.atEnd;
-    if (!part || !account || !call) return;
-    await this.#quietly(() => this.#watchWrite(source, part === "alerts" ? alertsMeantBy(args) : part, account, call));
+    if (!kind || !account || !call) return;
+    const part = kind === "alerts" ? alertsMeantBy(args) : kind;
+    // Drawings are followed change by change, and need no turns.
+    const turnOver = part !== "drawings" && (await this.#turn(source, part === "expert" ? account : part));
+    await this.#quietly(() => this.#watchWrite(source, part, account, call));
+    if (turnOver) call.push(turnOver);
   }
 
   /** A view of the server through which the end of each data write is known. */
@@ -169,20 +190,24 @@ export class AiUndo {
   }
 
   /** An AI sent an order for real. Its conditional orders are known from where they are kept. */
-  sent(source: UiSource, at: number): void {
-    this.#sends = [...this.#sends, { source, at }].slice(-KEEP_SENDS);
+  sent(source: UiSource, client: string | undefined, at: number): void {
+    this.#sends = [...this.#sends, { source, client, at }].slice(-KEEP_SENDS);
   }
 
-  async undo(): Promise<UndoReport> {
-    const work = this.#work;
+  /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */
+  async undo(ai?: string): Promise<UndoReport> {
+    const work = ai === undefined ? [...this.#works.values()].at(-1) : this.#works.get(ai);
     if (!work || !changed(work)) throw new Error(t("Tidak ada yang bisa dikembalikan."));
-    const { source, accounts, appAlerts } = work;
+    const { source, client, accounts, appAlerts } = work;
     const { log } = this.#hooks;
     const failed: string[] = [];
+    let kept = 0;
     /** One part that fails keeps no other from going back. */
-    const putBack = async (part: string, work: () => Promise<number | boolean>) => {
+    const putBack = async (part: string, work: () => Promise<PutBack>) => {
       try {
-        return Number(await work());
+        const back = await work();
+        kept += back.kept;
+        return back.done;
       } catch (error) {
         log(`ui: undo of ${part} failed: ${errorText(error)}`);
         failed.push(errorText(error));
@@ -195,30 +220,51 @@ export class AiUndo {
     data += await putBack("price alerts", () => appAlerts.putBack());
     // Last, for another language loads the window's page anew.
     const settings = this.#putBackSettings(work);
+    kept += settings.kept;
     const { trades, waiting } = this.#ordersOf(work);
-    const report = { settings, chart, data, trades, waiting, failed };
+    const report = { settings: settings.done, chart, data, trades, waiting, kept, failed };
     const left = `trades-left=${trades} waiting=${waiting}`;
-    log(`ui: undo by the user (${source}): ${settings} chart=${report.chart} data=${data} ${left}`);
-    // All of it was changed by others since, and stays.
-    if (!chart && data + settings.length + failed.length === 0) throw new Error(t("Tidak ada yang bisa dikembalikan."));
+    const whose = client ? `${source} ${client}` : source;
+    log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept} ${left}`);
+    if (!chart && data + settings.done.length + failed.length === 0) {
+      const isOvertaken = "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.";
+      throw new Error(t(kept > 0 ? isOvertaken : "Tidak ada yang bisa dikembalikan."));
+    }
     return report;
   }
 
   /** An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work. */
-  #ordersOf({ source, since }: Work): Pick<UndoReport, "trades" | "waiting"> {
+  #ordersOf({ source, client, since }: Work): Pick<UndoReport, "trades" | "waiting"> {
     const from = since - GOES_ON_MS;
-    const sends = this.#sends.filter((send) => send.source === source && send.at >= from);
+    const sends = this.#sends.filter((send) => send.source === source && send.client === client && send.at >= from);
     const set = (this.#hooks.runtime()?.automations.list("conditional") ?? []).filter(
-      ({ created_by, created_at }) => created_by === source && Date.parse(created_at) >= from,
+      (row) => row.created_by === source && row.client === client && Date.parse(row.created_at) >= from,
     );
     const left = set.filter(({ status, data }) => ["triggered", "sent"].includes(status) || data.fate === "unknown");
     return { trades: sends.length + left.length, waiting: set.filter(({ status }) => status === "pending").length };
   }
 
+  /** What two AIs write at once can't be told apart afterwards: the second one waits. */
+  async #turn(source: UiSource, what: string): Promise<() => void> {
+    const ai = aiKey() ?? keyOf(source);
+    const others = () => [...this.#writing].filter((write) => write.what === what && write.ai !== ai);
+    while (others().length > 0) await Promise.all(others().map(({ ended }) => ended));
+    let end = () => {};
+    const ended = new Promise<void>((resolve) => {
+      end = resolve;
+    });
+    const write = { ai, what, ended };
+    this.#writing.add(write);
+    return () => {
+      this.#writing.delete(write);
+      end();
+    };
+  }
+
   async #watchWrite(source: UiSource, part: DataStore | AlertKeeper, account: string, call: Ended[]): Promise<void> {
     const runtime = this.#hooks.runtime();
     if (!runtime) return;
-    const work = this.begin(source, !this.#hooks.operating());
+    const work = this.begin(source, !this.#hooks.isOperating(aiKey() ?? ""));
     work.last = this.#hooks.now();
     const data = work.accounts.get(account) ?? new AccountChanges(runtime, account);
     work.accounts.set(account, data);
@@ -249,6 +295,7 @@ export class AiUndo {
     const now = this.#hooks.now();
     return {
       source,
+      client: clientName(),
       since: now,
       last: now,
       settings: new Changes(([key]) => key),
@@ -265,14 +312,16 @@ export class AiUndo {
   }
 
   /** Change by change, the last one first; the window leaves what is no longer as the AI left it. */
-  async #putBackChart({ chart }: Work): Promise<boolean> {
-    let restored = false;
+  async #putBackChart({ chart }: Work): Promise<PutBack> {
+    const back = { done: 0, kept: 0 };
     for (const change of chart.toReversed()) {
       const answer = await this.#hooks.askScreen({ op: "chart_restore", ...change }, OPEN_CHART_MS);
       chart.splice(chart.indexOf(change), 1);
-      restored ||= isRecord(answer) && answer.restored === true;
+      if (isRecord(answer) && answer.restored === true) back.done += 1;
+      // The user may have put it back themselves.
+      else if (!isDeepStrictEqual(await this.#chartSnapshot(false), change.snap)) back.kept += 1;
     }
-    return restored;
+    return back;
   }
 
   #toolSettings(): [ToolSetting, unknown][] {
@@ -281,12 +330,13 @@ export class AiUndo {
   }
 
   /** Answers the keys that went back: those which still are as the AI left them. */
-  #putBackSettings({ settings }: Work): ToolSetting[] {
+  #putBackSettings({ settings }: Work): { done: ToolSetting[]; kept: number } {
     const left = new Map(settings.after);
     const now = new Map(this.#toolSettings());
     const old = settings.before.filter(([key]) => now.get(key) === left.get(key));
+    const kept = settings.before.filter(([key, value]) => ![left.get(key), value].includes(now.get(key))).length;
     if (old.length > 0) this.#hooks.applySettings(Object.fromEntries(old));
     settings.clear();
-    return old.map(([key]) => key);
+    return { done: old.map(([key]) => key), kept };
   }
 }

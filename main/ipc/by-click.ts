@@ -1,7 +1,7 @@
 import { inNameOf } from "../../core/call/call.ts";
 import { CHANGING_TOOLS, DECIDING_TOOLS } from "../../core/tools/rights.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import { AI_ACTOR } from "../../shared/ui-control.ts";
+import { AI_ACTOR, type AiActor } from "../../shared/ui-control.ts";
 import type { AiGovernance } from "../ai/governance.ts";
 import { type CallTool, callReport } from "./call-report.ts";
 
@@ -14,9 +14,9 @@ interface ClickHooks extends Pick<AiGovernance, "called"> {
  * that AI's name, and so within its limits. What only reads is the user's, whose window it is.
  */
 export function attributed(call: CallTool, { called, log }: ClickHooks) {
-  function report(source: string, name: string, args: unknown, answer: IpcResult): void {
+  function report({ source, client }: AiActor, name: string, args: unknown, answer: IpcResult): void {
     try {
-      called(callReport(source, name, args, answer));
+      called({ ...callReport(source, name, args, answer), client });
       log(`ui: ${source} sent ${name} by click:`, answer.ok ? "ok" : answer.error);
     } catch (error) {
       log("ui:", error);
@@ -26,10 +26,11 @@ export function attributed(call: CallTool, { called, log }: ClickHooks) {
   return async (name: unknown, args: unknown, told?: unknown): Promise<IpcResult> => {
     if (!told || typeof name !== "string" || !CHANGING_TOOLS.has(name)) return call(name, args);
     // Fails for an actor that can't be read: such a call isn't the user's either.
-    const { source, session, granted } = AI_ACTOR.parse(told);
-    const by = { kind: "ai", client: source, session, click: { granted } } as const;
+    const actor = AI_ACTOR.parse(told);
+    const { source, session, client, granted } = actor;
+    const by = { kind: "ai", client: source, session, name: client, click: { granted } } as const;
     const answer = await inNameOf(by, () => call(name, args));
-    if (DECIDING_TOOLS.has(name)) report(source, name, args, answer);
+    if (DECIDING_TOOLS.has(name)) report(actor, name, args, answer);
     return answer;
   };
 }

@@ -1,12 +1,17 @@
+import { z } from "zod";
 import { CH } from "../../shared/channels.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
-import { uiSourceOf } from "../../shared/settings.ts";
+import { UI_SOURCES, uiSourceOf } from "../../shared/settings.ts";
+import { keyOf } from "../ai/ai-key.ts";
 import type { Program } from "../program.ts";
 import { attributed } from "./by-click.ts";
 import type { CallTool } from "./call-report.ts";
 import { developmentCalls } from "./development-calls.ts";
 import { attempt, type Ipc } from "./ipc.ts";
+
+/** The AI that the bar is about whose button was pressed. */
+const whoseWork = z.object({ by: z.enum(UI_SOURCES).optional(), session: z.string().optional() });
 
 /** The window may call every tool, the sending ones too: its calls are the user's, unless an AI's click set them off. */
 export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
@@ -23,7 +28,10 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
       ai.resume();
       return { ok: true, data: {} };
     }
-    if (name === "ui:undo") return attempt(ai.undo);
+    if (name === "ui:undo") {
+      const { by, session } = whoseWork.parse(args ?? {});
+      return attempt(() => ai.undo(by && keyOf(by, session)));
+    }
     if (name === "ui:stop") return attempt(() => ai.stop(uiSourceOf(String(recordOf(args).by))));
     return (await development?.(String(name), args)) ?? call(name, args, actor);
   };

@@ -4,7 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
-import { longPhase, PHASES, phaseMark, runTitle } from "../ai/runs.ts";
+import { longPhase, PHASES, phaseMark, runTitle, sourceName } from "../ai/runs.ts";
 import { alertSwitch } from "../alerts/alert-switch.ts";
 import { deleteAlert } from "../alerts/delete.ts";
 import type { PriceAlert } from "../alerts/records.ts";
@@ -54,8 +54,8 @@ export type Act = (call: () => Promise<IpcResult>) => void;
 
 interface RowProps {
   kind: string;
-  /** Who made it. */
-  by?: string;
+  /** Who made it, unless that is the user. */
+  maker?: string;
   what: string;
   details?: string;
   when: string;
@@ -63,11 +63,17 @@ interface RowProps {
   children: ReactNode;
 }
 
-const Row = ({ kind, by = "user", what, details, when, status, children }: RowProps) => (
+/** An outside AI by the name that it gives itself; none for the user. */
+function makerName({ created_by: by, client }: Pick<Plan, "created_by" | "client">): string | undefined {
+  if (by === "user") return undefined;
+  return client ?? (by === "terminal" ? "Terminal AI" : sourceName(by));
+}
+
+const Row = ({ kind, maker, what, details, when, status, children }: RowProps) => (
   <tr>
     <td className="muted">
       {kind}
-      {by !== "user" && <small>{t("dibuat AI")}</small>}
+      {maker && <small>{t("dibuat {ai}", { ai: maker })}</small>}
     </td>
     <td className="automation-what copyable">
       <b>{what}</b>
@@ -145,7 +151,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
   return (
     <Row
       kind={t("Tugas terjadwal")}
-      by={task.created_by}
+      maker={makerName(task)}
       what={taskText(task)}
       details={joined(". ", account, taskScheduleLine(task))}
       when={next ? t("berikutnya {time}", { time: automationTimeText(next) }) : automationTimeText(task.last_run)}
@@ -196,7 +202,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
   return (
     <Row
       kind={t("Order bersyarat")}
-      by={order.created_by}
+      maker={makerName(order)}
       what={conditionalOrderText(order)}
       details={conditionalDetails(order)}
       when={conditionalWhen(order)}
@@ -227,7 +233,7 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
   return (
     <Row
       kind="Alert"
-      by={byAi && "ai"}
+      maker={byAi ? "AI" : undefined}
       what={alertTitle(alert)}
       details={joined(". ", account, teamRequestText(alert))}
       when={
@@ -273,7 +279,7 @@ export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
   return (
     <Row
       kind={t("Rencana trade")}
-      by={plan.created_by}
+      maker={makerName(plan)}
       what={planText(plan)}
       details={planDetails(plan)}
       when={t("dibuat {time}", { time: automationTimeText(plan.created_at) })}

@@ -17,7 +17,7 @@ import { nextRunOf } from "./tasks.ts";
 const MAX_LISTED = 50;
 
 function shownOrder(rt: Runtime, row: ConditionalRow) {
-  const { id, status, data, due_at, created_by, created_at } = row;
+  const { id, status, data, due_at, created_by, client, created_at } = row;
   const { symbol, condition, order, note, error, why, fate, result, triggered_at, ended_at, blocked = [] } = data;
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
   return {
@@ -26,6 +26,7 @@ function shownOrder(rt: Runtime, row: ConditionalRow) {
     ...(maySendUnheard(rt, row) && { maybe_sent: "MT5 is not connected: its EA may have sent this order already" }),
     expires_at: due_at,
     created_by,
+    ...(client && { client }),
     created_at,
     triggered_at,
     ended_at,
@@ -39,12 +40,21 @@ function shownOrder(rt: Runtime, row: ConditionalRow) {
 }
 
 function shownTask(rt: Runtime, row: AutomationOf<"task">) {
-  const { id, account, status, data, created_by } = row;
+  const { id, account, status, data, created_by, client } = row;
   const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, routine } = data;
   const asked = askedMode(data.team?.mode, uiSourceOf(created_by) !== undefined);
   const team = data.team && { ...data.team, mode: asked ?? rt.hooks.teamSettings().mode };
   const what = { id, account, status, prompt, repeat, at_wib, schedule: taskSchedule(row) ?? null, team };
-  return { ...what, next_run: nextRunOf(row), runs, last_run, last_result, created_by, routine };
+  return {
+    ...what,
+    next_run: nextRunOf(row),
+    runs,
+    last_run,
+    last_result,
+    created_by,
+    ...(client && { client }),
+    routine,
+  };
 }
 
 /** Newest first. Those that still wait are listed however old they are, so that somebody can see and stop them. */

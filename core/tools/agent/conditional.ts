@@ -9,7 +9,7 @@ import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../.
 import { blocksOf } from "../../bridge/expert-words.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { author, byAi } from "../../call/call.ts";
+import { author, byAi, clientName } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import { nearProblems } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
@@ -168,7 +168,9 @@ export const conditionalTools = [
       refused.push(...offTickProblems(info, [order.price, sl, order.tp]));
       const entry = bestEntry(type, level, order);
       if (entry !== undefined) refused.push(...riskProblems(guard.limits, currency, info, { volume, entry, sl }));
-      if (refused.length > 0) throw new Refusal(refused);
+      if (refused.length > 0) {
+        throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, refused);
+      }
 
       const onClose = type.startsWith("close");
       if (tf && !onClose) throw unfit("timeframe goes with close_above / close_below: this condition watches the bid");
@@ -199,7 +201,8 @@ export const conditionalTools = [
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
       permit({ do: "trade", opens: true }, rt.rules());
       checkRoom(rt, key);
-      const added = rt.automations.add("conditional", key, data, author(), Date.now() + valid_minutes * 60_000);
+      const due = Date.now() + valid_minutes * 60_000;
+      const added = rt.automations.add("conditional", key, data, author(), due, clientName());
       const row = data.runner ? await handToExpert(rt, added) : added;
       return {
         id: row.id,

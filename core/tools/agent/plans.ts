@@ -2,7 +2,7 @@ import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
-import { author } from "../../call/call.ts";
+import { author, clientName } from "../../call/call.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { PLAN_STATUSES, type TradePlan } from "../../store/plans.ts";
 import { voidMet, voidPassed } from "../../watch/prices.ts";
@@ -79,7 +79,7 @@ export const planTools = [
         refuseStray(info, { entry_from, entry_to: plan.entry_to });
         refuseStray(info, { sl, ...Object.fromEntries(targets) }, {}, entry_from);
       }
-      return rt.plans.create({ ...plan, symbol, side, entry_from, sl, reasoning }, author());
+      return rt.plans.create({ ...plan, symbol, side, entry_from, sl, reasoning }, author(), clientName());
     },
   }),
 

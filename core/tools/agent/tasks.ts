@@ -16,7 +16,7 @@ import {
   scheduleInput,
   taskSchedule,
 } from "../../automation/schedule.ts";
-import { author, byAi, sourceOf } from "../../call/call.ts";
+import { author, byAi, clientName, sourceOf } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
@@ -80,7 +80,7 @@ export function putTask(rt: Runtime, work: TaskWork, { due, repeat, at_wib, sche
   const account = rt.account().key || null;
   refuseTwin(rt, account, task, due);
   checkTaskRoom(rt);
-  const { id, due_at } = rt.automations.add("task", account, task, author(), due);
+  const { id, due_at } = rt.automations.add("task", account, task, author(), due, clientName());
   return { id, due, runs_at: due_at, runs_at_wib: wibMoment(due), repeat, schedule };
 }
 
@@ -204,7 +204,7 @@ export const updateTaskTools = [
         const team = data.team && mode ? { ...data.team, mode } : data.team;
         rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED, team } });
         // An AI's case is never automatic against the setting: from now on it is its user's.
-        if (team && mode === "auto") rt.automations.setMaker(id, author());
+        if (team && mode === "auto") rt.automations.setMaker(id, author(), clientName());
       } else if (run_now) {
         if (row.status === "paused") throw refuse("task_paused", { number: id });
         rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true, forced_by: author() } });
@@ -215,7 +215,8 @@ export const updateTaskTools = [
       }
       // Routines and cases run with their maker's rights. An AI that sets their time or resumes them becomes the maker.
       const { routine, team } = row.data;
-      if (source && (routine !== undefined || team) && (asked || paused === false)) rt.automations.setMaker(id, source);
+      if (source && (routine !== undefined || team) && (asked || paused === false))
+        rt.automations.setMaker(id, source, clientName());
       const changed = taskOf(rt, id);
       return { id, status: changed.status, next_run: nextRunOf(changed), schedule: taskSchedule(changed) ?? null };
     },

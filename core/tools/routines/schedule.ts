@@ -4,7 +4,7 @@ import { routineNameKey } from "../../../shared/routines.ts";
 import { TASK_REPEATS } from "../../automation/records.ts";
 import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
 import type { AutomationStore } from "../../automation/store.ts";
-import { author } from "../../call/call.ts";
+import { author, clientName } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { type FirstRun, firstRun, hasTaskRoom, MAX_TASKS, nextRunOf, putTask } from "../agent/tasks.ts";
 
@@ -55,7 +55,7 @@ export const readRoutineSchedule = (rt: Runtime, asked: NonNullable<z.output<typ
 /** Whoever saves a routine's steps becomes its task's maker: an AI's steps must not run with the user's rights. */
 export function takeOverSchedule({ automations }: Runtime, name: string): void {
   const task = scheduleOf(automations, name);
-  if (task) automations.setMaker(task.id, author());
+  if (task) automations.setMaker(task.id, author(), clientName());
 }
 
 /**

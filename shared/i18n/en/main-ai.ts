@@ -418,12 +418,15 @@ export const mainAi = {
   "Mengetik ke Terminal": "Typing into the Terminal",
   "Ketik ke Terminal": "Type into the Terminal",
   "Tidak ada yang bisa dikembalikan.": "There is nothing to put back.",
+  "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.":
+    "All of it was changed again since, so it stays as it is now.",
   "Sebagian perubahan AI tidak bisa dikembalikan: {why}": "Some changes by the AI cannot be put back: {why}",
   Kembalikan: "Put back",
   "Mengubah chart": "Changing the chart",
   "Mengubah tampilan": "Changing the looks",
   "Batas langkah yang Anda atur tercapai.": "The step limit you set was reached.",
-  "Pekerjaan terakhir AI dikembalikan": "The AI's latest work was put back",
+  "Pekerjaan terakhir {ai} dikembalikan": "The latest work of {ai} was put back",
+  "{n} perubahan tetap karena sudah diubah lagi sesudahnya": "Changed again since, so left as now: {n}",
   "{ai} berhenti": "{ai} stopped",
   "Tidak dilakukan: {what}": "Not done: {what}",
   "Yang sudah dikerjakannya tetap ada.": "What it has already done stays.",
@@ -431,8 +434,8 @@ export const mainAi = {
   "Ordernya jalan terus: jeda order AI di Pengaturan > AI.": "Its orders go on: pause AI orders in Settings > AI.",
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut.":
     "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the last request that changed them. Orders are not included.",
-  "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.":
-    "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the AI started. Orders are not included.",
+  "Kembalikan yang baru diubah {ai}: chart, tampilan, gambar, watchlist, alert, dan catatan jurnal. Yang diubah Anda atau AI lain tetap. Order tidak ikut.":
+    "Put back what {ai} has just changed: chart, looks, drawings, watchlists, alerts and journal notes. What you or another AI changed stays. Orders are not included.",
   "{n} order atau perubahan posisi darinya tidak dikembalikan":
     "Not undone: {n} order{+s} or position change{+s} by it",
   "{n} order bersyarat darinya masih menunggu: lihat Otomasi":

@@ -76,6 +76,7 @@ export const screensSetup = {
   tersemat: "pinned",
   "ada aturan": "has rules",
   "dibuat AI": "made by AI",
+  "dibuat {ai}": "made by {ai}",
   "{n} langkah": "{n} step{+s}",
   "Hapus rutinitas ini?": "Delete this routine?",
   "Memutar…": "Playing…",

@@ -101,7 +101,8 @@ async function perform(
   const [kind, nameBefore] = [actionKindOf(el), accessibleName(el)];
   const granted = demands.findLast((demand) => demand.kind)?.kind;
   pressCursor();
-  const actor = AI_ACTOR.safeParse({ source: request.by, session: request.session, granted }).data;
+  const { by: source, session, client } = request;
+  const actor = AI_ACTOR.safeParse({ source, session, client, granted }).data;
   const own = touchAs(actor, action.run);
   await settleDom();
   clearHighlightAfter(TARGET_STAYS_MS);

@@ -154,6 +154,18 @@ test("whoever stops an AI can still put back what it did, until another one begi
   expect(guideNow()).toMatchObject({ on: false, stopped: { ai: "Chat" } });
 });
 
+test("the bar offers to put back the work of the AI that it names", () => {
+  const [careful, sloppy] = ["careful", "sloppy"].map((label) => ({ by: "mcp", session: label, label }));
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  GUIDE_OPS.ui_note({ ...careful, line: "Drawing" });
+  expect(guideNow()).toMatchObject({ session: "careful", undo: true });
+  GUIDE_OPS.ui_note({ ...sloppy, line: "Drawing" });
+  expect(guideNow()).toMatchObject({ session: "sloppy", undo: false });
+  GUIDE_OPS.ui_note({ ...sloppy, undo: true });
+  stopGuide(true);
+  expect(guideNow().stopped).toMatchObject({ ai: "sloppy", session: "sloppy" });
+});
+
 test("an AI that is stopped in its chat leaves no question; its work can be put back, and it may begin again", async () => {
   GUIDE_OPS.ui_note({ label: "Chat", undo: true });
   const asked = Promise.resolve(GUIDE_OPS.ui_ask({ kind: "alert", what: "Delete", label: "Chat", work: 7 }));

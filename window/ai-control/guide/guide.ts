@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { t } from "../../../shared/i18n/t.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
-import { type UiSource, uiSourceOf } from "../../../shared/settings.ts";
+import { uiSourceOf } from "../../../shared/settings.ts";
 import { STOP_HOLD_MS } from "../../../shared/ui-control.ts";
 import { listen } from "../../base/state/events.ts";
 import { stored } from "../../base/state/stored.ts";
@@ -34,7 +34,7 @@ function showStopped(stopped: StoppedAi): void {
 }
 
 /** A user who stops an AI may want to undo what it did. */
-export const offerUndo = (request: WindowRequest): void => showStopped({ ai: nameOf(request), by: sourceIn(request) });
+export const offerUndo = (request: WindowRequest): void => showStopped({ ai: nameOf(request), ...workerIn(request) });
 
 /** Says how the undo of a stopped AI's work went, unless that AI has changed something else meanwhile. */
 export function showStoppedResult(offer: StoppedAi, result: string): void {
@@ -55,7 +55,10 @@ export function checkNotStopped(): void {
   if (userJustStopped()) throw refuse("user_stopped_guide");
 }
 
-const sourceIn = ({ by }: WindowRequest): UiSource | undefined => uiSourceOf(typeof by === "string" ? by : undefined);
+const workerIn = ({ by, session }: WindowRequest): Pick<AiGuideState, "by" | "session"> => ({
+  by: uiSourceOf(typeof by === "string" ? by : undefined),
+  session: typeof session === "string" ? session : undefined,
+});
 
 const nameOf = ({ label }: WindowRequest): string =>
   (typeof label === "string" && squeezeText(label, LONGEST_LABEL)) || "AI";
@@ -65,9 +68,13 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
   keepGuide();
   endUndoOffer();
   const { cursor } = request;
+  const worker = workerIn(request);
+  const now = guideNow();
   setGuide({
     on: true,
-    by: sourceIn(request),
+    ...worker,
+    // What the bar offers to put back is the work of the AI that it names.
+    undo: now.undo && now.by === worker.by && now.session === worker.session,
     label: nameOf(request),
     line,
     undone: false,
@@ -96,11 +103,11 @@ export function stopGuide(byUser: boolean, stopped = byUser): void {
   idle.cancel();
   clearHighlight();
   if (!stopped) endUndoOffer();
-  const { on, by, label, undo } = guideNow();
+  const { on, by, session, label, undo } = guideNow();
   if (!on) return;
   if (byUser) userStoppedAt.set(Date.now());
   setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined });
-  if (stopped && undo) offerUndo({ by, label });
+  if (stopped && undo) offerUndo({ by, session, label });
 }
 
 export function resumeGuide(): void {

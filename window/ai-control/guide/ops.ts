@@ -33,10 +33,10 @@ export const GUIDE_OPS: Ops = {
       if (request.undo === true) offerUndo(request);
       return { shown: false };
     }
-    const { line = guideNow().line, undo = guideNow().undo, hold } = fieldsOf(request, NOTE);
+    const { line = guideNow().line, undo, hold } = fieldsOf(request, NOTE);
     showGuide(request, squeezeText(line, LONGEST_LINE), "act");
     if (hold) keepGuide(HOLD_IDLE_MS);
-    setGuide({ undo, hold: squeezeText(hold, LONGEST_SENTENCE) || undefined });
+    setGuide({ undo: undo ?? guideNow().undo, hold: squeezeText(hold, LONGEST_SENTENCE) || undefined });
     return { shown: true };
   },
 

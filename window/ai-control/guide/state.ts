@@ -13,6 +13,7 @@ export interface GuideQuestion {
 export interface StoppedAi {
   ai: string;
   by?: UiSource;
+  session?: string;
   /** How putting its work back went. What it changes after that is offered anew. */
   result?: string;
 }
@@ -21,6 +22,8 @@ export interface StoppedAi {
 export interface AiGuideState {
   on: boolean;
   by?: UiSource;
+  /** Tells two AIs of one source apart. */
+  session?: string;
   /** Who is at work. */
   label: string;
   /** What it does. */

@@ -15,12 +15,15 @@ import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
 import { UserButton } from "./user-button.tsx";
 
-async function undoText(): Promise<string> {
-  const answer = await windowApi.tool("ui:undo").catch(failed);
+type Worker = Pick<AiGuideState, "by" | "session" | "label">;
+
+async function undoText({ by, session, label: ai }: Worker): Promise<string> {
+  const answer = await windowApi.tool("ui:undo", { by, session }).catch(failed);
   if (!answer.ok) return answer.error;
-  const { trades, waiting } = recordOf(answer.data);
+  const { trades, waiting, kept } = recordOf(answer.data);
   const parts = [
-    t("Pekerjaan terakhir AI dikembalikan"),
+    t("Pekerjaan terakhir {ai} dikembalikan", { ai }),
+    Number(kept) > 0 && t("{n} perubahan tetap karena sudah diubah lagi sesudahnya", { n: Number(kept) }),
     Number(trades) > 0 && t("{n} order atau perubahan posisi darinya tidak dikembalikan", { n: Number(trades) }),
     Number(waiting) > 0 && t("{n} order bersyarat darinya masih menunggu: lihat Otomasi", { n: Number(waiting) }),
   ];
@@ -30,19 +33,20 @@ async function undoText(): Promise<string> {
 /** If the call fails, the AI meets its limit again, and the bar says so again. */
 const resume = () => windowApi.tool("ui:resume").then(resumeGuide, resumeGuide);
 
-function UndoButton({ by, onDone }: { by: UiSource | undefined; onDone(result: string): void }) {
+function UndoButton({ worker, onDone }: { worker: Worker; onDone(result: string): void }) {
   const [busy, setBusy] = useState(false);
   const undo = async () => {
     setBusy(true);
-    onDone(await undoText());
+    onDone(await undoText(worker));
     setBusy(false);
   };
   return (
     <Tip
       text={t(
-        by === "chat"
+        worker.by === "chat"
           ? "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut."
-          : "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.",
+          : "Kembalikan yang baru diubah {ai}: chart, tampilan, gambar, watchlist, alert, dan catatan jurnal. Yang diubah Anda atau AI lain tetap. Order tidak ikut.",
+        { ai: worker.label },
       )}
     >
       <UserButton data-ai-undo disabled={busy} run={undo}>
@@ -80,7 +84,7 @@ export function AiBar({ state }: { state: AiGuideState }) {
           {hold ?? [stepText(state), line].filter(Boolean).join(": ")}
         </p>
       )}
-      {state.undo && !ask && <UndoButton by={state.by} onDone={showUndoResult} />}
+      {state.undo && !ask && <UndoButton worker={state} onDone={showUndoResult} />}
       {hold && (
         <UserButton data-ai-resume kind="main" run={resume}>
           {t("Lanjutkan")}
@@ -103,7 +107,7 @@ function stoppedText(by: UiSource | undefined, isPaused: boolean): string {
 
 /** After the user's stop: what the AI did can still be put back. */
 export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
-  const { ai, by, result } = stopped;
+  const { ai, by, session, result } = stopped;
   const isPaused = Boolean(useApp().status?.aiPause);
   return (
     // This bar appears under the pointer that has just pressed the stop.
@@ -112,7 +116,9 @@ export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
         <WorkDot /> {t("{ai} berhenti", { ai })}
       </b>
       <p aria-live="polite">{result ?? stoppedText(by, isPaused)}</p>
-      {result === undefined && <UndoButton by={by} onDone={(text) => showStoppedResult(stopped, text)} />}
+      {result === undefined && (
+        <UndoButton worker={{ by, session, label: ai }} onDone={(text) => showStoppedResult(stopped, text)} />
+      )}
       <UserButton run={endUndoOffer}>{t("Selesai")}</UserButton>
     </WorkBar>
   );
