@@ -58,7 +58,7 @@ function together(legs: readonly (Outcome | undefined)[], account: string | unde
   });
   const failed = steps.filter((step) => step.error !== undefined).length;
   const dryRun = legs.some((leg) => leg?.ok && leg.data.mode === "DRY_RUN");
-  const result = { steps, done: steps.length - failed, failed, ...(failed > 0 && shortfall(steps, failed, account)) };
+  const result = { steps, done: steps.length - failed, failed, ...(failed > 0 && shortfall(steps, account)) };
   const executed = steps.some(({ sent }) => sent);
   return { ok: true, data: { mode: dryRun ? "DRY_RUN" : "LIVE", executed, fate: jointFate(steps), result } };
 }

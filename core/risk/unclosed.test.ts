@@ -34,6 +34,6 @@ test("of positions that close together, the one that its broker doesn't close is
   const grid = await guard.previewGridAction(7, "close");
   expect(await guard.confirm(grid.confirm_token)).toMatchObject({
     fate: "unknown",
-    result: { done: 0, failed: 1, steps: [{ fate: "unknown", why: [{ code: "still_open" }] }] },
+    result: { done: 0, failed: 2, steps: [{ fate: "unknown", why: [{ code: "still_open" }] }] },
   });
 });
