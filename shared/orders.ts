@@ -63,6 +63,25 @@ export interface BundleStep extends Partial<Problem> {
   changed?: ChangedLevels;
 }
 
+/**
+ * Of the positions and orders of these steps: how many there are, went through, and did not; of the last, how many `unsure`
+ * ones may have. One step may close several positions, and a part of them may stay open.
+ */
+export function countEntries(steps: readonly BundleStep[]) {
+  const count = { total: 0, done: 0, failed: 0, unsure: 0 };
+  for (const { step, closed, error, fate } of steps) {
+    // Its label names each of them by a number.
+    const entries = Math.max(1, step.match(/\d+/g)?.length ?? 0);
+    const done = closed ?? (error === undefined ? entries : 0);
+    const left = error === undefined ? 0 : entries - done;
+    count.total += entries;
+    count.done += done;
+    count.failed += left;
+    if (fate === "unknown") count.unsure += left;
+  }
+  return count;
+}
+
 /** Told after each step of a confirmation that sends several orders. */
 export interface BundleProgress {
   token: string;

@@ -10,7 +10,10 @@ const textOf = (value: unknown): string =>
   typeof value === "number" ? figure(value) : typeof value === "string" ? value : "";
 
 /** What the expert did or noticed, and on what. A kind that only a newer one knows is named as it came. */
-export function happened({ kind, data }: Pick<StoredEvent, "kind" | "data">): { what: string; on: string } {
+export function happened(
+  { kind, data }: Pick<StoredEvent, "kind" | "data">,
+  currency: string,
+): { what: string; on: string } {
   const symbol = textOf(data.symbol);
   switch (kind) {
     case "alert": {
@@ -27,7 +30,7 @@ export function happened({ kind, data }: Pick<StoredEvent, "kind" | "data">): { 
       return { what: ct("Stop digeser otomatis"), on };
     }
     case "basket":
-      return { what: ct("Grid mencapai target total"), on: textOf(data.target) };
+      return { what: ct("Grid mencapai target total"), on: joined(" ", textOf(data.target), currency) };
     case "warning":
     case "refused":
       return { what: troubleText(data.why), on: symbol };

@@ -176,7 +176,7 @@ function journal({ review, server_utc_offset_hours: offset }: WeeklyReportData):
 
 function events({ review, server_utc_offset_hours: offset }: WeeklyReportData): Html {
   const items = review.alerts_and_auto_stops.map((event) => {
-    const { what, on } = happened(event);
+    const { what, on } = happened(event, review.currency);
     return { text: what, about: joined(", ", serverMinute(event.received_at, offset), on) };
   });
   return notes(

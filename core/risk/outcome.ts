@@ -1,4 +1,4 @@
-import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
+import { type BundleStep, type ConfirmResult, countEntries } from "../../shared/orders.ts";
 import { toAi } from "../../shared/refusals/refusals.ts";
 import { type Failure, failed, type Problem } from "../../shared/result.ts";
 import type { AccountBook } from "../accounts/book.ts";
@@ -72,9 +72,9 @@ function together(legs: readonly Leg[], account: string | undefined): Outcome {
     if (outcome.ok) return answeredStep(step, request, outcome.data);
     return { step, sent: false, fate: outcome.fate, closed, error: outcome.error, why: outcome.why };
   });
-  const failed = steps.filter((step) => step.error !== undefined).length;
+  const { done, failed } = countEntries(steps);
   const dryRun = legs.some(({ outcome }) => outcome?.ok && outcome.data.mode === "DRY_RUN");
-  const result = { steps, done: steps.length - failed, failed, ...(failed > 0 && shortfall(steps, failed, account)) };
+  const result = { steps, done, failed, ...(failed > 0 && shortfall(steps, account)) };
   const executed = steps.some(({ sent }) => sent);
   return { ok: true, data: { mode: dryRun ? "DRY_RUN" : "LIVE", executed, fate: jointFate(steps), result } };
 }

@@ -38,7 +38,7 @@ test("of positions that close together, the one that its broker doesn't close is
     { step: `order ${order}` },
     { step: `positions ${silver}, ${closed}`, fate: "unknown", closed: 1, why: [{ code: "still_open" }] },
   ];
-  const end = { fate: "unknown", result: { done: 1, failed: 1, steps } };
+  const end = { fate: "unknown", result: { done: 2, failed: 1, steps } };
   expect(await guard.confirm(grid.confirm_token)).toMatchObject(end);
   expect(outcomeOf(audit, grid.confirm_token)).toMatchObject({ ok: true, data: end });
 });

@@ -167,6 +167,13 @@ export const GRID_REASONS = {
     id: "Lot berlipat (martingale): total lot naik cepat, begitu juga rugi saat semua order terisi.",
     en: "Multiplied lots (martingale): the total lot grows fast, and so does the loss when every order is filled.",
   }),
+  grid_target_in_spread: wording<{ target: number; spread: number; currency: string }>({
+    ai: "the total profit target of {target} {currency} is less than the spread that one order pays ({spread} {currency}): the EA would close the grid almost at once, with next to no profit. The target is in the account's currency",
+    id: ({ target, spread, currency }) =>
+      `Target total ${money(target)} ${currency} lebih kecil dari spread satu order (${money(spread)} ${currency}): EA akan menutup grid ini hampir seketika, nyaris tanpa untung.`,
+    en: ({ target, spread, currency }) =>
+      `The total target of ${money(target)} ${currency} is less than the spread of one order (${money(spread)} ${currency}): the EA will close this grid almost at once, with next to no profit.`,
+  }),
   grid_margin_short: wording<{ margin: number; free: number; currency: string }>({
     ai: "filled as a whole it takes {margin} {currency} of margin, and only {free} is free: the broker would refuse some of its orders, or stop the account out",
     id: ({ margin, free, currency }) =>

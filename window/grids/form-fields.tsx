@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useInDollars } from "../account/own-money.tsx";
 import { formatNumber } from "../base/format.ts";
 import { typedMinutes } from "../base/numbers.ts";
 import { typedLot } from "../base/typed-lot.ts";
@@ -185,13 +186,14 @@ export function StopFields(props: StopsProps) {
 function StopFigure(props: StopsProps & { stop: StopName }) {
   const { stop, plan, change, currency } = props;
   const mode = plan[`${stop}Mode`];
+  const inDollars = useInDollars();
   if (mode === "none") return null;
   return (
     <div className="field">
       <div className="grid-form-pair">
         <span className="grid-form-unit">
           <GridStopField {...props} />
-          {mode === "basket" && currency}
+          {mode === "basket" && [currency, inDollars(plan.basket)].filter(Boolean).join(" ")}
         </span>
       </div>
       <p className="field-note">

@@ -1,6 +1,7 @@
 import { type Ref, useState } from "react";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useInDollars } from "../account/own-money.tsx";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import type { GridFormState } from "../base/order-draft.ts";
 import { typedLot } from "../base/typed-lot.ts";
@@ -139,7 +140,9 @@ function StopBox({ first, currency, ...field }: StopBoxProps) {
   const mode = field.plan[key];
   const [last, setLast] = useState<typeof mode>(first);
   if (mode !== "none" && mode !== last) setLast(mode);
-  const word = { price: t("harga"), distance: t("jarak"), basket: currency || t("target total"), none: "" }[mode];
+  const inDollars = useInDollars();
+  const target = [currency || t("target total"), inDollars(field.plan.basket)].filter(Boolean).join(" ");
+  const word = { price: t("harga"), distance: t("jarak"), basket: target, none: "" }[mode];
   return (
     <div className="field">
       <label>

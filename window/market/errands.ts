@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { chartSettings } from "../base/chart-settings.ts";
-import { askedTab } from "../base/routes.ts";
+import { askedTab, routeFromHash } from "../base/routes.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
@@ -31,23 +31,34 @@ function useNewsNotices(): void {
 }
 
 /**
+ * Whoever is led to a tab of another account may be here before that account is, and the screen begins anew with it: the
+ * tab stays until the screen is left.
+ */
+let wasAsked = false;
+
+/**
  * The panel shows the tab that was asked for. If none was, and the user has positions on the symbol when the screen opens,
  * it shows the positions first.
  */
 function useFirstTab(): void {
   const { brokerSymbol } = useMarket();
   const positions = usePositions();
-  const decided = useRef(false);
+  const decided = useRef(wasAsked);
   useEffect(() => {
     const follow = () => {
       const asked = askedTab.get();
       if (!isPanelTab(asked)) return;
       askedTab.clear();
       decided.current = true;
+      wasAsked = true;
       showPanelTab(asked);
     };
     follow();
-    return askedTab.subscribe(follow);
+    const unfollow = askedTab.subscribe(follow);
+    return () => {
+      unfollow();
+      if (routeFromHash() !== "pasar") wasAsked = false;
+    };
   }, []);
   useEffect(() => {
     if (decided.current || !positions || !brokerSymbol) return;

@@ -3,6 +3,7 @@ import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { SideLabel, SignedValue } from "../account/figures.tsx";
+import { useApp } from "../base/app-context.ts";
 import { decimalsOf, formatNumber, lotText, serverTimeText } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { dealCloseReason, eventTime, type ListedEvent } from "./event-text.ts";
@@ -46,7 +47,12 @@ function Deal({ data, net = data.profit, digits }: DealProps) {
   );
 }
 
-function told({ kind, data }: ListedEvent, net: number | undefined, digits: number | undefined): ReactNode {
+function told(
+  { kind, data }: ListedEvent,
+  net: number | undefined,
+  digits: number | undefined,
+  currency: string,
+): ReactNode {
   switch (kind) {
     case "deal":
       return <Deal {...{ data, net, digits }} />;
@@ -61,7 +67,9 @@ function told({ kind, data }: ListedEvent, net: number | undefined, digits: numb
     case "basket":
       return (
         <>
-          {t("Grid mencapai target total {target} dan ditutup", { target: exact(data.target) })}{" "}
+          {t("Grid mencapai target total {target} dan ditutup", {
+            target: `${exact(data.target)} ${currency}`.trimEnd(),
+          })}{" "}
           {typeof data.profit === "number" && <SignedValue value={data.profit} />}
           {typeof data.grid_result === "number" && data.grid_result !== data.profit && (
             <>
@@ -99,10 +107,11 @@ interface EventRowProps {
 
 /** Something that happened on the account. */
 export function EventRow({ event, clockOffset, net, digits }: EventRowProps) {
+  const { currency } = useApp();
   return (
     <li className="event-row">
       <time>{serverTimeText(eventTime(event, clockOffset))}</time>
-      <span className="copyable">{told(event, net, digits)}</span>
+      <span className="copyable">{told(event, net, digits, currency)}</span>
     </li>
   );
 }

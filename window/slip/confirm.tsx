@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { accountKind } from "../account/account.ts";
 import { useNow } from "../base/clocks.ts";
@@ -31,6 +32,9 @@ function consequence(preview: SlipPreview, account: AccountView | undefined): st
   if (deed === "cancel") return t("Menekan tombol di bawah membatalkan order di broker.");
   // Who fears a second order would say no, and leave the position without its stop.
   if (deed === "change") return t("Menekan tombol di bawah mengubah yang sudah ada di broker. Tidak ada order baru.");
+  if (deed === "close" && isFor(preview.why, "broker_away_now")) {
+    return t("Menekan tombol di bawah mencoba menutupnya di broker. Tidak ada order baru.");
+  }
   if (deed === "close") return t("Menekan tombol di bawah langsung menutupnya di broker. Tidak ada order baru.");
   // On a demo account nothing warns of real money: users would learn to overlook the warning where it is true.
   return account && accountKind(account) === "demo"

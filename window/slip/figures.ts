@@ -33,7 +33,7 @@ export interface SlipUnits {
 export const isUnlimitedLeverage = (leverage = 0): boolean => leverage >= 100_000;
 
 const isNumber = (value: unknown): value is number => typeof value === "number";
-const withCurrency = (amount: string, currency: string) => `${amount} ${currency}`.trimEnd();
+export const withCurrency = (amount: string, currency: string) => `${amount} ${currency}`.trimEnd();
 
 const amount = (term: string, value: number, { currency }: SlipUnits): SlipFigure => ({
   term,

@@ -3,6 +3,7 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { BundleProgress } from "../../shared/orders.ts";
+import { countEntries } from "../../shared/orders.ts";
 import { confirmLabel, spokenSeconds } from "./confirm.tsx";
 import type { Deed } from "./deed.ts";
 import { outcomeTitle, replyText } from "./outcome.tsx";
@@ -85,6 +86,12 @@ test.each([
   ["close all", "close all"],
 ])("the step %s reads %s", (step, text) => {
   expect(stepLabel(step)).toBe(text);
+});
+
+test("what went through, what did not and what may have are counted by positions and orders", () => {
+  const lost = { ...closing, sent: false, error: "lost", fate: "unknown" } as const;
+  expect(countEntries([steps[0], lost])).toEqual({ total: 3, done: 1, failed: 2, unsure: 2 });
+  expect(countEntries([steps[1], { ...lost, closed: 1 }])).toEqual({ total: 3, done: 1, failed: 2, unsure: 1 });
 });
 
 test("a step tells its order's number once, and what was closed before it", () => {

@@ -1,8 +1,7 @@
 import type { ReactNode } from "react";
-import { sum } from "../../core/analysis/sum.ts";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
+import { type BundleStep, type ConfirmResult, countEntries } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult, Problem } from "../../shared/result.ts";
 import { problemList, problemText } from "../base/errors.ts";
@@ -10,8 +9,8 @@ import { formatAmount, givenPriceText, localClock, lotText } from "../base/forma
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { type Deed, deedOf, simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
-import { changeFigures, type SlipUnits } from "./figures.ts";
-import { type SlipPreview, stepTickets } from "./preview.ts";
+import { changeFigures, type SlipUnits, withCurrency } from "./figures.ts";
+import type { SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
 import { goneText, SlipSteps } from "./steps.tsx";
 import { SlipStillWaiting } from "./still-waiting.tsx";
@@ -49,15 +48,9 @@ export function goneBefore({ result }: ConfirmResult): readonly number[] {
   return [...steps.flatMap(({ gone = [] }) => gone), ...together.map(({ ticket }) => ticket)];
 }
 
-const entriesIn = (step: string): number => stepTickets([step]).length;
-
 /** How many orders and positions went through, of how many; nothing for a single order. */
 function countOf({ steps, sent, skipped }: Reply): { done: number; total: number } | undefined {
-  if (steps) {
-    // One step may close several positions.
-    const done = ({ step, closed, error }: BundleStep) => closed ?? (error === undefined ? entriesIn(step) : 0);
-    return { done: sum(steps, done), total: sum(steps, ({ step }) => entriesIn(step)) };
-  }
+  if (steps) return countEntries(steps);
   return Array.isArray(sent) ? { done: sent.length, total: sent.length + listOf(skipped).length } : undefined;
 }
 
@@ -141,7 +134,11 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
             </p>
           ),
       )}
-      {basket?.set && <p className="muted">{t("Target total {n} dipantau EA.", { n: formatAmount(basket.target) })}</p>}
+      {basket?.set && (
+        <p className="muted">
+          {t("Target total {n} dipantau EA.", { n: withCurrency(formatAmount(basket.target), units.currency) })}
+        </p>
+      )}
       {basket && !basket.set && (
         <ErrorText>{problemText({ error: basket.error ?? basket.note, why: basket.why })}</ErrorText>
       )}

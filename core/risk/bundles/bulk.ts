@@ -7,7 +7,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { knownRules, movedByRules } from "../auto-stops.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
-import { orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
+import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
 
 export interface BulkActionRequest {
   action: "clear_sl" | "clear_tp" | "cancel_pending";
@@ -62,6 +62,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const told = previews.flatMap(({ why = [] }) => why);
   const once = told.filter((reason) => isFor([reason], "netting_levels", "netting_untold", "ends_team_case"));
   const warnings = [
+    ...(await brokerAwayWarnings(guard)),
     ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),
     ...movedByRules(previews),
     ...new Map(once.map((reason) => [toAi(reason), reason])).values(),

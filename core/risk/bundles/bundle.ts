@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
-import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
+import { type BundleProgress, type BundleStep, countEntries, type TradePreview } from "../../../shared/orders.ts";
 import { because, Refusal, reasonsOf, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
@@ -144,14 +144,16 @@ export async function previewWhole<P extends TradePreview<Figures>>(
   return { legs, previews };
 }
 
+/** Closing may be tried all the same: the line may be back by the time of the yes. */
+export const brokerAwayWarnings = async ({ mode, broker }: TradeGuard): Promise<Reason[]> =>
+  mode === "LIVE" && !(await hasItsBroker(broker)) ? [because("broker_away_now")] : [];
+
 /** What to look for when steps have failed. `account` is its name for a user who has several. */
 export function shortfall(
   steps: readonly BundleStep[],
-  failed: number,
   account: string | undefined,
 ): { warning: string; why: readonly Reason[] } {
-  const total = steps.length;
-  const unsure = steps.filter(({ fate }) => fate === "unknown").length;
+  const { total, failed, unsure } = countEntries(steps);
   const reason =
     unsure > 0
       ? because("steps_unsure", { unsure, total, failed: failed - unsure, account })
@@ -245,16 +247,17 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     bundle.basket === undefined
       ? undefined
       : await setBasket(guard, bundle, steps, dryRun, end ? once : guardPersistence(guard));
-  const ok = total - failed;
+  const entries = countEntries(steps);
+  const ok = entries.total - entries.failed;
   const result = {
     dry_run: dryRun,
-    comment: `${ok} of ${total} ${dryRun ? "validated" : "done"}`,
+    comment: `${ok} of ${entries.total} ${dryRun ? "validated" : "done"}`,
     ...(bundle.kind !== "bulk" && { grid_id: bundle.grid_id }),
     steps,
     done: ok,
-    failed,
+    failed: entries.failed,
     ...(basket && { basket }),
-    ...(failed > 0 && shortfall(steps, failed, guard.opts.accountAmongOthers?.())),
+    ...(failed > 0 && shortfall(steps, guard.opts.accountAmongOthers?.())),
   } satisfies TradeReply;
   return {
     mode,

@@ -6,7 +6,7 @@ import { gridStopFigures, gridStopProblems } from "../change.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
-import { orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
+import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
 /** The latest first. */
@@ -60,6 +60,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   }
   const { legs, previews } = await previewWhole(guard, asked, symbol, steps);
   const { result_at_sl, warnings } = await gridStopFigures(guard, grid, action === "modify" ? sl : undefined);
+  warnings.unshift(...(await brokerAwayWarnings(guard)));
   warnings.push(...movedByRules(previews));
   if (action === "modify" && levels.tp !== undefined && grid.basket_profit) {
     warnings.push(because("grid_target_stays", { target: grid.basket_profit }));

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
-import { because } from "../../../shared/refusals/refusals.ts";
+import { because, isFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import { paperGuard } from "../paper-account.ts";
 import type { GridRequest } from "./grid-legs.ts";
@@ -47,6 +47,18 @@ test("a grid is one preview; every step is told, and a refused one doesn't stop 
   ]);
   expect(paper.sent.at(-1)).toMatchObject({ action: "basket", id: 6140509, target: 20 });
 });
+
+test.each([
+  [0.1, true],
+  [20, false],
+])(
+  "a total target of %d, in the account's currency, is less than the spread of one order: %s",
+  async (target, told) => {
+    const { guard } = paperGuard();
+    const { why } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: target });
+    expect(isFor(why, "grid_target_in_spread")).toBe(told);
+  },
+);
 
 test("no two grids share an id, whether previewed in one second or a month apart", async () => {
   const { guard, paper } = paperGuard();
@@ -324,6 +336,15 @@ describe("actions on a grid", () => {
     second.sl = 1960;
     const { confirm_token } = await guard.previewGridAction(5, "modify", 1975);
     expect((await guard.confirm(confirm_token)).result).toMatchObject({ failed: 0 });
+  });
+
+  test("away from its broker, it can be closed or changed, but its preview says that this has to wait", async () => {
+    const { guard, paper } = filled();
+    paper.bend = (what, row) => (what === "account" ? { ...row, broker_connected: false } : row);
+    for (const action of ["close_all", "cancel", "modify"] as const) {
+      const { why } = await guard.previewGridAction(5, action, 1970);
+      expect(why?.[0]).toMatchObject({ code: "broker_away_now" });
+    }
   });
 
   test("both levels move together", async () => {

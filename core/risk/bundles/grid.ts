@@ -1,6 +1,6 @@
 import { because, isFor, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
+import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -82,6 +82,10 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     }),
   );
   warnings.push(...insideSpreadWarnings(info, ofGrid));
+  const spread = fixed(moneyPerPrice(info, Math.min(...legs.map(({ volume }) => volume))) * (info.ask - info.bid), 2);
+  if (basket !== undefined && basket < spread) {
+    warnings.push(because("grid_target_in_spread", { target: basket, spread, currency: account.currency }));
+  }
   const standing = { account, info, holdings: [...holdings, ...ofGrid], marginPerLot: margin / totals.volume };
   // What the first orders lose on the way to the last one is free no more.
   const free = fixed(Math.min(account.free_margin, margin + freeAt(standing, legs.at(-1)!.price)), 2);
