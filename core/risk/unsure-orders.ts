@@ -3,9 +3,11 @@ import type { OpenRequest, PendingOrder, Position } from "../bridge/records.ts";
 /** How long a broker that has timed out may still carry an order out. */
 const LATE_MS = 10_000;
 
-interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment"> {
+export interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment"> {
   /** Absent while its answer may still come. */
   lostAt?: number;
+  /** Its user knows that it may have gone through. */
+  isTold?: boolean;
 }
 
 /**
@@ -19,6 +21,8 @@ export class UnsureOrders {
   /** Those that were found at the broker, by their tickets, until their user has surely read of it. */
   readonly #arrived = new Map<number, OutOrder>();
   readonly #told = new Set<number>();
+  /** The tokens of what a kill cut short, once their user has been told that it may have gone through. */
+  readonly #toldCut = new Set<string>();
 
   get any(): boolean {
     return [...this.#out].some(({ lostAt }) => lostAt !== undefined);
@@ -26,7 +30,14 @@ export class UnsureOrders {
 
   /** Whether an order of the same symbol and side may still arrive. */
   hasLike({ symbol, side }: OpenRequest): boolean {
-    return [...this.#out].some((order) => order.symbol === symbol && order.side === side);
+    return [...this.#out].some((order) => !order.isTold && order.symbol === symbol && order.side === side);
+  }
+
+  /** The lost ones of the same symbol and side of which their user hasn't been told. */
+  lostLike({ symbol, side }: OpenRequest): OutOrder[] {
+    return [...this.#out].filter(
+      (order) => order.lostAt !== undefined && !order.isTold && order.symbol === symbol && order.side === side,
+    );
   }
 
   /** The tickets of those of the same symbol and side that did arrive and are still among these entries. */
@@ -40,6 +51,22 @@ export class UnsureOrders {
   /** Their user knows that these have arrived. */
   told(tickets: readonly number[]): void {
     for (const ticket of tickets) this.#told.add(ticket);
+  }
+
+  isToldCut(token: string): boolean {
+    return this.#toldCut.has(token);
+  }
+
+  /** Their user knows that these may have gone through, and isn't asked about them again. */
+  toldLost(orders: readonly OutOrder[], cut: readonly string[] = []): void {
+    for (const order of orders) order.isTold = true;
+    for (const token of cut) this.#toldCut.add(token);
+  }
+
+  /** Their user has looked at the broker what became of all that were lost. */
+  checked(): void {
+    this.toldLost([...this.#out].filter(({ lostAt }) => lostAt !== undefined));
+    this.told([...this.#arrived.keys()]);
   }
 
   /** To be called before the order leaves: it may be seen at the broker before its answer comes. */
@@ -75,6 +102,7 @@ export class UnsureOrders {
       if (alike[0]) {
         this.#out.delete(alike[0]);
         this.#arrived.set(ticket, alike[0]);
+        if (alike[0].isTold) this.#told.add(ticket);
       }
       this.#known.add(ticket);
     }
