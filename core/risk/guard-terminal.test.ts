@@ -86,6 +86,27 @@ test.each([
   },
 );
 
+test.each([0, 20_000])(
+  "a lost order that was closed again by the time of the next one, %i ms later, is told as that",
+  async (later) => {
+    const { guard, terminal } = await start({});
+    await guard.quickOpen(buy);
+    terminal.close([...terminal.account.positions.keys()][0]);
+    terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+    await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
+    const [ticket] = terminal.account.positions.keys();
+    terminal.close(ticket);
+    await running!.connected();
+    const now = guard.now() + later;
+    vi.spyOn(guard, "now").mockImplementation(() => now);
+    await expect(guard.quickOpen(buy)).rejects.toThrow("has been closed since");
+    const { why, confirm_token } = await guard.previewOpen(buy);
+    expect(why).toContainEqual(because("order_closed_since", { symbol: "XAUUSD", side: "BUY", tickets: [ticket] }));
+    await guard.confirm(confirm_token);
+    expect(await guard.quickOpen(buy)).toMatchObject({ executed: true });
+  },
+);
+
 test("until an order is answered or found, a preview of another like it says so", async () => {
   const { guard, terminal } = await start({ allowed_symbols: ["XAUUSD", "BTCUSD"] });
   const isAsked = async (order: Partial<NewOrder> = {}) =>

@@ -47,8 +47,8 @@ test("what was on its way when the program ended is told, and stands on previews
   await expect
     .poll(() => told, { timeout: 20_000 })
     .toEqual([
-      { account, side: "BUY", ...order, hasArrived: true },
-      { account, side: "SELL", ...order, hasArrived: false },
+      { account, side: "BUY", ...order, hasArrived: true, hasClosed: false },
+      { account, side: "SELL", ...order, hasArrived: false, hasClosed: false },
     ]);
   await expect.poll(() => second.rt.audit.cutOrders(account)).toEqual([]);
   expect([...warned, await isWarned({ side: "BUY" })]).toEqual([true, true, false]);

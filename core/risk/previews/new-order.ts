@@ -21,6 +21,7 @@ import {
   stopProblems,
   symbolAllowed,
 } from "../checks.ts";
+import { noteClosedSince } from "../closed-since.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { type DayResult, dailyLossProblems, dayLossAtStops, dayResult, ordersInDay, riskProblems } from "../loss.ts";
@@ -103,6 +104,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const margin = typeof broker_check === "object" ? broker_check.margin : 0;
   const before = { account, info, holdings, marginPerLot: margin / volume };
   const after = { ...before, holdings: [...holdings, { side, volume, from: entry, sl: order.sl }] };
+  if (guard.mode === "LIVE") await noteClosedSince(guard, request, account.server_time);
   const earlier = guard.mode === "LIVE" ? unsureLike(guard, request, entries) : undefined;
   const doubts = earlier ? doubtsOf(guard, request, earlier, quick) : [];
   // No preview tells of these: whoever clicks is asked by the slip first. An AI client has to look instead.
@@ -169,20 +171,23 @@ function unsureLike({ audit, opts, previews, unsure }: TradeGuard, request: Open
     .filter((each) => each.symbol === symbol && (each.request.side ?? side) === side)
     .flatMap(({ token }) => (previews.wasConfirmed(token) || unsure.isToldCut(token) ? [] : token));
   const arrived = unsure.arrivedLike(request, [...entries.positions, ...entries.orders]);
-  return { arrived, lost: unsure.lostLike(request), cut };
+  const closed = unsure.closedLike(request);
+  return { arrived: [...arrived, ...closed], closed, lost: unsure.lostLike(request), cut };
 }
 
 /** A quick order waits for its turn behind one that is on its way, so only lost ones count there. */
 function doubtsOf(
   { turns, unsure }: TradeGuard,
   request: OpenRequest,
-  { arrived, lost, cut }: ReturnType<typeof unsureLike>,
+  { arrived, closed, lost, cut }: ReturnType<typeof unsureLike>,
   quick: boolean,
 ): Reason[] {
   const { symbol, side } = request;
+  const open = arrived.filter((ticket) => !closed.includes(ticket));
   const isOut = lost.length + cut.length > 0 || (!quick && (turns.hasLike(request) || unsure.hasLike(request)));
   return [
-    ...(arrived.length > 0 ? [because("order_arrived", { symbol, side, tickets: arrived })] : []),
+    ...(open.length > 0 ? [because("order_arrived", { symbol, side, tickets: open })] : []),
+    ...(closed.length > 0 ? [because("order_closed_since", { symbol, side, tickets: closed })] : []),
     ...(isOut ? [because("order_still_out", { symbol, side })] : []),
   ];
 }

@@ -32,7 +32,7 @@ const FATAL = [
 const FATAL_RETCODES: readonly unknown[] = [10_017, 10_018, 10_024, 10_026, 10_027];
 
 /** An order like it may have gone through already: its user is asked before there are two. */
-export const ASKS_FIRST = ["order_still_out", "order_arrived"] as const;
+export const ASKS_FIRST = ["order_still_out", "order_arrived", "order_closed_since"] as const;
 
 const isFatal = (why: readonly Reason[] = []): boolean =>
   isFor(why, ...FATAL) || why.some(({ facts }) => "retcode" in facts && FATAL_RETCODES.includes(facts.retcode));
