@@ -108,6 +108,8 @@ export interface WindowApi {
   alertsSeen(): Promise<void>;
   /** The user has taken note of these orders, which a broker has dropped. */
   droppedSeen(tickets: number[]): Promise<void>;
+  /** The user has looked on these accounts what became of the orders whose answers were lost. */
+  unsureChecked(accounts: string[]): Promise<void>;
   onAlertsUnseen: Push<[UnseenAlert[]]>;
   onAlertRequest: Push<[number, Record<string, unknown>]>;
   onChartRequest: Push<[number, Record<string, unknown>]>;
@@ -268,6 +270,7 @@ export const API_TABLE = {
   alertsUnseen: ["request", "alertsUnseen"],
   alertsSeen: ["request", "alertsSeen"],
   droppedSeen: ["request", "droppedSeen"],
+  unsureChecked: ["request", "unsureChecked"],
   onAlertsUnseen: ["push", "alertsUnseen"],
   onAlertRequest: ["push", "alertsRequest"],
   onChartRequest: ["push", "chartRequest"],

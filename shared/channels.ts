@@ -47,6 +47,7 @@ export const CH = {
   alertsUnseen: "alerts:unseen",
   alertsSeen: "alerts:seen",
   droppedSeen: "orders:dropped-seen",
+  unsureChecked: "orders:unsure-checked",
   alertsRequest: "alerts:request",
   alertsReply: "alerts:reply",
   hearsRequests: "window:hears-requests",

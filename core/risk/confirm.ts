@@ -72,6 +72,11 @@ export async function confirmNow(
     throw error;
   });
   refuseFor(problems);
+  // One before it may have lost its answer while this one waited for its turn.
+  if (preview.leavesBy !== undefined && request.action === "open" && guard.mode === "LIVE" && !theCall().thread) {
+    const { symbol, side } = request;
+    if (guard.unsure.lostLike(request).length > 0) refuseFor([because("order_still_out", { symbol, side })]);
+  }
   // The checks took time: the mode, the limits or the pause may have changed meanwhile. From here on nothing waits.
   refuseStopped();
   if (opens && guard.mode === "LIVE") refuseFor(announce(guard, preview));
@@ -188,7 +193,10 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   let result: TradeReply;
   preview.left = mode;
   // Whoever sends another order has read of those before it on its preview. An AI's user may not have.
-  if (!dryRun && theCall().by.kind === "owner") guard.unsure.told(preview.arrived ?? []);
+  if (!dryRun && theCall().by.kind === "owner") {
+    guard.unsure.told(preview.arrived ?? []);
+    guard.unsure.toldLost(preview.lost ?? [], preview.cut);
+  }
   if (!dryRun) guard.closes.note(preview.request, guard.now());
   try {
     result = { ...(await guard.broker.trade(preview.request, dryRun)), ...(changed && { changed }) };

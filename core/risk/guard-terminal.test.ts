@@ -56,9 +56,56 @@ test("an order that timed out takes up an entry, until it shows or hasn't come f
   terminal.open({ ...buy, comment: "late", own: true });
   guard.limits.max_assistant_entries = 2;
   expect(await guard.status()).toMatchObject({ assistant_entries_now: 1, assistant_entries_left: 1 });
-  await guard.quickOpen(buy);
+  await guard.confirm((await guard.previewOpen(buy)).confirm_token);
   await expect(guard.quickOpen(buy)).rejects.toThrow("already has 2 entries");
 });
+
+test.each([
+  ["arrived", "after", "did go through"],
+  ["may still arrive", "before", "had no answer yet"],
+] as const)(
+  "after a lost order that %s, a click asks until its user has sent another or has looked",
+  async (_, drop, said) => {
+    const { guard, terminal } = await start({});
+    const lose = async () => {
+      terminal.fault("trade", { drop, times: 1, match: ({ dry }) => dry === "0" });
+      await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
+      await running!.connected();
+    };
+    await lose();
+    for (const _ of [1, 2]) await expect(guard.quickOpen(buy)).rejects.toThrow(said);
+    expect(await guard.quickOpen({ ...buy, side: "SELL" })).toMatchObject({ executed: true });
+    await guard.confirm((await guard.previewOpen(buy)).confirm_token);
+    expect(await guard.quickOpen(buy)).toMatchObject({ executed: true });
+
+    await lose();
+    guard.unsure.checked();
+    const { why } = await guard.previewOpen(buy);
+    expect(isFor(why, "order_arrived", "order_still_out")).toBe(false);
+    expect(await guard.quickOpen(buy)).toMatchObject({ executed: true });
+  },
+);
+
+test.each([0, 20_000])(
+  "a lost order that was closed again by the time of the next one, %i ms later, is told as that",
+  async (later) => {
+    const { guard, terminal } = await start({});
+    await guard.quickOpen(buy);
+    terminal.close([...terminal.account.positions.keys()][0]);
+    terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+    await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
+    const [ticket] = terminal.account.positions.keys();
+    terminal.close(ticket);
+    await running!.connected();
+    const now = guard.now() + later;
+    vi.spyOn(guard, "now").mockImplementation(() => now);
+    await expect(guard.quickOpen(buy)).rejects.toThrow("has been closed since");
+    const { why, confirm_token } = await guard.previewOpen(buy);
+    expect(why).toContainEqual(because("order_closed_since", { symbol: "XAUUSD", side: "BUY", tickets: [ticket] }));
+    await guard.confirm(confirm_token);
+    expect(await guard.quickOpen(buy)).toMatchObject({ executed: true });
+  },
+);
 
 test("until an order is answered or found, a preview of another like it says so", async () => {
   const { guard, terminal } = await start({ allowed_symbols: ["XAUUSD", "BTCUSD"] });
@@ -138,7 +185,9 @@ test("an order whose answer was lost with the program takes up an entry, until i
   await expect(next.quickOpen(buy)).rejects.toThrow("already has 2 entries");
   const later = next.now() + 11_000;
   vi.spyOn(next, "now").mockReturnValue(later);
-  expect(await next.quickOpen(buy)).toMatchObject({ executed: true });
+  // Its user hasn't been told yet what became of it.
+  await expect(next.quickOpen(buy)).rejects.toThrow("had no answer yet");
+  await next.confirm((await next.previewOpen(buy)).confirm_token);
   await expect(next.quickOpen(buy)).rejects.toThrow("already has 2 entries");
 });
 

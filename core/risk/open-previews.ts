@@ -5,6 +5,7 @@ import type { TradeRequest } from "../bridge/records.ts";
 import type { Caller } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { Held, OrderChange } from "./previews/prepared.ts";
+import type { OutOrder } from "./unsure-orders.ts";
 
 /** What can be confirmed with a token. */
 export interface Confirmable {
@@ -42,6 +43,9 @@ export interface StoredPreview extends Confirmable {
   held?: Held;
   /** The earlier orders of which its reader was told that they did go through. */
   arrived?: readonly number[];
+  /** Those of which nobody knows yet whether they did, and the tokens of those that a kill cut short. */
+  lost?: readonly OutOrder[];
+  cut?: readonly string[];
 }
 
 const spent = (reason: Reason) => new Refusal([reason], { spent: true });

@@ -3,9 +3,11 @@ import type { OpenRequest, PendingOrder, Position } from "../bridge/records.ts";
 /** How long a broker that has timed out may still carry an order out. */
 const LATE_MS = 10_000;
 
-interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment"> {
+export interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment"> {
   /** Absent while its answer may still come. */
   lostAt?: number;
+  /** Its user knows that it may have gone through. */
+  isTold?: boolean;
 }
 
 /**
@@ -18,7 +20,13 @@ export class UnsureOrders {
   readonly #known = new Set<number>();
   /** Those that were found at the broker, by their tickets, until their user has surely read of it. */
   readonly #arrived = new Map<number, OutOrder>();
+  /** Those that were filled and had closed again by the time somebody looked, by their positions' tickets. */
+  readonly #closed = new Map<number, OutOrder>();
+  /** Those that no list has shown for long: only the history can still tell of them. */
+  readonly #unseen = new Set<OutOrder>();
   readonly #told = new Set<number>();
+  /** The tokens of what a kill cut short, once their user has been told that it may have gone through. */
+  readonly #toldCut = new Set<string>();
 
   get any(): boolean {
     return [...this.#out].some(({ lostAt }) => lostAt !== undefined);
@@ -26,7 +34,39 @@ export class UnsureOrders {
 
   /** Whether an order of the same symbol and side may still arrive. */
   hasLike({ symbol, side }: OpenRequest): boolean {
-    return [...this.#out].some((order) => order.symbol === symbol && order.side === side);
+    return [...this.#out].some((order) => !order.isTold && order.symbol === symbol && order.side === side);
+  }
+
+  /** The lost ones of the same symbol and side of which their user hasn't been told. */
+  lostLike({ symbol, side }: Pick<OpenRequest, "symbol" | "side">): OutOrder[] {
+    return [...this.#out].filter(
+      (order) => order.lostAt !== undefined && !order.isTold && order.symbol === symbol && order.side === side,
+    );
+  }
+
+  /** The lost ones of the same symbol and side that no list has shown yet. */
+  unseenLike(like: Pick<OpenRequest, "symbol" | "side">): OutOrder[] {
+    const late = [...this.#unseen].filter(({ symbol, side }) => symbol === like.symbol && side === like.side);
+    return [...this.lostLike(like), ...late];
+  }
+
+  knownTickets(): number[] {
+    return [...this.#known];
+  }
+
+  /** The history was searched for an unseen order; with the ticket of its position if that was there, and has closed. */
+  looked(order: OutOrder, ticket?: number): void {
+    this.#unseen.delete(order);
+    if (ticket === undefined) return;
+    this.end(order, ticket);
+    this.#closed.set(ticket, order);
+  }
+
+  /** The tickets of those of the same symbol and side that were filled and have closed since. */
+  closedLike({ symbol, side }: OpenRequest): number[] {
+    return [...this.#closed].flatMap(([ticket, order]) =>
+      order.symbol === symbol && order.side === side && !this.#told.has(ticket) ? ticket : [],
+    );
   }
 
   /** The tickets of those of the same symbol and side that did arrive and are still among these entries. */
@@ -40,6 +80,23 @@ export class UnsureOrders {
   /** Their user knows that these have arrived. */
   told(tickets: readonly number[]): void {
     for (const ticket of tickets) this.#told.add(ticket);
+  }
+
+  isToldCut(token: string): boolean {
+    return this.#toldCut.has(token);
+  }
+
+  /** Their user knows that these may have gone through, and isn't asked about them again. */
+  toldLost(orders: readonly OutOrder[], cut: readonly string[] = []): void {
+    for (const order of orders) order.isTold = true;
+    for (const token of cut) this.#toldCut.add(token);
+  }
+
+  /** Their user has looked at the broker what became of all that were lost. */
+  checked(): void {
+    this.toldLost([...this.#out].filter(({ lostAt }) => lostAt !== undefined));
+    this.told([...this.#arrived.keys(), ...this.#closed.keys()]);
+    this.#unseen.clear();
   }
 
   /** To be called before the order leaves: it may be seen at the broker before its answer comes. */
@@ -75,12 +132,16 @@ export class UnsureOrders {
       if (alike[0]) {
         this.#out.delete(alike[0]);
         this.#arrived.set(ticket, alike[0]);
+        if (alike[0].isTold) this.#told.add(ticket);
       }
       this.#known.add(ticket);
     }
     const lost = [...this.#out].filter(({ lostAt }) => lostAt !== undefined);
     const late = lost.filter(({ lostAt = now }) => isLinked && now - lostAt > LATE_MS);
-    for (const order of late) this.#out.delete(order);
+    for (const order of late) {
+      this.#out.delete(order);
+      if (!order.isTold) this.#unseen.add(order);
+    }
     return lost.length - late.length;
   }
 }

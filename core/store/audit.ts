@@ -379,13 +379,14 @@ export class AuditLog {
     return orders;
   }
 
-  /** The orders of an AI client (`lastingName`) whose answers were lost within the last `ms`. */
+  /** The orders of an AI client (`lastingName`) whose answers were lost within the last `ms`, also where its user sent them. */
   lostBy(client: string | undefined, account: string, ms: number): { symbol: string | null; request: unknown }[] {
     const since = new Date(Date.now() - ms).toISOString();
     return sql<{ symbol: string | null; request: string }>(
       this.#db,
       `SELECT symbol, request FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
-       WHERE outcome = 'unknown' AND at > ? AND source || coalesce(':' || client, '') = ?`,
+       AS lost WHERE outcome = 'unknown' AND at > ? AND EXISTS (SELECT 1 FROM audit AS asked
+         WHERE (asked.id = lost.id OR asked.token = lost.token) AND asked.source || coalesce(':' || asked.client, '') = ?)`,
     )
       .all(account, since, client ?? "")
       .map(({ symbol, request }) => ({ symbol, request: JSON.parse(request) }));

@@ -128,7 +128,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       await admit(tool, "", args, rt);
       const run = () => tool.run(args, rt, call);
       const token = String(args.confirm_token ?? "");
-      const holder = [...rt.accounts.values()].find(({ guard }) => guard.has(token));
+      const holder = [...rt.accounts.values()].find(({ guard }) => guard.previews.find(token));
       const confirmed = holder?.guard.previews.find(token);
       const answer = await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run());
       if (thread && holder) noteTold(thread, [holder], thread.inMind, false);

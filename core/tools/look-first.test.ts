@@ -158,3 +158,35 @@ test("an order that left before its client gave up is looked for, also by the cl
   expect(await again("quick_order", order)).toMatchObject({ executed: true });
   await core.stop();
 });
+
+test("an order that its user sends for an AI is looked for like the AI's own: while it hangs, and once its answer is lost", async () => {
+  const { core, terminal, client } = await aiCore();
+  const order = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 0.01 };
+  const call = client();
+  const again = () => call("quick_order", { symbol: "XAUUSD", side: "SELL", volume: 0.01 });
+  const look = async () => {
+    await call("get_positions");
+    await call("get_trade_history");
+  };
+  const send = async (fault: Parameters<typeof terminal.fault>[1]) => {
+    const { confirm_token } = await call("preview_order", order);
+    terminal.fault("trade", { ...fault, times: 1, match: LOST.match });
+    return { confirm_token, sent: core.call("confirm_trade", { confirm_token }) };
+  };
+
+  const slow = await send({ delay: 400 });
+  await expect(call("confirm_trade", { confirm_token: slow.confirm_token })).rejects.toThrow("may have been sent");
+  await expect(again()).rejects.toThrow(UNREAD);
+  await slow.sent;
+  await expect(again()).rejects.toThrow(UNREAD);
+  await look();
+
+  const lost = await send({ refuse: LOST.refuse });
+  await expect(lost.sent).rejects.toThrow("MAY have been executed");
+  // It was started anew meanwhile, or not.
+  for (const one of [call, client()]) await expect(one("preview_order", order)).rejects.toThrow(UNREAD);
+  await look();
+  expect(await again()).toMatchObject({ executed: true });
+  expect(terminal.account.positions.size).toBe(2);
+  await core.stop();
+});

@@ -1,5 +1,5 @@
 import { isRecord, recordOf } from "../../shared/is-record.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { isFor, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker } from "../broker/line.ts";
@@ -18,13 +18,13 @@ const REMEMBERED_MS = 15 * 60_000;
 /** Nobody gives up on an order sooner. What an AI asks for within this time it asks for beside it. */
 const PATIENCE_MS = 1000;
 
-/** What an AI has confirmed and the terminal hasn't answered yet. */
+/** What an AI has confirmed, or its user for it, and the terminal hasn't answered yet. */
 interface OnItsWay {
   since: number;
   orders: () => LostOrder[];
   /** The clients that must look for it once it is through. */
   told: WeakSet<Thread>;
-  /** Set once it is through, if its client had given up: by `lastingName`, as it may have been started anew. */
+  /** Set once it is through, if its client hasn't heard what became of it: by `lastingName`, as it may have been started anew. */
   missedBy?: string;
 }
 
@@ -32,7 +32,7 @@ const onTheirWay = new WeakMap<TradingAccount["guard"], Set<OnItsWay>>();
 
 const AND = new Intl.ListFormat("en-GB");
 const SENDING =
-  "An order that an AI has confirmed is still being sent on this account: it may be missing here. Send nothing because of this list, and look again in some seconds.";
+  "An order of an AI is still being sent on this account: it may be missing here. Send nothing because of this list, and look again in some seconds.";
 
 /** What comes to more when it is done twice. Of a position, all can be closed only once. */
 const addsUp = (tool: AnyTool, { volume }: Args): boolean =>
@@ -83,12 +83,12 @@ function shows({ symbol, min_profit }: Args, order: LostOrder): boolean {
 }
 
 /** Notes an order of an AI as one that is on its way; answers how to end that. */
-function leave({ guard }: TradingAccount, orders: OnItsWay["orders"]): (isMissed: boolean) => void {
+function leave({ guard }: TradingAccount, orders: OnItsWay["orders"]): (missedBy: string | undefined) => void {
   const order: OnItsWay = { since: steadyNow(), orders, told: new WeakSet() };
   const all = onTheirWay.get(guard) ?? new Set();
   onTheirWay.set(guard, all.add(order));
-  return (isMissed) => {
-    if (isMissed) order.missedBy = lastingName();
+  return (missedBy) => {
+    if (missedBy) order.missedBy = missedBy;
     else all.delete(order);
   };
 }
@@ -116,6 +116,25 @@ function isSlow(account: TradingAccount, thread: Thread): boolean {
   return slow;
 }
 
+/** Notes an order that its user sends for the AI that prepared it: that AI gets no answer, and would ask for it again. */
+async function sentForAi(preview: Confirmable, account: TradingAccount, run: () => unknown): Promise<unknown> {
+  const { request, kind } = recordOf(preview);
+  const orders = () => lostOrder(preview.symbol, request ?? { action: kind });
+  if (account.guard.mode !== "LIVE" || orders().every(({ repeatable }) => repeatable)) return run();
+  const arrived = leave(account, orders);
+  let isLost = false;
+  try {
+    const answer = await run();
+    isLost = isRecord(answer) && answer.fate === "unknown";
+    return answer;
+  } catch (error) {
+    isLost = fateOf(error) === "unknown";
+    throw error;
+  } finally {
+    arrived(isLost ? lastingName(preview.by) : undefined);
+  }
+}
+
 /**
  * Once the answer to an order of a client was lost, that client gets no new one on that account before it has looked for
  * the first where it would stand: a model that is only told to look often just says the same again. While an order of any
@@ -130,7 +149,9 @@ export async function lookingFirst(
   confirmed?: Confirmable,
 ): Promise<unknown> {
   const { thread, by, signal } = theCall();
-  if (!thread || by.kind !== "ai") return run();
+  if (!thread || by.kind !== "ai") {
+    return tool.does === "sends" && confirmed?.by.kind === "ai" ? sentForAi(confirmed, account, run) : run();
+  }
   const showsOrders = SHOW_ORDERS.some((name) => name === tool.name);
   const adds = addsUp(tool, args);
   const isSending = (showsOrders || adds) && isSlow(account, thread);
@@ -168,9 +189,9 @@ export async function lookingFirst(
     isMissed = isRecord(answer) && answer.executed === true && signal?.aborted === true;
     return answer;
   } catch (error) {
-    if (fateOf(error) === "unknown") note();
+    if (fateOf(error) === "unknown" || isFor(reasonsOf(error), "preview_confirmed_before")) note();
     throw error;
   } finally {
-    arrived?.(isMissed);
+    arrived?.(isMissed ? lastingName() : undefined);
   }
 }

@@ -48,6 +48,10 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     if (Array.isArray(tickets)) shell.services.runtime?.waitingOrders.told(tickets.filter(Number.isSafeInteger));
     status.push();
   });
+  ipc.handle(CH.unsureChecked, (accounts) => {
+    if (!Array.isArray(accounts)) return;
+    for (const key of accounts) shell.services.runtime?.accounts.get(String(key))?.guard.unsure.checked();
+  });
   ipc.on(CH.hearsRequests, () => asking.heard());
   ipc.on(CH.loadAnew, () => shell.window.reload());
   ipc.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));

@@ -64,14 +64,23 @@ export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
   return tellAndLead(shell, account, question, "pasar:grid");
 }
 
-export function tellCutOrder(shell: Shell, { account, symbol, side, volume, hasArrived }: CutOrder): Promise<void> {
+export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
+  const { account, symbol, side, volume, hasArrived, hasClosed } = order;
   const question = (): MessageBox => {
     const name = shell.services.runtime!.book.noteName(account);
-    const order = { side, volume: figure(volume, 8), symbol: symbol + (name ? ` (${name})` : "") };
+    const what = { side, volume: figure(volume, 8), symbol: symbol + (name ? ` (${name})` : "") };
+    if (hasClosed) {
+      return {
+        kind: "warning",
+        message: t("Order {side} {volume} {symbol} sudah terkirim", what),
+        detail: t("ZUV tertutup saat mengirim order ini. Ordernya sudah terkirim, dan posisinya sudah ditutup lagi."),
+        buttons: [t("Mengerti")],
+      };
+    }
     if (hasArrived) {
       return {
         kind: "warning",
-        message: t("Order {side} {volume} {symbol} sudah terkirim", order),
+        message: t("Order {side} {volume} {symbol} sudah terkirim", what),
         detail: t(
           "ZUV tertutup saat mengirim order ini, tetapi broker sudah menerimanya. Kalau dikirim lagi, jadinya dua.",
         ),
@@ -80,7 +89,7 @@ export function tellCutOrder(shell: Shell, { account, symbol, side, volume, hasA
     }
     return {
       kind: "warning",
-      message: t("Order {side} {volume} {symbol} tidak terkirim", order),
+      message: t("Order {side} {volume} {symbol} tidak terkirim", what),
       detail: t("ZUV tertutup saat mengirim order ini. Ordernya tidak ada di broker, dan ZUV tidak mengirimnya lagi."),
       buttons: [t("Mengerti")],
     };

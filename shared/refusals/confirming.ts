@@ -288,7 +288,7 @@ export const CONFIRMING_REASONS = {
     en: "An order before this one MAY have been sent, and the AI hasn't looked yet. Nothing was sent now.",
   }),
   order_on_its_way: wording<{ account: string; tools: string }>({
-    ai: 'an order that an AI has confirmed on account "{account}" is still being sent, even if its caller has given up on it. Nothing was sent now: wait some seconds, call {tools} for that account, without a filter, until they no longer tell of it, and ask for this order only if nothing of the first is there',
+    ai: 'an order of an AI on account "{account}" is still being sent, even if its caller has given up on it. Nothing was sent now: wait some seconds, call {tools} for that account, without a filter, until they no longer tell of it, and ask for this order only if nothing of the first is there',
     id: "Satu order dari AI masih sedang dikirim di akun ini. Tidak ada yang dikirim sekarang; tunggu sampai selesai.",
     en: "An order of an AI is still being sent on this account. Nothing was sent now; wait until it is through.",
   }),

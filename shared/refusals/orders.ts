@@ -43,6 +43,14 @@ export const ORDER_REASONS = {
     en: ({ symbol, side, tickets }) =>
       `An earlier ${side} order of ${symbol}, whose answer was lost, did go through: ${firstOf(tickets)}. Send this one only if you want another.`,
   }),
+  order_closed_since: wording<{ symbol: string; side: Side; tickets: readonly number[] }>({
+    ai: ({ symbol, side, tickets }) =>
+      `an earlier ${side} order of ${symbol} whose answer was lost did go through, and has been closed since: ${firstOf(tickets)}, see get_trade_history. Send this one only if the user wants another`,
+    id: ({ symbol, side, tickets }) =>
+      `Order ${side} ${symbol} sebelumnya, yang jawabannya hilang, ternyata sudah terkirim dan sudah ditutup lagi: ${firstOf(tickets)}. Kirim yang ini hanya kalau Anda mau satu lagi.`,
+    en: ({ symbol, side, tickets }) =>
+      `An earlier ${side} order of ${symbol}, whose answer was lost, went through and has been closed since: ${firstOf(tickets)}. Send this one only if you want another.`,
+  }),
   netting_account: wording({
     ai: "this is a netting account, where a new order would change the open position with its stop loss and take profit, so new orders are refused; reading, closing and changing levels work",
     id: "Ini akun netting: order baru akan mengubah posisi yang terbuka beserta SL dan TP-nya, jadi tidak dikirim.",

@@ -67,20 +67,19 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await expect.poll(() => strip.textContent()).toMatch(/1 not certain, 2 cancelled.* 2 clicks cancelled\./);
   await page.evaluate('location.hash = "/ringkasan"');
   await strip.waitFor({ state: "detached" });
-  await unsure.getByRole("button").click();
   await page.evaluate('location.hash = "/pasar"');
 
   // What became of Beast's clicks would stand there beside those of another mode.
   await strip.waitFor();
   await set(page, { quickBeast: false, oneClick: true });
   await strip.waitFor({ state: "detached" });
-  // The lost one has arrived after all, so the next one like it isn't sent unasked.
+  // The lost one has arrived after all, so the next one like it isn't sent unasked until its user has looked.
   await button("Buy, 1 click").click();
   await slipOf(page)
     .getByText(/whose answer was lost, did go through: #\d+/)
     .waitFor();
   await slipOf(page).getByRole("button", { name: "Cancel" }).click();
-  for (const { ticket } of [...terminal.account.positions.values()]) terminal.close(ticket);
+  await unsure.getByRole("button").click();
   await button("Buy, 1 click").dblclick({ delay: 100 });
   await page.getByText(/^Buy XAUUSD 0\.01 lot sent, order #\d+\. Filled at 2,350\.20/).waitFor();
   expect(sent()).toBe(6);

@@ -7,52 +7,57 @@ import { noteCloseEach } from "./close-each.ts";
 import type { CutChanges, CutOrder } from "./cut-grids.ts";
 import "../../../test/owners-call.ts";
 
-test("what was on its way when the program ended is told, and stands on previews like it until then", async () => {
-  const first = await startCore();
-  const port = Number(first.rt.bridge.address.split(":")[1]);
-  const terminal = await startTerminal({ port, reconnectEvery: 20 });
-  await expect.poll(() => first.rt.online().length).toBe(1);
-  // As if the program had been killed before it noted the outcome.
-  first.rt.audit.record = () => {};
-  terminal.fault("trade", { drop: "before", match: ({ dry, side }) => dry === "0" && side === "SELL" });
-  const order = { symbol: "XAUUSD", volume: 0.02 };
-  await first.call("quick_order", { ...order, side: "BUY" });
-  await first.call("quick_order", { ...order, side: "SELL" }).catch(() => {});
-  expect(terminal.account.positions.size).toBe(1);
-  const account = first.rt.active!;
-  const { guard } = first.rt.accounts.get(account)!;
-  for (const run of ["ended", "cut"]) noteCloseEach(guard, run, true);
-  noteCloseEach(guard, "ended", false);
-  await first.stop();
+test.each([false, true])(
+  "what was on its way when the program ended is told, closed since: %s, and stands on previews like it until then",
+  async (hasClosed) => {
+    const first = await startCore();
+    const port = Number(first.rt.bridge.address.split(":")[1]);
+    const terminal = await startTerminal({ port, reconnectEvery: 20 });
+    await expect.poll(() => first.rt.online().length).toBe(1);
+    // As if the program had been killed before it noted the outcome.
+    first.rt.audit.record = () => {};
+    terminal.fault("trade", { drop: "before", match: ({ dry, side }) => dry === "0" && side === "SELL" });
+    const order = { symbol: "XAUUSD", volume: 0.02 };
+    await first.call("quick_order", { ...order, side: "BUY" });
+    await first.call("quick_order", { ...order, side: "SELL" }).catch(() => {});
+    expect(terminal.account.positions.size).toBe(1);
+    if (hasClosed) terminal.close([...terminal.account.positions.keys()][0]);
+    const account = first.rt.active!;
+    const { guard } = first.rt.accounts.get(account)!;
+    for (const run of ["ended", "cut"]) noteCloseEach(guard, run, true);
+    noteCloseEach(guard, "ended", false);
+    await first.stop();
 
-  const told: CutOrder[] = [];
-  const isWarned = async ({ side }: Pick<CutOrder, "side">) => {
-    const { guard } = second.rt.accounts.get(account)!;
-    const { why } = await begin(OWNER, () => guard.previewOpen({ ...order, side, type: "market" }));
-    return isFor(why, "order_still_out");
-  };
-  const warned: boolean[] = [];
-  const changes: CutChanges[] = [];
-  const second = await startCore({
-    folder: first.folder,
-    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: {
-      onOrderCut: async (cut) => {
-        warned.push(await isWarned(cut));
-        told.push(cut);
+    const told: CutOrder[] = [];
+    const isWarned = async ({ side }: Pick<CutOrder, "side">) => {
+      const { guard } = second.rt.accounts.get(account)!;
+      const { why } = await begin(OWNER, () => guard.previewOpen({ ...order, side, type: "market" }));
+      return isFor(why, "order_still_out");
+    };
+    const warned: boolean[] = [];
+    const changes: CutChanges[] = [];
+    const second = await startCore({
+      folder: first.folder,
+      cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+      hooks: {
+        onOrderCut: async (cut) => {
+          warned.push(await isWarned(cut));
+          told.push(cut);
+        },
+        onChangesCut: async (cut) => void changes.push(cut),
       },
-      onChangesCut: async (cut) => void changes.push(cut),
-    },
-  });
-  await expect
-    .poll(() => told, { timeout: 20_000 })
-    .toEqual([
-      { account, side: "BUY", ...order, hasArrived: true },
-      { account, side: "SELL", ...order, hasArrived: false },
-    ]);
-  await expect.poll(() => second.rt.audit.cutOrders(account)).toEqual([]);
-  expect([...warned, await isWarned({ side: "BUY" })]).toEqual([true, true, false]);
-  expect(changes).toEqual([{ account, symbol: "", ofGrid: false }]);
-  await terminal.stop();
-  await second.stop();
-}, 30_000);
+    });
+    await expect
+      .poll(() => told, { timeout: 20_000 })
+      .toEqual([
+        { account, side: "BUY", ...order, hasArrived: true, hasClosed },
+        { account, side: "SELL", ...order, hasArrived: false, hasClosed: false },
+      ]);
+    await expect.poll(() => second.rt.audit.cutOrders(account)).toEqual([]);
+    expect([...warned, await isWarned({ side: "BUY" })]).toEqual([true, true, false]);
+    expect(changes).toEqual([{ account, symbol: "", ofGrid: false }]);
+    await terminal.stop();
+    await second.stop();
+  },
+  30_000,
+);

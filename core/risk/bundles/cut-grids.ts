@@ -32,6 +32,8 @@ export interface CutOrder {
   volume: number;
   /** The broker has taken it. */
   hasArrived: boolean;
+  /** It was filled, and its position has closed since. */
+  hasClosed: boolean;
 }
 
 /** Changes to several entries, such as closing a grid, that the program's end has cut short. */
@@ -121,7 +123,9 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     });
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
-    await rt.hooks.onOrderCut({ account, symbol, side, volume, hasArrived: foundTickets(found).length > 0 });
+    const hasArrived = foundTickets(found).length > 0;
+    const hasClosed = hasArrived && found.orders.length + found.positions.length === 0;
+    await rt.hooks.onOrderCut({ account, symbol, side, volume, hasArrived, hasClosed });
     known.guard.unsure.told(foundTickets(found));
     rt.audit.arrived(token);
   });

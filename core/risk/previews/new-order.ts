@@ -7,6 +7,7 @@ import { UnreadableFigureError } from "../../bridge/figures.ts";
 import type { OpenRequest, OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { theCall } from "../../call/call.ts";
 import { groupGrids } from "../bundles/group-grids.ts";
 import {
   EPS,
@@ -20,6 +21,7 @@ import {
   stopProblems,
   symbolAllowed,
 } from "../checks.ts";
+import { noteClosedSince } from "../closed-since.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { type DayResult, dailyLossProblems, dayLossAtStops, dayResult, ordersInDay, riskProblems } from "../loss.ts";
@@ -102,12 +104,13 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const margin = typeof broker_check === "object" ? broker_check.margin : 0;
   const before = { account, info, holdings, marginPerLot: margin / volume };
   const after = { ...before, holdings: [...holdings, { side, volume, from: entry, sl: order.sl }] };
-  const isOut = !quick && guard.mode === "LIVE" && isLikeOut(guard, request);
-  const arrived =
-    quick || guard.mode !== "LIVE" ? [] : guard.unsure.arrivedLike(request, [...entries.positions, ...entries.orders]);
+  if (guard.mode === "LIVE") await noteClosedSince(guard, request, account.server_time);
+  const earlier = guard.mode === "LIVE" ? unsureLike(guard, request, entries) : undefined;
+  const doubts = earlier ? doubtsOf(guard, request, earlier, quick) : [];
+  // No preview tells of these: whoever clicks is asked by the slip first. An AI client has to look instead.
+  if (quick && doubts.length > 0 && !theCall().thread) throw guard.refusal(asked, symbol, doubts);
   const warnings = [
-    ...(arrived.length > 0 ? [because("order_arrived", { symbol, side, tickets: arrived })] : []),
-    ...(isOut ? [because("order_still_out", { symbol, side })] : []),
+    ...doubts,
     ...(type === "market"
       ? []
       : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),
@@ -157,16 +160,36 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const atMarket = type === "market" && { entry };
-  return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, arrived, ...atMarket };
+  return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...earlier, ...atMarket };
 }
 
-/** Whether an order of the same symbol and side may still arrive, or its user hasn't been told yet how a kill cut it short. */
-function isLikeOut({ audit, opts, previews, turns, unsure }: TradeGuard, request: OpenRequest): boolean {
-  if (turns.hasLike(request) || unsure.hasLike(request)) return true;
+/** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */
+function unsureLike({ audit, opts, previews, unsure }: TradeGuard, request: OpenRequest, entries: AssistantEntries) {
   const { symbol, side } = request;
-  return audit
+  const cut = audit
     .entries(opts.accountKey ?? "")
-    .some((cut) => cut.symbol === symbol && (cut.request.side ?? side) === side && !previews.wasConfirmed(cut.token));
+    .filter((each) => each.symbol === symbol && (each.request.side ?? side) === side)
+    .flatMap(({ token }) => (previews.wasConfirmed(token) || unsure.isToldCut(token) ? [] : token));
+  const arrived = unsure.arrivedLike(request, [...entries.positions, ...entries.orders]);
+  const closed = unsure.closedLike(request);
+  return { arrived: [...arrived, ...closed], closed, lost: unsure.lostLike(request), cut };
+}
+
+/** A quick order waits for its turn behind one that is on its way, so only lost ones count there. */
+function doubtsOf(
+  { turns, unsure }: TradeGuard,
+  request: OpenRequest,
+  { arrived, closed, lost, cut }: ReturnType<typeof unsureLike>,
+  quick: boolean,
+): Reason[] {
+  const { symbol, side } = request;
+  const open = arrived.filter((ticket) => !closed.includes(ticket));
+  const isOut = lost.length + cut.length > 0 || (!quick && (turns.hasLike(request) || unsure.hasLike(request)));
+  return [
+    ...(open.length > 0 ? [because("order_arrived", { symbol, side, tickets: open })] : []),
+    ...(closed.length > 0 ? [because("order_closed_since", { symbol, side, tickets: closed })] : []),
+    ...(isOut ? [because("order_still_out", { symbol, side })] : []),
+  ];
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

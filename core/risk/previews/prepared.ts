@@ -7,6 +7,7 @@ import { byAi } from "../../call/call.ts";
 import type { TradeGuard } from "../guard.ts";
 import { magicProblem } from "../magic.ts";
 import { offTickOf } from "../off-tick.ts";
+import type { OutOrder } from "../unsure-orders.ts";
 import { fixed } from "../volume.ts";
 
 /** The expert's validation: its figures, "ok" where it gives none, "skipped" where it only happens with the send. */
@@ -43,6 +44,10 @@ export interface Prepared<F extends Figures = Figures> {
   held?: Held;
   /** Earlier orders like it, by ticket, whose answers were lost and that did go through: its reader is told of them. */
   arrived?: readonly number[];
+  /** Those of which nobody knows yet whether they did: its reader is told of them, too. */
+  lost?: readonly OutOrder[];
+  /** The tokens of those that a kill cut short. */
+  cut?: readonly string[];
 }
 
 export interface Held {

@@ -56,6 +56,8 @@ export const main = {
   "ZUV tertutup saat mengirim order ini. Ordernya tidak ada di broker, dan ZUV tidak mengirimnya lagi.":
     "ZUV was closed while it sent this order. The broker doesn't have it, and ZUV doesn't send it again.",
   "Order {side} {volume} {symbol} sudah terkirim": "{side} {volume} {symbol} was sent",
+  "ZUV tertutup saat mengirim order ini. Ordernya sudah terkirim, dan posisinya sudah ditutup lagi.":
+    "ZUV closed while sending this order. It went through and has been closed since.",
   "ZUV tertutup saat mengirim order ini, tetapi broker sudah menerimanya. Kalau dikirim lagi, jadinya dua.":
     "ZUV was closed while it sent this order, but the broker has taken it. If you send it again, there will be two.",
   "Pengiriman entry {symbol} terputus": "Sending the entry on {symbol} was cut short",

@@ -204,6 +204,7 @@ export const api = {
         ]
       : [],
   alertsSeen: async () => push("onAlertsUnseen", []),
+  unsureChecked: async () => {},
   droppedSeen: async () => push("onStatus", { ...status, droppedOrders: [] }),
   updateGet: async () =>
     scene("update")

@@ -57,6 +57,8 @@ export interface BeastJob extends QuickClick, Fill {
   why?: string;
   /** Of a refusal. */
   reasons?: readonly Reason[];
+  /** Shows its slip. */
+  ask?(): void;
 }
 
 export const isLive = ({ st }: BeastJob): boolean => st === "queue" || st === "fly";

@@ -31,6 +31,9 @@ const FATAL = [
 /** Trading disabled, a closed market, too many requests, and Algo Trading switched off by the broker or the user. */
 const FATAL_RETCODES: readonly unknown[] = [10_017, 10_018, 10_024, 10_026, 10_027];
 
+/** An order like it may have gone through already: its user is asked before there are two. */
+export const ASKS_FIRST = ["order_still_out", "order_arrived", "order_closed_since"] as const;
+
 const isFatal = (why: readonly Reason[] = []): boolean =>
   isFor(why, ...FATAL) || why.some(({ facts }) => "retcode" in facts && FATAL_RETCODES.includes(facts.retcode));
 
@@ -98,13 +101,14 @@ export class BeastQueue {
     this.#outside = outside;
   }
 
-  push(click: QuickClick): void {
+  /** `ask` shows its slip, should it need a question first. */
+  push(click: QuickClick, ask?: () => void): void {
     const { jobs, earlier } = this.#state.get();
     const t0 = this.#outside.now();
     const st = t0 < this.#holdUntil ? "hold" : this.#waiting() >= this.rules.limit ? "full" : "queue";
     this.#lastId += 1;
     const reasons = st === "hold" ? this.#heldBy : undefined;
-    const job = { ...click, id: this.#lastId, t0, st, reasons, actor: actorNow() } as const;
+    const job = { ...click, id: this.#lastId, t0, st, reasons, actor: actorNow(), ask } as const;
     this.#publish(trimmed({ jobs: [...jobs, job], earlier }));
     if (st === "queue") void this.#sendAll();
   }
@@ -121,6 +125,11 @@ export class BeastQueue {
 
   readonly clear = (): void => {
     this.#publish({ jobs: this.#state.get().jobs.filter(isLive), earlier: NO_JOBS, note: undefined });
+  };
+
+  /** Their user knows by now what became of the orders without an answer. */
+  readonly checked = (): void => {
+    this.#publish({ jobs: this.#state.get().jobs.filter(({ st }) => st !== "unknown") });
   };
 
   async #sendAll(): Promise<void> {
@@ -156,6 +165,10 @@ export class BeastQueue {
     );
     if (!answer.ok) {
       if (isFor(answer.why, "click_too_old")) return this.#change(job, { st: "old" });
+      if (isFor(answer.why, ...ASKS_FIRST)) {
+        this.halt(answer.reason);
+        return this.#change(job, { st: "cut", why: answer.reason, reasons: answer.why });
+      }
       this.#refused(answer);
       return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason, reasons: answer.why });
     }

@@ -16,6 +16,7 @@ import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { meetsOtherSymbol } from "../charts/multi-chart.ts";
 import { type Fill, fillOf, gapText, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
+import { ASKS_FIRST } from "../quick-queue/queue.ts";
 import { meetsLotOfAi } from "./quick-lot.ts";
 
 export interface QuickPress {
@@ -32,7 +33,8 @@ export interface QuickPress {
 
 interface QuickOutside {
   call: CallTool;
-  enqueue(click: QuickClick): void;
+  /** `ask` shows its slip, should it need a question first. */
+  enqueue(click: QuickClick, ask: () => void): void;
   say(account: string, text: string, bad: boolean, way?: WayOn): void;
   /** A click was not taken. What has been said since the order before it was sent stays to be read. */
   untaken(text: string): void;
@@ -65,8 +67,8 @@ function fillText({ fill, gap }: Fill, click: QuickClick): string | undefined {
 
 /**
  * What a click on Sell or Buy sets off. What always holds: nothing goes out without the slip unless the user has chosen
- * that, and outside Beast one gesture is one order, and none begins on an account while another of its own is out. While
- * an order like it has no answer yet, wherever that was sent, the slip asks all the same.
+ * that, and outside Beast one gesture is one order, and none begins on an account while another of its own is out. Once an
+ * order like it has lost its answer, wherever that was sent, the slip asks all the same.
  */
 export class QuickOrders {
   /** The side of the one-click order that is out on each account. */
@@ -101,7 +103,7 @@ export class QuickOrders {
     if (this.#wasHeld) return;
     this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
-    if (mode === "beast") return this.#outside.enqueue(click);
+    if (mode === "beast") return this.#outside.enqueue(click, () => openSlip(slipOf(click)));
     this.flying.update((out) => new Map(out).set(account, side));
     try {
       await this.#sendAtOnce(click, { openSlip, waysOn });
@@ -168,7 +170,7 @@ export class QuickOrders {
     };
     const preview = await ask(call("preview_order", asked));
     if (!preview.ok) return refused(t("{name} {lot} lot tidak dikirim.", what), preview);
-    if (isFor(preview.data.why, "order_still_out", "order_arrived")) return openSlip(slipOf(click));
+    if (isFor(preview.data.why, ...ASKS_FIRST)) return openSlip(slipOf(click));
 
     const answer = await confirm<TradeReply>(this.#outside, preview.data);
     if (!answer.ok && answer.unsure) return unsure(click);

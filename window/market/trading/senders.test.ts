@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { because } from "../../../shared/refusals/refusals.ts";
+import { addScreens } from "../../base/routes.ts";
+import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { emit } from "../../base/state/events.ts";
 import { holdPresses } from "../../base/state/held-presses.ts";
 import { closeReceipts } from "../../closing/receipts.ts";
@@ -48,6 +50,20 @@ test.each(["one", "beast"] as const)(
     expect(orderRefused).toHaveBeenLastCalledWith(mode, "XAUUSD", [kept]);
   },
 );
+
+test("once an order like it may have gone through, a Beast click opens its slip, and those behind it are dropped", async () => {
+  vi.stubGlobal("location", { hash: "#/pasar" });
+  const { call, calls, answer } = heldCalls();
+  broker.call = call as typeof broker.call;
+  const { quickOrders } = await import("./senders.ts");
+  const openSlip = vi.fn();
+  for (let n = 0; n < 3; n++) void quickOrders.sendQuickOrder({ ...CLICK, account: "asked" }, { ...press, openSlip });
+  addScreens({ pasar: {} } as Parameters<typeof addScreens>[0]);
+  setCurrentAccountKey("asked");
+  await answer(refusal(because("order_still_out", { symbol: "XAUUSD", side: "BUY" })));
+  expect(openSlip.mock.calls).toMatchObject([[{ tool: "preview_order", args: { account: "asked", side: "BUY" } }]]);
+  expect(calls).toHaveLength(1);
+});
 
 test("clicks that waited as their user went elsewhere are told there as cancelled", async () => {
   const { call, calls } = heldCalls();

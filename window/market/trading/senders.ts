@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { because } from "../../../shared/refusals/refusals.ts";
+import { because, isFor } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { windowApi } from "../../base/api.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
@@ -12,7 +12,7 @@ import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { askAgain, quickMessage, sayBad } from "../messages.ts";
 import { type BeastJob, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
-import { BeastQueue } from "../quick-queue/queue.ts";
+import { ASKS_FIRST, BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
 import { unsureOrders } from "./unsure-orders.ts";
 
@@ -48,8 +48,10 @@ function jobDone(job: BeastJob): void {
   if (job.st === "sent") playOrderSound();
   if (job.st === "unknown") unsure(job);
   if (job.st === "fail") keepRefusal(job, job.why ?? "", job.reasons);
+  const asks = isFor(job.reasons, ...ASKS_FIRST);
+  if (asks && isShown(job.account)) job.ask?.();
   // The strip below the chart tells it where its user is still there.
-  const trouble = job.st === "fail" ? t("Gagal: {why}", { why: job.why ?? "" }) : partText(job);
+  const trouble = job.st === "fail" || asks ? t("Gagal: {why}", { why: job.why ?? "" }) : partText(job);
   if (trouble && !isShown(job.account)) tellAway(job.account, `${orderName(job)} ${job.symbol}. ${trouble}`);
 }
 
@@ -59,6 +61,14 @@ function queueOf(account: string | undefined): BeastQueue {
   const queue = queues.get(account) ?? new BeastQueue({ call: callTool, now: Date.now, onDone: jobDone });
   queues.set(account, queue);
   return queue;
+}
+
+/** The user has looked what became of the orders without an answer: nothing asks about them any more. */
+export function checkedUnsure(): void {
+  const accounts = [...new Set(unsureOrders.get().map(({ account }) => account))];
+  void windowApi.unsureChecked(accounts);
+  for (const account of accounts) queues.get(account)?.checked();
+  unsureOrders.set([]);
 }
 
 /** Called when the screen that shows the account's clicks has gone: the next one tells which won't be sent. */
@@ -76,7 +86,7 @@ export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
 
 export const quickOrders = new QuickOrders({
   call: callTool,
-  enqueue: (click) => queueOf(click.account).push(click),
+  enqueue: (click, ask) => queueOf(click.account).push(click, ask),
   say,
   untaken(text) {
     if (!quickMessage.get()) sayBad(text);

@@ -7,6 +7,7 @@ import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { failureText } from "../../slip/failure.ts";
 import type { QuickClick } from "../quick-queue/job.ts";
+import { checkedUnsure } from "./senders.ts";
 import { unsureOrders } from "./unsure-orders.ts";
 import "./unsure-note.css";
 
@@ -29,7 +30,7 @@ export function UnsureOrdersNote() {
       <p className="copyable">
         <b>{orders.map(told).join(" ")}</b> {failureText("", true)}
       </p>
-      <Button small onClick={() => unsureOrders.set([])}>
+      <Button small onClick={checkedUnsure}>
         {t("Sudah saya periksa")}
       </Button>
     </div>

@@ -1,0 +1,26 @@
+import { sanitize } from "../bridge/wire.ts";
+import { lookOnce } from "../desks/find-order.ts";
+import type { TradeGuard } from "./guard.ts";
+import { ownMagics } from "./magic.ts";
+
+/** The broker's day may be another one than ours. */
+const HISTORY_DAYS = 2;
+
+type Like = Parameters<TradeGuard["unsure"]["unseenLike"]>[0];
+
+/**
+ * Looks in the history for lost orders of the same symbol and side: by its stop, say, one may have closed again before the
+ * line was back, so that no list of positions has ever shown it.
+ */
+export async function noteClosedSince(guard: TradeGuard, like: Like, serverTime: number): Promise<void> {
+  const { broker, unsure } = guard;
+  for (const order of unsure.unseenLike(like)) {
+    const { symbol, side, comment = "", lostAt = guard.now() } = order;
+    const { closed } = await lookOnce(broker, {
+      ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(guard), days: HISTORY_DAYS },
+      since: serverTime - (guard.now() - lostAt) / 1000,
+      others: unsure.knownTickets(),
+    });
+    unsure.looked(order, closed.at(0)?.position_id);
+  }
+}
