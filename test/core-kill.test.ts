@@ -55,7 +55,9 @@ test("killed while orders go out, the core has lost none of them, and goes on", 
   const deals = () => core.rt.events.recent({ account, kind: "deal", limit: 1e6 }).map(({ data }) => data.position_id);
   await expect.poll(() => deals().length).toBe(terminal.account.positions.size);
   expect(new Set(deals())).toEqual(new Set(terminal.account.positions.keys()));
-  expect(await core.call("quick_order", { symbol: "XAUUSD", side: "BUY" })).toMatchObject({ executed: true });
+  const next = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 };
+  const { confirm_token } = await core.call("preview_order", next);
+  expect(await core.call("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
   await terminal.stop();
   await core.stop();
 });

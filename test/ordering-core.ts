@@ -9,8 +9,12 @@ const core = await startCore({
   cfg: { bridge: { host: "127.0.0.1", port: Number(port), requestTimeoutMs: 5000 } },
 });
 if (!core.rt.bridge.connected) await once(core.rt.bridge, "connected");
+const order = { symbol: "XAUUSD", side: "BUY" };
+// After a kill the first order like one that was cut short goes by its preview, which tells of that.
+const { confirm_token } = await core.call("preview_order", { ...order, type: "market", volume: 0.01 });
+await core.call("confirm_trade", { confirm_token });
 for (;;) {
-  const { result } = await core.call("quick_order", { symbol: "XAUUSD", side: "BUY" });
+  const { result } = await core.call("quick_order", order);
   await core.call("add_journal_note", { note: "sent", ticket: result.order });
   writeSync(1, `${result.order}\n`);
 }
