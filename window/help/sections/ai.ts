@@ -150,8 +150,8 @@ export const kendaliAi: WrittenSection = {
       `While an AI works, a bar above the screen says who it is and what it is doing. Press Esc or [Hentikan] to stop it: AI Chat ends at once. An AI in the Terminal or an outside app is only kept off your screen and data for ${HOLD_S} seconds; stop it in its own program too, since its orders go on. Questions for permission appear there too.`,
     ],
     [
-      "[Kembalikan] di bilah itu membatalkan perubahan AI dalam pekerjaan terakhirnya pada chart, tampilan, gambar, watchlist, alert, dan jurnal; yang lebih lama tetap ada. Order dan perubahan posisi tidak bisa dikembalikan.",
-      "[Kembalikan] in that bar undoes what the AI changed in its latest work: chart, looks, drawings, watchlists, alerts and journal. What is older stays. Orders and changes to positions cannot be put back.",
+      "[Kembalikan] di bilah itu membatalkan perubahan AI yang namanya tertulis di sana, dalam pekerjaan terakhirnya pada chart, tampilan, gambar, watchlist, alert, dan jurnal; yang lebih lama tetap ada. Order dan perubahan posisi tidak bisa dikembalikan.",
+      "[Kembalikan] in that bar undoes what the AI named there changed in its latest work: chart, looks, drawings, watchlists, alerts and journal. What is older stays. Orders and changes to positions cannot be put back.",
     ],
     [
       "AI menunggu selama Anda mengklik atau mengetik. Anda juga bisa membatasi langkahnya per menit dan per sesi; awalnya tanpa batas.",

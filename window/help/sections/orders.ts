@@ -57,8 +57,8 @@ export const orderChart: WrittenSection = {
       "The mode is remembered per account. The default is [Beast]. The very first click on an account sends nothing: you are asked to choose [Pakai Beast] or [Pakai slip konfirmasi]. If you are just starting, choose the slip.",
     ],
     [
-      `Di mode Beast klik masuk antrean dan dikirim satu per satu, masing-masing diperiksa batas risiko. Bawaannya antrean memuat ${beastLimit} klik, dan klik yang menunggu lebih dari ${beastAgeSec} detik dibatalkan. Hasilnya tampil di bawah chart.`,
-      `In Beast mode clicks join a queue and are sent one after another, each checked against the risk limits. By default the queue holds ${beastLimit} clicks, and a click that waits longer than ${beastAgeSec} seconds is cancelled. The results appear below the chart.`,
+      `Di mode Beast klik masuk antrean dan dikirim satu per satu, masing-masing diperiksa batas risiko. Bawaannya antrean memuat ${beastLimit} klik, dan klik yang menunggu lebih dari ${beastAgeSec} detik dibatalkan. Hasilnya tampil di bawah chart. Kalau jawaban MT5 untuk satu order hilang, klik berikutnya yang sama membuka slip dulu.`,
+      `In Beast mode clicks join a queue and are sent one after another, each checked against the risk limits. By default the queue holds ${beastLimit} clicks, and a click that waits longer than ${beastAgeSec} seconds is cancelled. The results appear below the chart. If MT5's answer to an order is lost, the next click like it opens the slip first.`,
     ],
     [
       "Sisa antrean dibatalkan setelah tiga penolakan berturut-turut, saat trading tidak diizinkan atau sambungan putus, saat sebuah order terlalu lama atau belum pasti terkirim, saat Anda menekan [TUTUP SEMUA], dan saat akun, mode, atau layar berganti.",
