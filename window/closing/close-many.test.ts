@@ -78,7 +78,10 @@ const outside: CloseOutside = {
       return { ok: true, data: { positions: [...open] } };
     }
     if (tool === "get_pending_orders") return { ok: true, data: { orders: [{ symbol: "XAUUSD" }, {}] } };
-    if (tool === "list_automations") return { ok: true, data: { armed: [{ account: "A", conditional_orders: 1 }] } };
+    if (tool === "list_automations") {
+      const conditional_orders = [{ symbol: "XAUUSD" }];
+      return { ok: true, data: { conditional_orders, armed: [{ account: "A", conditional_orders: 1 }] } };
+    }
     if (tool !== "confirm_trade") {
       return { ok: true, data: { mode, confirm_token: String(args.ticket ?? "many"), volume: left } };
     }
@@ -378,9 +381,12 @@ test("whoever closes the last position of a symbol is told of the orders that wa
   };
   expect(await notes(1)).toEqual([]);
   open.push({ ...position(3), symbol: "BTCUSD" });
-  expect(await notes(2)).toEqual(["Masih menunggu dan bisa membuka posisi: order pending 1."]);
+  const waiting = (orders: number) => [
+    `Masih menunggu dan bisa membuka posisi: order pending ${orders}, order bersyarat 1. Order bersyarat dibatalkan di Otomasi.`,
+  ];
+  expect(await notes(2)).toEqual(waiting(1));
   // Nothing is left: as after closing all, those of every symbol count.
-  expect(await notes(3)).toEqual(["Masih menunggu dan bisa membuka posisi: order pending 2."]);
+  expect(await notes(3)).toEqual(waiting(2));
 });
 
 test.each<CloseAsk>([

@@ -10,15 +10,20 @@ import type { ListedPosition } from "./position-rules.ts";
  * take lots out of it open a new one instead.
  */
 export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account: string, { call }: CloseOutside) {
-  const [positions, pending] = await Promise.all([
+  const [positions, pending, automations] = await Promise.all([
     ask(call("get_positions", { account })),
     ask(call("get_pending_orders", { account })),
+    ask(call("list_automations", { account, kind: "conditional" })),
   ]);
   if (!positions.ok || !pending.ok) return [];
   const open = positions.data.positions.filter((other) => other.ticket !== ticket);
   if (open.some((other) => other.symbol === symbol)) return [];
-  const n = pending.data.orders.filter((order) => open.length === 0 || order.symbol === symbol).length;
-  return n > 0 ? [mayOpenText(n)] : [];
+  const isMeant = (order: { symbol: string }) => open.length === 0 || order.symbol === symbol;
+  const conditionals = automations.ok ? automations.data.conditional_orders : [];
+  const text = mayOpenText(pending.data.orders.filter(isMeant).length, {
+    conditional_orders: conditionals.filter(isMeant).length,
+  });
+  return text ? [text] : [];
 }
 
 /**

@@ -72,6 +72,8 @@ function OverviewLists({ account }: { account: string }) {
   const tab = overviewTab.use();
   const { positions, ...listed } = useListedPositions();
   const orders = useListedOrders(positions, 4000);
+  const waiting = useTool("list_automations", { kind: "conditional" }, 5000, tab === "pending").data;
+  const conditionals = waiting?.conditional_orders.length ?? 0;
   const [eventCount, setEventCount] = useState(FIRST_EVENTS);
   const events = useTool("get_events", { limit: eventCount }, 10_000);
   const { data: limits } = useTool("get_trade_limits", undefined, 30_000);
@@ -115,6 +117,11 @@ function OverviewLists({ account }: { account: string }) {
             />
           )}
         </List>
+        {conditionals > 0 && (
+          <p>
+            <a href="#/otomasi">{t("{n} order bersyarat menunggu", { n: conditionals })}</a>
+          </p>
+        )}
         {orders.error && <ErrorText>{orders.error}</ErrorText>}
       </>
     ),
