@@ -59,6 +59,13 @@ test("what was withdrawn after a gain was there before it", () => {
   expect(stats).toMatchObject({ min_equity: 400, max_drawdown: 0 });
 });
 
+test("what is paid in after a loss makes that no smaller part of what there was", () => {
+  const lost = [DEPOSIT, BOUGHT, trade(2, "SELL", "OUT", 1, 90, { profit: -100 })];
+  const drawdown = { max_drawdown: 200, max_drawdown_pct: 18.18, peak_before_drawdown: 1100 };
+  expect(estimate(lost).stats).toMatchObject(drawdown);
+  expect(estimate([...lost, paid(at(2) + 60, 500), paid(at(2) + 120, 1000)]).stats).toMatchObject(drawdown);
+});
+
 test("a part of the history has a drawdown of its own, with what was open before it", () => {
   const { points, stats } = estimate([DEPOSIT, BOUGHT], [], CANDLES[2].time);
   expect(points.map(({ equity }) => equity)).toEqual([900, 1040]);

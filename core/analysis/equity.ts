@@ -129,12 +129,17 @@ export function* equitySteps(
     const floating = sum(values, ({ close }) => close);
     const flow = sum(paid, ({ amount }) => amount);
     const equities = values.map(({ equity }) => equity);
-    const lowest = capital + lowestTogether([...equities, untilWithdrawn(time, paid)]);
+    const lowest = capital + lowestTogether([...equities, untilWithdrawn(time, paid)]).value;
+    const fell = lowestTogether(equities);
+    // With nothing open any more, it was as low as that before the next was paid in.
+    const isFlat = fell.until === Number.POSITIVE_INFINITY && values.every(({ lots }) => lots === 0);
+    const over = isFlat ? fell.since : fell.until;
+    const paidLater = sum(paid, (one) => (one.time > over ? one.amount : 0));
     const lows: Low[] = [
       {
-        equity: capital + lowestTogether(equities),
-        floating: lowestTogether(values.map((one) => one.floating)),
-        ...{ before: flow, after: 0 },
+        equity: capital + fell.value - paidLater,
+        floating: lowestTogether(values.map((one) => one.floating)).value,
+        ...{ before: flow - paidLater, after: paidLater },
       },
     ];
     for (; nextRecord < recorded.length && recorded[nextRecord].time < end; nextRecord++) {
@@ -250,15 +255,16 @@ interface Worst {
  * All symbols may meet their worst price at once, but only with what was held at the same time: before a gain was taken,
  * a later loss of another symbol was not there yet.
  */
-function lowestTogether(symbols: readonly (readonly Worst[])[]): number {
+function lowestTogether(symbols: readonly (readonly Worst[])[]): Worst & { until: number } {
   let now = sum(symbols, ([first]) => first.value);
-  let lowest = now;
+  const lowest = { value: now, since: Number.NEGATIVE_INFINITY, until: Number.POSITIVE_INFINITY };
   const changes = symbols.flatMap((all) =>
     all.slice(1).map(({ since, value }, i) => ({ since, change: value - all[i].value })),
   );
-  for (const { change } of changes.sort((a, b) => a.since - b.since)) {
+  for (const { since, change } of changes.sort((a, b) => a.since - b.since)) {
     now += change;
-    lowest = Math.min(lowest, now);
+    if (now < lowest.value) Object.assign(lowest, { value: now, since, until: Number.POSITIVE_INFINITY });
+    else if (lowest.until === Number.POSITIVE_INFINITY) lowest.until = since;
   }
   return lowest;
 }
