@@ -30,6 +30,9 @@ const HOUR_MS = 3_600_000;
 /** When a broker's calendar was last seen to hold anything. */
 const filled = new WeakMap<Broker, number>();
 
+/** For a terminal that is back: it may have been started anew. */
+export const forgetCalendar = (broker: Broker): boolean => filled.delete(broker);
+
 /**
  * MT5 loads its calendar once its Calendar tab has been opened. Until then it lists nothing, as it does on a quiet day: of
  * an empty list ask this before taking it for no news.

@@ -84,7 +84,7 @@ function told(
       // Several symbols at once have no name.
       return joined(
         ": ",
-        data.conditional !== undefined && t("Order bersyarat #{id}", { id: text(data.conditional) }),
+        data.conditional !== undefined && t("Order bersyarat #{id} tidak dikirim", { id: text(data.conditional) }),
         text(data.symbol),
         troubleText(data.why),
       );

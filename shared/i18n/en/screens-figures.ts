@@ -287,7 +287,7 @@ export const screensFigures = {
   "Grid mencapai target total {target} dan ditutup": "Grid reached its total target {target} and was closed",
   "Hasil seluruh grid, dengan posisi yang ditutup lebih dulu dan biaya:":
     "Result of the whole grid, with positions closed earlier and costs:",
-  "Order bersyarat #{id}": "Conditional order #{id}",
+  "Order bersyarat #{id} tidak dikirim": "Conditional order #{id} was not sent",
   "Order bersyarat #{id}: lihat statusnya di Otomasi": "Conditional order #{id}: see its status in Automation",
   "Stop otomatis dipindah:": "Auto stop moved:",
   ke: "to",

@@ -10,8 +10,11 @@ export interface TradeLineActions {
   onMove?: (line: TradeLine, price: number) => void;
   /** A line's trade or level changed so much under the hand that the move was given up. */
   onLost?: () => void;
-  /** The close button of an own position's entry, and its text. */
-  onClose?: (line: TradeLine) => void;
+  /**
+   * The close button of an own position's entry, and its text. Not `aimed`: it had only just come under the pointer, which
+   * may have meant the dot or the button that was there.
+   */
+  onClose?: (line: TradeLine, aimed: boolean) => void;
   closeTitle?: string;
   onMenu?: (line: TradeLine, at: PagePoint) => void;
 }

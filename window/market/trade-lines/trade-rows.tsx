@@ -1,5 +1,6 @@
-import type { MouseEvent } from "react";
+import { type MouseEvent, useLayoutEffect, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import type { PagePoint } from "../../base/chart/geometry.ts";
 import { HitLine, LineSlider, type LineStage } from "../../base/chart/lines/line-slider.tsx";
 import { PlotBox, PlotButton, PlotIcon } from "../../base/chart/lines/plot-button.tsx";
 import type { TradeLineActions } from "./actions.ts";
@@ -112,6 +113,26 @@ function LevelHandle({ line, x, row, stage }: { line: TradeLine; x: number; row:
   );
 }
 
+const AIM_MS = 400;
+
+/** Whether a press on a button that came to this place is meant for it: the pointer has moved there since, and not at once. */
+function useAim(place: number | undefined) {
+  const came = useRef(0);
+  const moved = useRef(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it comes anew with each place
+  useLayoutEffect(() => {
+    came.current = performance.now();
+  }, [place]);
+  return {
+    onPointerMove: () => {
+      moved.current = performance.now();
+    },
+    isAimed: ({ clientX, clientY }: PagePoint) =>
+      // A key.
+      (clientX === 0 && clientY === 0) || (moved.current > came.current && performance.now() - came.current >= AIM_MS),
+  };
+}
+
 interface TradeButtonsProps extends TradeRowProps {
   buttons: RowButtons;
 }
@@ -120,6 +141,7 @@ export function TradeButtons({ row, buttons, crowd, stage, active }: TradeButton
   const { line } = row;
   const { closeX, handles, from, to, dotX } = buttons;
   const { closeTitle = t("Tutup posisi"), onClose } = stage;
+  const { onPointerMove, isAimed } = useAim(active ? closeX : undefined);
   const y = Math.round(row.y);
   // Covers the way from a short line to its buttons, so that they don't hide before the pointer is there.
   const reach = Math.max(to + PLATE_MARGIN, Math.min(row.from, to + 2 * PLATE_MARGIN + 2));
@@ -135,15 +157,17 @@ export function TradeButtons({ row, buttons, crowd, stage, active }: TradeButton
         <rect className="line-hit" x={from} y={y - 13} width={reach - from} height={26} />
         <PlotBox x={from - PLATE_MARGIN} y={y} width={to - from + 2 * PLATE_MARGIN} height={26} round={6} />
         {closeX !== undefined && (
-          <PlotButton
-            className="line-close"
-            name={`${closeTitle}: ${line.label}`}
-            tip={closeTitle}
-            onPress={() => onClose?.(line)}
-          >
-            <PlotBox x={closeX} y={y} width={CLOSE_W} />
-            <PlotIcon name="t-no" x={closeX + CLOSE_W / 2} y={y} />
-          </PlotButton>
+          <g onPointerMove={onPointerMove}>
+            <PlotButton
+              className="line-close"
+              name={`${closeTitle}: ${line.label}`}
+              tip={closeTitle}
+              onPress={(at) => onClose?.(line, isAimed(at))}
+            >
+              <PlotBox x={closeX} y={y} width={CLOSE_W} />
+              <PlotIcon name="t-no" x={closeX + CLOSE_W / 2} y={y} />
+            </PlotButton>
+          </g>
         )}
         {handles.map((handle) => (
           <LevelHandle key={handle.line.id} {...handle} row={row} stage={stage} />

@@ -28,7 +28,7 @@ function Plot() {
 test("the cross of a position's line closes at one press, but asks right after a change of account, and until it is accepted", () => {
   for (const account of ["A", "B"]) setCurrentAccountKey(account);
   renderToStaticMarkup(<Plot />);
-  const press = () => actions.onClose?.({ id: "p7", kind: "entry", price: 1, label: "" });
+  const press = (aimed = true) => actions.onClose?.({ id: "p7", kind: "entry", price: 1, label: "" }, aimed);
   press();
   expect([closeTicket.get(), zuv.tool.mock.calls]).toEqual([7, []]);
   closeTicket.set(null);
@@ -38,6 +38,10 @@ test("the cross of a position's line closes at one press, but asks right after a
   expect([closeTicket.get(), zuv.tool.mock.calls]).toEqual([7, []]);
   closeTicket.set(null);
   followChoice({ activeAccount: "B", chosenAccount: "B" });
+  // Pressed as it had only just come under the pointer.
+  press(false);
+  expect([closeTicket.get(), zuv.tool.mock.calls]).toEqual([7, []]);
+  closeTicket.set(null);
   press();
   expect(closeTicket.get()).toBe(null);
   expect(zuv.tool).toHaveBeenCalledExactlyOnceWith("preview_close_position", { ticket: 7, account: "B" });

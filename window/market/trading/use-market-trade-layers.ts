@@ -66,23 +66,23 @@ export function useTradeLineActions(): TradeLineActions {
     heldLine.set({ line, price });
   }
 
-  async function closePositionFromChart(ticket: number): Promise<void> {
+  async function closePositionFromChart(ticket: number, aimed: boolean): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
     const isHeld = isPressHeld("account") || isPressHeld("chart") || isPressHeld("row") || isUnaccepted();
-    if (!instantClose || !position || !account || isHeld) return closeTicket.set(ticket);
+    if (!instantClose || !aimed || !position || !account || isHeld) return closeTicket.set(ticket);
     await closeWithReceipt(position, ({ symbol }) => ({ name: baseName(symbol), digits }), account);
   }
 
-  const closePosition = (ticket: number) => void closePositionFromChart(ticket);
+  const closePosition = (ticket: number, aimed = true) => void closePositionFromChart(ticket, aimed);
   const host = { positions, orders, instantClose, editLevels, closePosition, cancelOrder };
   return {
     closeTitle: instantClose ? t("Tutup langsung (tanpa slip)") : t("Tutup posisi (lewat slip konfirmasi)"),
     onMove: moveChartLine,
     onLost: () => sayBad(t("Garis itu berubah saat Anda menggesernya, jadi tidak ada yang dikirim.")),
     onMenu: (line, at) => showMenu(at, tradeLineMenu(line, { ...host, copy: copyPriceItem(line.price, digits) })),
-    onClose(line) {
+    onClose(line, aimed) {
       const trade = tradeOfLine(line);
-      if (trade?.kind === "p") closePosition(trade.ticket);
+      if (trade?.kind === "p") closePosition(trade.ticket, aimed);
     },
   };
 }
