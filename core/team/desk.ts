@@ -3,7 +3,7 @@ import { refuse } from "../../shared/refusals/refusals.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
-import { LOST_MS, persistence } from "../broker/line.ts";
+import { LOST_MS, lineBroke, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
@@ -119,8 +119,12 @@ export class TeamDesk {
       if (job.read().status === "waiting_entry") {
         if (!job.broker.ready) throw new BridgeNotConnectedError();
         job.move(remember({ withdrawing: { outcome: "cancelled", why, by } }));
-        let look = await this.#look(id, job);
-        if (look.empty) look = await sleep(job.lostMs).then(() => this.#look(id, job));
+        const look = await this.#look(id, job)
+          .then((first) => (first.empty ? sleep(job.lostMs).then(() => this.#look(id, job)) : first))
+          .catch(async (error) => {
+            // It is asked for by now, and done with the next look.
+            throw (await lineBroke(job.broker, error)) ? refuse("case_cancel_waits", { number: id }) : error;
+          });
         if (job.read().status === "waiting_entry") {
           throw refuse("case_order_stands", { number: id, why: look.refusal?.why ?? [] });
         }

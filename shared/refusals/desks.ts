@@ -57,6 +57,11 @@ const TEAM_REASONS = {
     id: "Peluang dengan posisi terbuka tidak bisa dibatalkan. Tutup sendiri posisinya, lalu tim berhenti menjaganya.",
     en: "A case with an open position can't be cancelled. Close the position yourself, and the team stops guarding it.",
   }),
+  case_cancel_waits: wording<{ number: number }>({
+    ai: "MT5 can't be reached now. The order of team case {number} will be cancelled as soon as it is back; don't open the case again",
+    id: "MT5 tidak terjangkau sekarang. Order peluang #{number} dibatalkan begitu MT5 tersambung lagi.",
+    en: "MT5 cannot be reached now. The order of case #{number} will be cancelled as soon as MT5 is back.",
+  }),
   case_order_stands: wording<{ number: number; why: readonly Reason[] }>({
     ai: ({ number, why }, say) =>
       `team case ${number} still has its order in MT5: ${why.map(say).join("; ") || "the app goes on cancelling it"}`,

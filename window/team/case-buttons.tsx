@@ -28,16 +28,20 @@ function ExecuteButton({ one, actions }: CaseButtonsProps) {
   );
 }
 
-export function CaseButtons({ one, actions, onSessions }: CaseButtonsProps & { onSessions(): void }) {
+/** Whoever pressed "Batalkan" again and again may still be at it. */
+function RetryButton({ one, actions }: CaseButtonsProps) {
   const { connected } = useApp();
+  const armed = useArmed("by itself");
+  return (
+    <Button data-tt-retry disabled={actions.busy || !connected || !armed} onClick={() => actions.retry(one)}>
+      {t("Coba lagi")}
+    </Button>
+  );
+}
+
+export function CaseButtons({ one, actions, onSessions }: CaseButtonsProps & { onSessions(): void }) {
   return (
     <div className="team-case-buttons" {...SINGLE_PRESS}>
-      {waitsForUser(one) && <ExecuteButton one={one} actions={actions} />}
-      {canRetry(one) && (
-        <Button data-tt-retry disabled={actions.busy || !connected} onClick={() => actions.retry(one)}>
-          {t("Coba lagi")}
-        </Button>
-      )}
       {canCancel(one) && (
         <Button data-tt-cancel disabled={actions.busy} onClick={() => actions.cancel([one.id])}>
           {t("Batalkan peluang")}
@@ -48,6 +52,9 @@ export function CaseButtons({ one, actions, onSessions }: CaseButtonsProps & { o
           {t("Lihat sesi")}
         </Button>
       )}
+      {/* Behind the others: where "Batalkan" stood, its next press must neither send nor begin anything. */}
+      {waitsForUser(one) && <ExecuteButton one={one} actions={actions} />}
+      {canRetry(one) && <RetryButton one={one} actions={actions} />}
     </div>
   );
 }

@@ -39,7 +39,7 @@ export function TeamScreen() {
   const board = useTeamBoard();
   const cases = board?.cases ?? [];
   const { id, shown, select } = useShownCase(cases);
-  const actions = useCaseActions(id, select);
+  const actions = useCaseActions(shown, select);
   const { mode } = useSetting("team", TEAM_DEFAULT);
   const [dialog, setDialog] = useState<"new" | "simulation" | "sessions" | "report">();
   const close = () => setDialog(undefined);

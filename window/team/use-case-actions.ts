@@ -19,15 +19,16 @@ export interface CaseActions {
 
 type Step = () => Promise<IpcResult<unknown>>;
 
-/** What the user does to cases. A failure is told until the next action, or until another case is selected. */
-export function useCaseActions(selected: number | undefined, select: (id: number) => void): CaseActions {
+/** What the user does to cases. A failure is told until the next action, or until another case, or its next status, is shown. */
+export function useCaseActions(shown: ShownCase | undefined, select: (id: number) => void): CaseActions {
   const live = useApp().mode === "LIVE";
   const account = useAccountKey();
   const [busy, setBusy] = useState(false);
   const [errors, setErrors] = useState<readonly string[]>([]);
-  const [errorsOf, setErrorsOf] = useState(selected);
-  if (errorsOf !== selected) {
-    setErrorsOf(selected);
+  const of = shown && `${shown.id} ${shown.status}`;
+  const [errorsOf, setErrorsOf] = useState(of);
+  if (errorsOf !== of) {
+    setErrorsOf(of);
     setErrors([]);
   }
 
