@@ -270,3 +270,32 @@ test("what was drawn, deleted or written on one symbol is still there to undo or
   await expect.poll(() => stored(page)).toMatchObject([{ text: "unfinished" }]);
   await page.getByRole("button", { name: "Delete note" }).waitFor();
 });
+
+test("a drag in the inside of a drawing pans the chart until the drawing is selected", async () => {
+  const { page } = await openConnected({ onboardingDone: true });
+  const chart = await openChart(page);
+  await button(page, "Magnet").click();
+  await page.locator(".dw-group").nth(6).getByRole("button").first().click();
+  await chart.click([300, 300]);
+  const plan = shown(page, "[data-kind=long]");
+  await plan.waitFor({ state: "attached" });
+  const { points } = await until("the plan", async () => (await stored(page))[0]);
+  const middle = async () => {
+    const plot = (await page.locator(".chart-surface").boundingBox())!;
+    const { x, y, width, height } = (await plan.locator(".dw-outcome").first().boundingBox())!;
+    return [x - plot.x + width / 2, y - plot.y + height / 2];
+  };
+  await page.keyboard.press("Escape");
+  await expect.poll(() => shown(page, "[data-selected]").count()).toBe(0);
+
+  const [x, y] = await middle();
+  await chart.drag([x, y], [x + 60, y + 12]);
+  await expect.poll(async () => Math.round((await middle())[0] - x)).toBeGreaterThan(40);
+  expect((await stored(page))[0].points).toEqual(points);
+
+  await chart.click(await middle());
+  await shown(page, "[data-selected]").waitFor({ state: "attached" });
+  const [from, at] = await middle();
+  await chart.drag([from, at], [from, at + 60]);
+  await expect.poll(async () => (await stored(page))[0].points[0].p).toBeLessThan(points[0].p);
+});

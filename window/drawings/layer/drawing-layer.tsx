@@ -46,7 +46,7 @@ export function DrawingLayer(props: DrawingLayerProps) {
   stage.current = props;
   const hand = useMemo(() => new DrawingHand(editor, () => stage.current), [editor]);
   const keys = useMemo(() => new DrawingKeys(hand), [hand]);
-  useSurface(layer, hand, keys, geo);
+  useSurface(layer, hand, keys, geo, onMenu);
 
   const drafted = hand.draft.usePart((draft) => draft?.kind ?? null);
   const tool = editor.tool.use() ?? drafted;

@@ -1,10 +1,21 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
-import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import type { ChartGeometry, PagePoint } from "../../base/chart/geometry.ts";
 import { useCommands } from "../../base/widgets/commands.ts";
 import { keyboardTaken, useLayer } from "../../base/widgets/layers.ts";
 import { isLocked } from "../prefs.ts";
 import type { DrawingHand } from "./hand.ts";
 import type { DrawingKeys } from "./keys.ts";
+
+/** A press that travels no further than this is a click. */
+const CLICK_PX = 5;
+const INSIDES = "[data-drawing]:not([data-selected]) > :is(.dw-area, .dw-band, .dw-outcome)";
+
+/** The topmost drawing that isn't selected and has this point in its inside, where a drag pans the chart. */
+function inside(layer: SVGGElement | null, { px, py }: ReturnType<ChartGeometry["local"]>): number | null {
+  const areas = [...(layer?.querySelectorAll<SVGPathElement>(INSIDES) ?? [])];
+  const under = areas.findLast((area) => area.isPointInFill(new DOMPoint(px, py)));
+  return under ? Number(under.parentElement?.getAttribute("data-drawing")) : null;
+}
 
 /** What reaches the layer from outside itself: the keys, and presses on the bare plot or anywhere in the window. */
 export function useSurface(
@@ -12,12 +23,29 @@ export function useSurface(
   hand: DrawingHand,
   keys: DrawingKeys,
   geo: ChartGeometry,
+  onMenu: (id: number, at: PagePoint) => void,
 ) {
   const { editor } = hand;
   const tool = editor.tool.use();
   const selected = editor.selected.usePart((drawing) => drawing !== null);
   const measured = hand.measurement.usePart((points) => points !== null);
   const drafting = hand.draft.usePart((draft) => draft !== null);
+
+  function selectIfClicked(id: number, { clientX, clientY }: PointerEvent): void {
+    const release = (up: PointerEvent) => {
+      if (Math.hypot(up.clientX - clientX, up.clientY - clientY) <= CLICK_PX) editor.select(id);
+    };
+    addEventListener("pointerup", release, { once: true });
+  }
+  const onRightClick = useEffectEvent((event: MouseEvent) => {
+    const onPlot = event.target instanceof Element && event.target.closest(".chart-plot");
+    const under = onPlot && !tool ? inside(layer.current, geo.local(event)) : null;
+    if (under === null) return;
+    event.preventDefault();
+    event.stopPropagation();
+    editor.select(under);
+    onMenu(under, event);
+  });
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.target === event.currentTarget && keys.down(event, geo)) event.preventDefault();
@@ -28,7 +56,9 @@ export function useSurface(
     if (event.button !== 0 || !onPlot) return;
     const { px: x, py: y } = geo.local(event);
     if (!event.shiftKey || y > geo.top + geo.plotH) {
+      const under = inside(layer.current, geo.local(event));
       editor.select(null);
+      if (under !== null) selectIfClicked(under, event);
       return;
     }
     event.stopPropagation();
@@ -43,6 +73,7 @@ export function useSurface(
     const { signal } = listening;
     surface?.addEventListener("keydown", (event) => onKeyDown(event), { signal });
     surface?.addEventListener("pointerdown", (event) => onPress(event), { signal });
+    surface?.addEventListener("contextmenu", (event) => onRightClick(event), { signal });
     for (const name of ["keyup", "blur"]) surface?.addEventListener(name, () => keys.up(), { signal });
     addEventListener("pointerdown", () => hand.measurement.set(null), { signal, capture: true });
     return () => listening.abort();
