@@ -46,7 +46,7 @@ export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance
                   <MissingHistory why={result?.why} />
                 </th>
                 {result ? (
-                  <Results of={result} demo={demo} />
+                  <Results of={result} demo={demo} rate={known?.last?.usd_per_unit} />
                 ) : (
                   <td colSpan={heads.length} className="comparison-missing">
                     {problemLine({ error, why }) || t("Tidak ada data.")}
@@ -64,14 +64,21 @@ export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance
   );
 }
 
-function Results({ of: { overall, currency }, demo }: { of: ToolAnswer<"get_performance">; demo: boolean }) {
+interface ResultsProps {
+  of: ToolAnswer<"get_performance">;
+  demo: boolean;
+  /** What one unit of the account's currency is in dollars. */
+  rate: number | null | undefined;
+}
+
+function Results({ of: { overall, currency }, demo, rate }: ResultsProps) {
   return (
     <>
       <td className="num">
         <Amount value={overall.net_profit} currency={currency} />
       </td>
       <td className="num">
-        {formatSigned(toUsdAmount(overall.net_profit, currency, undefined))}{" "}
+        {formatSigned(toUsdAmount(overall.net_profit, currency, rate))}{" "}
         {demo && <small className="figures-under">demo</small>}
       </td>
       <td className="num">{percentText(overall.time_weighted_return_pct)}</td>

@@ -439,6 +439,8 @@ export const screensFrame = {
     "LIVE mode: orders from the AI go straight to the broker with real money.",
   "Mode simulasi: order dari AI hanya divalidasi, tidak dikirim ke broker.":
     "Simulation mode: orders from the AI are only validated, not sent to the broker.",
+  "Ini batas akun {name}; akun lain bisa punya batas sendiri.":
+    "These are the limits of account {name}; other accounts may have their own.",
   "Batas yang menahan AI: lot maksimal {lot} per order, paling banyak {n} entry":
     "Limits that hold the AI back: at most {lot} lot per order, at most {n} entr{+ies}",
   ", risiko per order {v}": ", risk per order {v}",

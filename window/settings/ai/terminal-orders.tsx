@@ -1,5 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { accountName } from "../../account/account.ts";
+import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { isMac } from "../../base/platform.ts";
@@ -81,7 +83,9 @@ export function TerminalOrdersSection() {
 }
 
 function WhatHoldsIt() {
-  const live = useApp().mode === "LIVE";
+  const { mode, accounts, active } = useApp();
+  const live = mode === "LIVE";
+  const hidden = useHideAccountNumbers();
   const { limitSaves } = useSettings();
   const { data, refresh } = useTool("get_trade_limits", undefined, 0);
   // The limits can be changed on this same screen, so they are read again after each save.
@@ -100,7 +104,14 @@ function WhatHoldsIt() {
           t("Mode simulasi: order dari AI hanya divalidasi, tidak dikirim ke broker.")
         )}
       </p>
-      {limits && <p>{limitsText(limits)}</p>}
+      {limits && (
+        <p>
+          {limitsText(limits)}{" "}
+          {active &&
+            accounts.length > 1 &&
+            t("Ini batas akun {name}; akun lain bisa punya batas sendiri.", { name: accountName(active, hidden) })}
+        </p>
+      )}
       {unset && <p className="warn">{unset}</p>}
       <a href="#/pengaturan/order/risk-limits">{t("Atur batas risiko")}</a>
     </div>
