@@ -4,6 +4,7 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { problemLine } from "../base/errors.ts";
+import { formatSigned } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import type { Status } from "../base/widgets/status-chip.tsx";
 import { scheduleEndText, scheduleText } from "../schedule/texts.ts";
@@ -46,11 +47,12 @@ export function conditionalStatus({
 export const conditionalOrderText = ({ symbol, order, condition }: Conditional): string =>
   conditionText(conditionedOrder(order, symbol), condition);
 
-export function conditionalDetails({ order, status, runs_in, error, why }: Conditional): string {
+export function conditionalDetails({ order, status, runs_in, error, why, loss_if_sl: loss }: Conditional): string {
   const { type, sl, tp } = order;
   const pending = status === "pending";
   const keeper = runs_in === "mt5" ? t("dijaga EA di MT5") : t("dijaga ZUV");
-  const levels = [sl && `SL ${number(sl)}`, tp && `TP ${number(tp)}`];
+  const lost = pending && loss && `${formatSigned(loss.amount)} ${loss.currency}`;
+  const levels = [sl && joined(" ", `SL ${number(sl)}`, lost && `(${lost})`), tp && `TP ${number(tp)}`];
   // The plan's own end would be taken for the order's.
   const stays =
     type !== "market" && (pending || status === "sent") && t("di broker menunggu sampai terisi atau dibatalkan");

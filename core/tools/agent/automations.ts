@@ -22,6 +22,7 @@ function shownOrder(rt: Runtime, row: ConditionalRow) {
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
   return {
     ...what,
+    ...(data.loss_if_sl && { loss_if_sl: data.loss_if_sl }),
     ...(isBeingSet(row) && { being_set: "MT5 has not taken it yet: look again in some seconds" }),
     ...(maySendUnheard(rt, row) && { maybe_sent: "MT5 is not connected: its EA may have sent this order already" }),
     expires_at: due_at,

@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { Refusal, refuse, remarks, unfit } from "../../../shared/refusals/refusals.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
+import { lostDistance } from "../../analysis/lost-distance.ts";
+import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { bestEntry } from "../../automation/blocked.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
@@ -13,8 +15,9 @@ import { author, byAi, clientName } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import { nearProblems } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
-import { riskProblems } from "../../risk/loss.ts";
+import { dayLossAtStops, dayResult, riskProblems } from "../../risk/loss.ts";
 import { offTickProblems } from "../../risk/off-tick.ts";
+import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -156,6 +159,7 @@ export const conditionalTools = [
         broker.checked.getAccount(),
         broker.getTradeLimits().then(blocksOf),
       ]);
+      const warnings = [...blocked];
       const { bid, digits } = info;
       refuseStray(info, { level: asked, price: order.price });
       refuseStray(info, { sl: order.sl, tp: order.tp }, {}, order.price ?? asked);
@@ -170,6 +174,16 @@ export const conditionalTools = [
       if (entry !== undefined) refused.push(...riskProblems(guard.limits, currency, info, { volume, entry, sl }));
       if (refused.length > 0) {
         throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, refused);
+      }
+
+      // As far as anybody can tell before a candle has closed.
+      const from = entry ?? order.price ?? level;
+      const lost = lostDistance(Math.abs(from - sl), info) * moneyPerPriceAt(sl, info, currency, volume);
+      const loss_if_sl = { amount: fixed(-lost, 2), currency };
+      if (guard.limits.max_daily_loss_usd !== null) {
+        const entries = await entriesBeforeOrder(guard);
+        const day = await dayResult(guard, now, entries);
+        warnings.push(...(await dayLossAtStops(guard, currency, day, entries, { info, sl, loss: lost })));
       }
 
       const onClose = type.startsWith("close");
@@ -194,6 +208,7 @@ export const conditionalTools = [
         order: { symbol, ...order, comment: "zuv-cond" },
         after_bar: candles.at(-2)?.time ?? 0,
         note,
+        loss_if_sl,
         runner: broker.condSupported() ? "ea" : undefined,
       };
       const others = waitingFor(rt, key, data);
@@ -214,6 +229,7 @@ export const conditionalTools = [
         symbol,
         condition: data.condition,
         order: data.order,
+        loss_if_sl,
         expires_at: row.due_at,
         bid_now: bid,
         runs_in: runsIn(data),
@@ -228,7 +244,7 @@ export const conditionalTools = [
         ]
           .filter(Boolean)
           .join(" "),
-        ...(blocked.length > 0 && remarks("warnings", blocked)),
+        ...(warnings.length > 0 && remarks("warnings", warnings)),
       };
     },
   }),

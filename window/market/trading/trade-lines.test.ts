@@ -109,8 +109,8 @@ test("positions of a side that end together tell what that comes to, and a drag 
     "SL +100.00 USD",
     "SL −90.00 USD",
     "SL ×2 −200.00 USD",
-    "TP +50.00 USD",
-    "SL −100.00 USD",
+    "TP BUY LIMIT +50.00 USD",
+    "SL BUY STOP −100.00 USD",
   ]);
   expect(lines.flatMap(({ common, tip }) => (common ? tip : []))).toEqual(
     [1, 2, 5, 6].map((ticket) => `ticket #${ticket}`),
@@ -132,7 +132,7 @@ test("close together in compact mode, stops keep their lines and share a label w
   const levels = (lines: readonly TradeLine[]) => lines.filter(({ kind }) => kind === "sl");
   expect(levels(draw).map(({ price }) => price)).toEqual([...stops, 1989]);
   const labels = levels(labelledLines(draw, [], {})).map(({ label }) => label);
-  expect(labels).toEqual(["SL ×3 −1,675.00 USD", "SL −500.00 USD", "SL −110.00 USD"]);
+  expect(labels).toEqual(["SL ×3 −1,675.00 USD", "SL −500.00 USD", "SL BUY LIMIT −110.00 USD"]);
 });
 
 test("two positions of a side have an average, in the unit of the others", () => {

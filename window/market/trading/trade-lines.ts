@@ -54,6 +54,8 @@ interface Trade extends Pick<Reached, "volume" | "swap"> {
   tp: number;
   ticket: number;
   autoStop?: boolean;
+  /** The type of an order that waits. */
+  waits?: string;
 }
 
 const POINTS_A_PIP = 10;
@@ -166,9 +168,12 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
+  // Beside an open position the levels of a waiting order would seem to be that position's.
+  const isBeside = inputs.positions?.some(({ symbol }) => symbol === inputs.brokerSymbol);
   const labelFor = (levels: readonly Reached[]) => {
     const result = levelResult(price, levels.length > 1 ? joined(levels) : levels[0], inputs);
-    const label = [levels.length > 1 ? `${name} ×${levels.length}` : name, result?.text].filter(Boolean).join(" ");
+    const whose = levels.length > 1 ? `${name} ×${levels.length}` : [name, isBeside && trade.waits];
+    const label = [whose, result?.text].flat().filter(Boolean).join(" ");
     return { label, ...toned(result?.text, result?.gain) };
   };
   const reached = reachedAt(price);
@@ -213,8 +218,8 @@ function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[
 }
 
 function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
-  const trade = tradeOf("o", order, inputs.limits);
   const type = order.type.replaceAll("_", " ");
+  const trade = { ...tradeOf("o", order, inputs.limits), waits: type };
   // A stop-limit order has two prices, and its line shows only one.
   const drag = trade.own && !isStopLimit(order);
   const limit = order.limit_price ? `, limit ${formatNumber(order.limit_price, inputs.digits)}` : "";
