@@ -439,6 +439,8 @@ export const screensFrame = {
     "LIVE mode: orders from the AI go straight to the broker with real money.",
   "Mode simulasi: order dari AI hanya divalidasi, tidak dikirim ke broker.":
     "Simulation mode: orders from the AI are only validated, not sent to the broker.",
+  "AI tetap bisa mengubah alert, watchlist, gambar, dan jurnal lewat tool-nya, juga bila disetel “Mati”: izinnya diatur di bawah ini.":
+    "An AI can still change alerts, watchlists, drawings and the journal through its tools, also when set to “Off”: what it may do there is set below.",
   "Ini batas akun {name}; akun lain bisa punya batas sendiri.":
     "These are the limits of account {name}; other accounts may have their own.",
   "Batas yang menahan AI: lot maksimal {lot} per order, paling banyak {n} entry":

@@ -71,7 +71,12 @@ export function AiControlSection() {
         />
       </SettingRow>
       {error && <ErrorText>{error}</ErrorText>}
-      {view && Object.values(view.aiUiControl).includes("act") && <Permissions view={view} />}
+      <p>
+        {t(
+          "AI tetap bisa mengubah alert, watchlist, gambar, dan jurnal lewat tool-nya, juga bila disetel “Mati”: izinnya diatur di bawah ini.",
+        )}
+      </p>
+      {view && <Permissions view={view} />}
       <p className="settings-hint">
         {t(
           "Berlaku seketika. Saat AI menunjuk atau mengoperasikan, bilah di bawah topbar menyebut siapa dan apa; tekan Esc untuk menghentikannya.",
