@@ -117,6 +117,15 @@ test("an opportunity that is found again takes the place of its question; anothe
   );
 });
 
+test("what a watch enters by itself takes the place of the question that it asked before", async () => {
+  const { watch, found, watches, key, opens } = await watchCore();
+  const gold = watch({ entry: "ask" });
+  const [asked] = await found(gold, {});
+  const auto = watches.save(key, "Gold", { ...gold.config, entry: "auto" }, "user", {});
+  const [sent] = await found(auto, {});
+  expect([watches.findings.get(asked.id)?.status, sent.status, opens()]).toEqual(["skipped", "sent", 1]);
+});
+
 test("a finding that waits is let go at its void level, and a later yes sends nothing", async () => {
   const { watch, found, desk, terminal, watches, opens } = await watchCore();
   const [{ id }, { id: other }] = await found(watch({ entry: "ask" }), { void_beyond: 1995 }, {});

@@ -65,7 +65,12 @@ test("a round reports once, all or nothing, and only on what is its watch's own"
   await expect(report({ actions: [{ do: "close", ticket: 5, reason: "Enough." }] })).rejects.toThrow(
     "(nothing is open)",
   );
-  await report({ findings: [GOLD_BUY], note: " Wait for 2010. ", corrections_used: [2, 2, 9] });
+  // Said twice, it is one finding.
+  await report({
+    findings: [GOLD_BUY, { ...GOLD_BUY, reason: "Once more." }],
+    note: " Wait for 2010. ",
+    corrections_used: [2, 2, 9],
+  });
   await expect(report({})).rejects.toThrow("nothing more is needed");
   await vi.waitUntil(() => watches.findings.get(1)?.ticket, 10_000);
   expect(await call("list_watches", { name: "gold" })).toMatchObject({

@@ -169,6 +169,8 @@ export class WatchDesk {
       return this.#books.tell("waiting", { watch_id: finding.watch_id, finding: id }, text);
     }
     if (finding?.status !== "new" || this.#inFlight.has(id)) return;
+    // One that waits from the time when its user was asked first would open a second position.
+    this.#replaceOlder(finding);
     if (config.entry !== "team") return this.#send(finding);
     const account = this.#connected(finding.account);
     return this.#flying(id, () => hand(this.#books, finding, account, this.#options.handOver));

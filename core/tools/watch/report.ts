@@ -25,6 +25,7 @@ const MAX_ACTIONS = 20;
 /** Checks the findings, and gives them the broker's own symbol names. The desk checks again when it acts. */
 async function checkedFindings(broker: Broker, { config }: Watch, findings: Finding[]): Promise<Finding[]> {
   const kept: Finding[] = [];
+  const said = new Set<string>();
   for (const [index, found] of findings.entries()) {
     const symbol = await resolveSymbol(broker, found.symbol);
     if (!config.symbols.includes(symbol)) {
@@ -37,6 +38,17 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
         `finding ${index + 1} (${symbol}): ${toAi(problem)}. Nothing was recorded; report again with it corrected or left out.`,
       );
     }
+    // Each finding opens a position: one that is said again in the same report is still one.
+    const what = JSON.stringify([
+      symbol,
+      found.side,
+      found.order_type,
+      found.sl,
+      found.tp,
+      found.order_type !== "market" && found.entry,
+    ]);
+    if (said.has(what)) continue;
+    said.add(what);
     // A market order's entry is the price at which it was found: who decides on it later sees how far that has gone.
     kept.push({ ...found, symbol, ...(found.order_type === "market" && { entry: price }) });
   }
