@@ -309,7 +309,7 @@ export class SlipSession {
   /** Takes the place of the AI's `older` one: what its user answers to this one is for both, and only this one may be sent. */
   replace(older: SlipSession): void {
     const token = older.request.preview?.confirm_token;
-    this.#replaced = [...older.#replaced, ...(token ? [token] : [])];
+    this.#replaced = [...this.#replaced, ...older.#replaced, ...(token ? [token] : [])];
   }
 
   #withdrawReplaced(): Promise<unknown> {
