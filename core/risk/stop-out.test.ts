@@ -57,10 +57,18 @@ test("an order and a grid that bring the account close to a margin call say so",
   const check = { margin: 400, margin_free: 600, margin_level: 250, comment: "" };
   const trade = vi.spyOn(paper.broker, "trade").mockImplementation(async () => ({ check }));
   expect(await order(near, 1990)).not.toHaveProperty("why");
-  const level = { code: "near_margin_call", facts: { level: 125, call: 100 } };
-  expect((await guard.previewGrid({ ...GRID, orders: 2, sl: 1990 })).why).toMatchObject([level]);
+  const at = (level: number) => ({ code: "near_margin_call", facts: { level, call: 100 } });
+  // By the price of its last order the first one has lost something.
+  expect((await guard.previewGrid({ ...GRID, orders: 2, sl: 1990 })).why).toMatchObject([at(124)]);
   trade.mockImplementation(async () => ({ check: { ...check, margin_level: 125 } }));
-  expect((await order(near, 1990)).why).toMatchObject([level]);
+  expect((await order(near, 1990)).why).toMatchObject([at(125)]);
+
+  // The broker goes by the equity of now, and a waiting order fills after what is open has lost.
+  trade.mockImplementation(async () => ({ check: { ...check, margin_level: 250 } }));
+  Object.assign(paper.account, { margin: 400, free_margin: 600 });
+  paper.hold({ volume: 0.1 });
+  const waiting = guard.previewOpen({ ...LOT, type: "limit", price: 1990, sl: 1985 });
+  expect((await waiting).why).toMatchObject([at(113)]);
 });
 
 test("a target with a digit too many and a stop in pips are told, and none that is merely far", async () => {

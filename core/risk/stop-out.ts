@@ -111,6 +111,13 @@ export function freeAt(standing: Standing, price: number): number {
   return fixed(leftAt(standing, price, 1), 2);
 }
 
+/** The margin level in percent once the price gets there. */
+export function levelAt(standing: Standing, price: number): number {
+  const equity = leftAt(standing, price, 0);
+  const margin = equity - leftAt(standing, price, 1);
+  return margin > 0 ? (equity / margin) * 100 : Number.POSITIVE_INFINITY;
+}
+
 /** The same for entries whose stop moves, and with it perhaps the price of an order. */
 export async function movedStopWarnings(
   { broker, opts }: Pick<TradeGuard, "broker" | "opts">,

@@ -10,7 +10,7 @@ import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { dayLossAtStops } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
-import { freeAt, type Holding, holdingsOn, marginCallWarnings, stopOutWarnings } from "../stop-out.ts";
+import { freeAt, type Holding, holdingsOn, levelAt, marginCallWarnings, stopOutWarnings } from "../stop-out.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
@@ -92,7 +92,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   if (margin > free) {
     const facts = { margin: fixed(margin, 2), free: Math.max(0, free), currency: account.currency };
     warnings.push(because("grid_margin_short", facts));
-  } else warnings.push(...marginCallWarnings(account, (account.equity / (account.margin + margin)) * 100));
+  } else warnings.push(...marginCallWarnings(account, levelAt(standing, legs.at(-1)!.price)));
   const stops = new Set(legs.flatMap(({ sl }) => sl ?? []));
   warnings.push(...stopOutWarnings(standing, [...stops], money(totals.loss_if_all_sl)));
   const day = made.previews[0].assistant_result_today;

@@ -28,7 +28,15 @@ import { type DayResult, dailyLossProblems, dayLossAtStops, dayResult, ordersInD
 import { magicOfNewOrder } from "../magic.ts";
 import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
-import { freeAt, type Holding, holdingsOn, marginCallWarnings, type Standing, stopOutWarnings } from "../stop-out.ts";
+import {
+  freeAt,
+  type Holding,
+  holdingsOn,
+  levelAt,
+  marginCallWarnings,
+  type Standing,
+  stopOutWarnings,
+} from "../stop-out.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { volumeProblems } from "../volume-problems.ts";
@@ -114,7 +122,10 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(type === "market"
       ? []
       : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),
-    ...(ofGrid || typeof broker_check !== "object" ? [] : marginCallWarnings(account, broker_check.margin_level)),
+    // A waiting order fills at another equity than that of now, by which the broker has checked it.
+    ...(ofGrid || typeof broker_check !== "object"
+      ? []
+      : marginCallWarnings(account, type === "market" ? broker_check.margin_level : levelAt(after, entry))),
     ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
     ...farLevelWarnings(info, order, entry),
   ];
