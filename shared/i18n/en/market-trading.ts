@@ -305,6 +305,8 @@ export const marketTrading = {
     "Simulation mode: the broker only validates, no order is sent.",
   "Mengirim…": "Sending…",
   "Kirim ke {account}": "Send to {account}",
+  "Order ini sudah terisi. Yang Anda ketik di atas belum dikirim.":
+    "This order has filled. What you have typed above has not been sent yet.",
   "Order ini sudah terisi. SL dan TP di atas milik posisinya.":
     "This order has filled. The SL and TP above are its position's.",
   "Ya, batalkan": "Yes, cancel it",

@@ -61,7 +61,9 @@ export function LevelsDialog(props: LevelsDialogProps) {
       {position?.auto_stop && <AutoStopNote onRemove={onRemoveAutoStop} />}
       {hasFilled && (
         <p className="warn" role="status">
-          {t("Order ini sudah terisi. SL dan TP di atas milik posisinya.")}
+          {Object.keys(typing.changes).length > 0
+            ? t("Order ini sudah terisi. Yang Anda ketik di atas belum dikirim.")
+            : t("Order ini sudah terisi. SL dan TP di atas milik posisinya.")}
         </p>
       )}
       {removed.length > 0 && (
