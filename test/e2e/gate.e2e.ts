@@ -41,7 +41,7 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   }
 
   await page.locator(".ai-pill").click();
-  await page.getByRole("link", { name: "Pause AI orders" }).click();
+  await page.getByRole("link", { name: "Go to pausing AI orders" }).click();
   await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "Pause AI orders" }).dblclick({ delay: 100 });
   await page.getByText("Paused by you").waitFor();

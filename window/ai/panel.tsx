@@ -131,7 +131,7 @@ function Running({ run, onClose }: { run: AiRun; onClose(): void }) {
         {run.source === "terminal" && !run.waiting && <Button onClick={openTerminal}>{t("Buka Terminal")}</Button>}
         {/* biome-ignore lint/a11y/useValidAnchor: the link does lead somewhere; its click only closes the panel, which would cover the target */}
         <a href="#/pengaturan/ai/jeda" onClick={onClose}>
-          {t("Jeda order AI")}
+          {t("Ke jeda order AI")}
         </a>
       </div>
     </>

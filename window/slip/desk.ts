@@ -1,5 +1,6 @@
 import type { BundleProgress, ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import type { UiSource } from "../../shared/settings.ts";
 import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { isUnsure, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
@@ -162,9 +163,11 @@ export class SlipDesk {
     this.#letGo(slip);
   }
 
-  /** The user has paused all AIs: nothing that these have asked stands any more. */
-  async declineAis(): Promise<void> {
-    const asking = [...this.#waiting, ...this.#slips].filter(({ request }) => request.from !== undefined);
+  /** The user has stopped or paused AIs, of this kind or all: nothing that these have asked stands any more. */
+  async declineAis(by?: UiSource): Promise<void> {
+    const isMeant = ({ from, ofChat = false }: SlipRequest) =>
+      from !== undefined && (by === undefined || ofChat === (by === "chat"));
+    const asking = [...this.#waiting, ...this.#slips].filter(({ request }) => isMeant(request));
     for (const slip of asking) if (slip.phase.at === "ready" || slip === this.shown()) await this.decline(slip);
   }
 

@@ -505,6 +505,7 @@ export const screensFrame = {
     "The AI that paused them can resume them itself, unless you take this pause over.",
   "Ambil alih jeda": "Take over the pause",
   "Lanjutkan order AI": "Resume AI orders",
+  "Ke jeda order AI": "Go to pausing AI orders",
   "Jeda order AI": "Pause AI orders",
   "Jeda order AI di semua akun": "Pause AI orders on all accounts",
 };

@@ -1,5 +1,6 @@
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../base/api.ts";
+import { emit } from "../../base/state/events.ts";
 import { offerUndo, showStoppedResult, stopGuide } from "./guide.ts";
 import { guideNow } from "./state.ts";
 
@@ -8,6 +9,7 @@ export async function stopByUser(): Promise<void> {
   const { on, by, session, label, mode } = guideNow();
   stopGuide(true);
   if (!on || !by || mode !== "act") return;
+  emit("zuv:ai-stopped", by);
   const answer = await windowApi.tool("ui:stop", { by }).catch(failed);
   if (answer.ok) return;
   offerUndo({ by, session, label });
