@@ -47,19 +47,15 @@ export function endUnsent(
   fate: Exclude<OrderFate, "sent">,
   why: readonly Reason[],
 ): void {
-  const { id, data } = row;
+  const { id, account, data } = row;
   const error = why.map(toAi).join("; ");
   rt.automations.patch(id, {
     status: "failed",
     data: { ...data, error, why, fate, ended_at: new Date().toISOString() },
   });
-  const {
-    account,
-    data: { symbol },
-  } = row;
   if (account && fate === "refused") {
     const time = rt.bridge.brokerTime(account) ?? undefined;
-    rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id });
+    rt.bridge.tellEvent(account, { event: "refused", time, symbol: data.symbol, why, conditional: id });
   }
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
   showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);

@@ -28,7 +28,7 @@ export interface ConditionalOrder extends Partial<Problem> {
   /** Close conditions: only a candle that opens later than this one (broker's clock) can trigger it; else 0. */
   after_bar: number;
   note?: string;
-  /** At the stop, in the account's currency; absent where nobody can tell its entry, or from an earlier version. */
+  /** At the stop, in the account's currency; an earlier version didn't note it. */
   loss_if_sl?: { amount: number; currency: string };
   /** Absent while this program watches the condition itself. */
   runner?: "ea";

@@ -18,6 +18,8 @@ export interface LostRules {
   grids: string[];
 }
 
+type BasketRule = Extract<ExpertRule, { action: "basket" }>;
+
 /** The accounts whose users are being told. */
 const telling = new Set<string>();
 
@@ -46,15 +48,13 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
       .expertRules(account)
       .filter(({ action, id }) => action !== "alert" && !held.some((one) => one.action === action && one.id === id));
     const lost: LostRules = { account, stops: [], grids: [] };
+    const over: BasketRule[] = [];
     for (const rule of gone) {
       const [first] = neededFor(rule, positions, orders);
       if (first) lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
+      else if (rule.action === "basket") over.push(rule);
     }
-    await tellReached(
-      rt,
-      known,
-      gone.filter((rule) => neededFor(rule, positions, orders).length === 0),
-    );
+    await tellReached(rt, known, over);
     for (const rule of held) rt.audit.keepExpertRule(account, rule);
     // A terminal that refuses an alert mustn't keep its user from hearing of the stops.
     await putAlertsBack(rt.audit, known).catch((error) =>
@@ -71,15 +71,15 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
 }
 
 /** Tells of the grids that the expert has closed at their target while nobody heard it. */
-async function tellReached({ events, bridge }: Runtime, { key, broker }: TradingAccount, gone: readonly ExpertRule[]) {
+async function tellReached({ events, bridge }: Runtime, { key, broker }: TradingAccount, over: readonly BasketRule[]) {
   const heard = events.recent({ kind: "basket", account: key }).map(({ data }) => data.id);
-  const unheard = gone.filter((rule) => rule.action === "basket" && !heard.includes(rule.id));
+  const unheard = over.filter(({ id }) => !heard.includes(id));
   if (unheard.length === 0) return;
   const deals = await broker.getHistory(HISTORY_DAYS);
-  for (const rule of unheard) {
-    const last = lastClosing(deals, rule.id);
-    if (rule.action !== "basket" || !rule.target || !last || last.profit < rule.target) continue;
-    bridge.tellEvent(key, { event: "basket", id: rule.id, target: rule.target, ...last });
+  for (const { id, target } of unheard) {
+    const last = lastClosing(deals, id);
+    if (!target || !last || last.profit < target) continue;
+    bridge.tellEvent(key, { event: "basket", id, target, ...last });
   }
 }
 

@@ -2,7 +2,7 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
-import { sum } from "../../analysis/sum.ts";
+import { exact, sum } from "../../analysis/sum.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
 import type { OpenRequest, OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
@@ -129,21 +129,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
     ...farLevelWarnings(info, order, entry),
   ];
-  const against = holdings.filter((held) => held.isOpen && held.side !== side);
-  if (type === "market" && !ofGrid && against.length > 0) {
-    const held = {
-      held: against[0].side,
-      volume: fixed(
-        sum(against, (one) => one.volume),
-        8,
-      ),
-    };
-    warnings.push(because("opposite_held", { symbol, ...held }));
-  }
-  const breakout = holdings.find((held) => held.waits?.endsWith("_STOP") && held.side !== side);
-  if (type === "stop" && !ofGrid && breakout) {
-    warnings.push(because("opposite_waits", { symbol, waits: breakout.side, price: breakout.from }));
-  }
+  if (!ofGrid) warnings.push(...oppositeWarnings(order, symbol, holdings));
   if (!order.sl && !ofGrid) {
     const grids = groupGrids(entries.positions, entries.orders, guard.opts.magic);
     const isBeside = grids.some((grid) => grid.symbol === symbol && grid.side === side);
@@ -201,6 +187,19 @@ function doubtsOf(
     ...(closed.length > 0 ? [because("order_closed_since", { symbol, side, tickets: closed })] : []),
     ...(isOut ? [because("order_still_out", { symbol, side })] : []),
   ];
+}
+
+/** A market order against what is open, or a breakout order against one that waits on the other side. */
+function oppositeWarnings({ type, side }: NewOrder, symbol: string, holdings: readonly Holding[]): Reason[] {
+  const opposite = holdings.filter((held) => held.side !== side);
+  const open = opposite.filter((held) => held.isOpen);
+  if (type === "market" && open.length > 0) {
+    const volume = exact(sum(open, (one) => one.volume));
+    return [because("opposite_held", { symbol, held: open[0].side, volume })];
+  }
+  const breakout = opposite.find((held) => held.waits?.endsWith("_STOP"));
+  if (type !== "stop" || !breakout) return [];
+  return [because("opposite_waits", { symbol, waits: breakout.side, price: breakout.from })];
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

@@ -215,8 +215,9 @@ export const updateTaskTools = [
       }
       // Routines and cases run with their maker's rights. An AI that sets their time or resumes them becomes the maker.
       const { routine, team } = row.data;
-      if (source && (routine !== undefined || team) && (asked || paused === false))
+      if (source && (routine !== undefined || team) && (asked || paused === false)) {
         rt.automations.setMaker(id, source, clientName());
+      }
       const changed = taskOf(rt, id);
       return { id, status: changed.status, next_run: nextRunOf(changed), schedule: taskSchedule(changed) ?? null };
     },

@@ -12,7 +12,7 @@ import { noteDraft } from "./note-draft.ts";
 import { spotsOf } from "./pictures.ts";
 
 /** A press that travels no further than this is a click. */
-const CLICK_PX = 5;
+export const CLICK_PX = 5;
 const MOVE_SLACK_PX = 4;
 const STROKE_STEP_PX = 3;
 const STROKE_POINTS = 400;

@@ -3,11 +3,9 @@ import type { ChartGeometry, PagePoint } from "../../base/chart/geometry.ts";
 import { useCommands } from "../../base/widgets/commands.ts";
 import { keyboardTaken, useLayer } from "../../base/widgets/layers.ts";
 import { isLocked } from "../prefs.ts";
-import type { DrawingHand } from "./hand.ts";
+import { CLICK_PX, type DrawingHand } from "./hand.ts";
 import type { DrawingKeys } from "./keys.ts";
 
-/** A press that travels no further than this is a click. */
-const CLICK_PX = 5;
 const INSIDES = "[data-drawing]:not([data-selected]) > :is(.dw-area, .dw-band, .dw-outcome)";
 
 /** The topmost drawing that isn't selected and has this point in its inside, where a drag pans the chart. */
