@@ -61,6 +61,8 @@ test("one press closes one position, and a stop is set at the price that was typ
   await page.evaluate(`location.hash = "/pasar"`);
   const cards = page.locator(".entry-card");
   await expect.poll(() => cards.count()).toBe(3);
+  // The closed one may have left this list just now: sooner, the button would ask.
+  await page.waitForTimeout(1200);
   await doubleClick(cards.first().locator(".entry-card-action"));
   await expect.poll(() => cards.count()).toBe(2);
   expect(positions.size).toBe(2);

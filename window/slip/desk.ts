@@ -1,6 +1,5 @@
 import type { BundleProgress, ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import type { UiSource } from "../../shared/settings.ts";
 import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { isUnsure, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
@@ -163,10 +162,9 @@ export class SlipDesk {
     this.#letGo(slip);
   }
 
-  /** The user has stopped or paused AIs, of this kind or all: nothing that these have asked stands any more. */
-  async declineAis(by?: UiSource): Promise<void> {
-    const isMeant = ({ from, ofChat = false }: SlipRequest) =>
-      from !== undefined && (by === undefined || ofChat === (by === "chat"));
+  /** The user has stopped this AI, or paused all: nothing that was asked so stands any more. */
+  async declineAis(ai?: string): Promise<void> {
+    const isMeant = ({ from }: SlipRequest) => from !== undefined && (ai === undefined || from === ai);
     const asking = [...this.#waiting, ...this.#slips].filter(({ request }) => isMeant(request));
     for (const slip of asking) if (slip.phase.at === "ready" || slip === this.shown()) await this.decline(slip);
   }

@@ -400,9 +400,9 @@ test("no AI's slip comes over a user who has put one away, until they rest; paus
   rest();
   await vi.waitFor(() => expect(shownToken()).toBe("c"));
 
-  await slips.declineAis("chat");
+  await slips.declineAis("another");
   expect(shownToken()).toBe("c");
-  await slips.declineAis("mcp");
+  await slips.declineAis("robot");
   expect([shownToken(), gate.declined]).toEqual([undefined, ["a", "d", "c", "replaced b"]]);
 });
 

@@ -9,7 +9,7 @@ export async function stopByUser(): Promise<void> {
   const { on, by, session, label, mode } = guideNow();
   stopGuide(true);
   if (!on || !by || mode !== "act") return;
-  emit("zuv:ai-stopped", by);
+  emit("zuv:ai-stopped", session ?? by);
   const answer = await windowApi.tool("ui:stop", { by }).catch(failed);
   if (answer.ok) return;
   offerUndo({ by, session, label });

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent } from "react";
-import type { UiSource } from "../../../shared/settings.ts";
 
 /**
  * What one part of the window tells the others, and with which detail. Only what happens stands here; that a value
@@ -10,8 +9,8 @@ interface WindowEvents {
   "zuv:ai-activity-open": number | undefined;
   /** The user has written to AI Chat. */
   "zuv:chat-asked": undefined;
-  /** The user has stopped an AI of this kind that worked in the window. */
-  "zuv:ai-stopped": UiSource;
+  /** The user has stopped an AI that worked in the window: this session's, or that of a kind that has one only. */
+  "zuv:ai-stopped": string;
   /** A close in the window closed at least one position. */
   "zuv:closed": undefined;
   /** A press on a close button did nothing: the button had only just come under the hand. */
