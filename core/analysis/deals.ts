@@ -1,4 +1,5 @@
 import type { Deal } from "../bridge/records.ts";
+import { groupBy } from "./group-by.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
 
@@ -19,6 +20,24 @@ export const isCarried = ({ type, comment }: Deal): boolean => type === "CORRECT
 export const isFlow = (deal: Deal): boolean => !isTrade(deal) && !COST_TYPES.has(deal.type) && !isCredit(deal);
 
 export const dealNet = ({ profit, swap, commission, fee = 0 }: Deal): number => exact(profit + swap + commission + fee);
+
+/**
+ * What the broker has charged for a lot of this symbol, from opening to closing, the last time that a position was closed
+ * whole; 0 where it charges nothing or no such deal is known.
+ */
+export function lastCommission(deals: readonly Deal[], symbol: string): number {
+  const positions = groupBy(
+    deals.filter((deal) => deal.symbol === symbol && isTrade(deal)),
+    ({ position_id }) => position_id,
+  );
+  const volumeOf = (ofOne: readonly Deal[], entry: Deal["entry"]) =>
+    sum(ofOne, (deal) => (deal.entry === entry ? deal.volume : 0));
+  const whole = [...positions.values()].findLast((ofOne) => {
+    const volume = volumeOf(ofOne, "IN");
+    return volume > 0 && exact(volume - volumeOf(ofOne, "OUT")) === 0;
+  });
+  return whole ? -sum(whole, ({ commission, fee = 0 }) => commission + fee) / volumeOf(whole, "IN") : 0;
+}
 
 /** What an account holds after all of its deals. */
 export const balanceAfter = (deals: readonly Deal[]): number =>

@@ -7,7 +7,7 @@ import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../analysis/positions.ts";
 import { fills } from "../analysis/stress.ts";
 import { sum } from "../analysis/sum.ts";
-import type { PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { infosFor } from "../broker/symbol-infos.ts";
 import { unitsPerUsd, unitsPerUsdWith } from "../broker/usd-rates.ts";
@@ -76,6 +76,8 @@ export interface DayResult {
   total: number;
   /** Orders that wait at the broker: no limit keeps them from filling. */
   waiting: number;
+  /** Also those of others, and of the days before. */
+  deals: readonly Deal[];
 }
 
 /**
@@ -94,7 +96,7 @@ export async function dayResult(
     .filter((deal) => deal.time >= dayStart && (owns(guard, deal) || ours.has(deal.position_id)))
     .reduce((sum, deal) => sum + dealNet(deal), 0);
   const floating = positions.reduce((sum, position) => sum + position.profit + position.swap, 0);
-  return { realized, floating, total: realized + floating, waiting: orders.length };
+  return { realized, floating, total: realized + floating, waiting: orders.length, deals };
 }
 
 /** Told once the day's limit is reached: whoever trusts in it must know what it doesn't hold back. */

@@ -174,6 +174,13 @@ export const GRID_REASONS = {
     en: ({ target, spread, currency }) =>
       `The total target of ${money(target)} ${currency} is less than the spread of one order (${money(spread)} ${currency}): the EA will close this grid almost at once, with next to no profit.`,
   }),
+  grid_target_in_commission: wording<{ target: number; commission: number; currency: string }>({
+    ai: "the total profit target of {target} {currency} is no more than the commission of all of its orders (about {commission} {currency}), which the EA doesn't count: the grid may close at a loss",
+    id: ({ target, commission, currency }) =>
+      `Target total ${money(target)} ${currency} tidak lebih besar dari komisi seluruh ordernya (sekitar ${money(commission)} ${currency}), yang tidak dihitung EA: grid ini bisa ditutup dalam keadaan rugi.`,
+    en: ({ target, commission, currency }) =>
+      `The total target of ${money(target)} ${currency} is no more than the commission of all its orders (about ${money(commission)} ${currency}), which the EA doesn't count: this grid may close at a loss.`,
+  }),
   grid_margin_short: wording<{ margin: number; free: number; currency: string }>({
     ai: "filled as a whole it takes {margin} {currency} of margin, and only {free} is free: the broker would refuse some of its orders, or stop the account out",
     id: ({ margin, free, currency }) =>

@@ -90,6 +90,7 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   ifReached(t("Rugi jika kena SL"), isNumber(loss_if_sl) ? -Math.abs(loss_if_sl) : undefined);
   ifReached(t("Untung jika kena TP"), preview.profit_if_tp);
   if (isNumber(preview.spread_cost)) rows.push(amount(t("Biaya spread"), preview.spread_cost, units));
+  rows.push(...commissionFigure(preview, units));
   if (isNumber(preview.value_per_1_price_move)) {
     const pip = pipOf(preview.about.symbol, digits);
     const value = preview.value_per_1_price_move * (pip ?? 1);
@@ -150,6 +151,10 @@ function ruleFigures({ break_even, trailing }: SlipPreview, digits: number): Sli
   return rows;
 }
 
+/** Beside what a stop or a target brings, which leaves it out. */
+const commissionFigure = ({ commission }: SlipPreview, units: SlipUnits): SlipFigure[] =>
+  isNumber(commission) ? [amount(t("Komisi, seperti terakhir kali"), commission, units)] : [];
+
 /** When the broker removes what is still waiting, or that it never does. */
 const removal = ({ expires_at_server_time: end }: SlipPreview): SlipFigure[] =>
   end ? [{ term: t("Hapus otomatis setelah"), value: end === "GTC" ? t("Tidak") : serverTimeText(end) }] : [];
@@ -170,6 +175,7 @@ export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   );
   if (isNumber(basket_profit)) rows.push(result(t("Target total"), basket_profit, units));
   else if (isNumber(profit_if_all_tp)) rows.push(result(t("Untung bila semua kena TP"), profit_if_all_tp, units));
+  rows.push(...commissionFigure(preview, units));
   if (isNumber(margin)) rows.push(amount(t("Perkiraan margin"), margin, units));
   rows.push(...removal(preview));
   if (preview.entries_after) rows.push(entriesAfter(preview.entries_after));

@@ -86,6 +86,13 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   if (basket !== undefined && basket < spread) {
     warnings.push(because("grid_target_in_spread", { target: basket, spread, currency: account.currency }));
   }
+  const commission = fixed(
+    sum(made.previews, (leg) => leg.commission ?? 0),
+    2,
+  );
+  if (basket !== undefined && basket <= commission) {
+    warnings.push(because("grid_target_in_commission", { target: basket, commission, currency: account.currency }));
+  }
   const standing = { account, info, holdings: [...holdings, ...ofGrid], marginPerLot: margin / totals.volume };
   // What the first orders lose on the way to the last one is free no more.
   const free = fixed(Math.min(account.free_margin, margin + freeAt(standing, legs.at(-1)!.price)), 2);
@@ -119,6 +126,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     loss_if_all_sl: money(totals.loss_if_all_sl),
     profit_if_all_tp: money(totals.profit_if_all_tp),
     basket_profit: basket ?? null,
+    ...(commission > 0 && { commission }),
     margin: fixed(margin, 2),
     currency: account.currency,
     ...(end && { expires_at_server_time: end }),

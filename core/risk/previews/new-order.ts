@@ -1,5 +1,6 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { lastCommission } from "../../analysis/deals.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { exact, sum } from "../../analysis/sum.ts";
@@ -142,6 +143,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     const asked = { info, sl: ofOrder.sl!, loss: -ofOrder.loss_if_sl };
     warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries, asked)));
   }
+  const commission = day ? fixed(lastCommission(day.deals, symbol) * volume, 2) : 0;
   const figures = {
     order: `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`,
     ...(type === "stop_limit" && { trigger_price: order.price }),
@@ -150,6 +152,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
     ...ofOrder,
+    ...(commission > 0 && { commission }),
     ...remarks("warnings", [...warnings, ...when.warnings]),
     entries_after: `${entries.count + 1} of ${most}`,
     broker_check,

@@ -127,6 +127,25 @@ test("a pending order keeps its price, its lifetime and its stop on the broker's
   expect(paper.sent).toMatchObject([{ price: 2010, stoplimit: 2009, expiration: paper.account.server_time + 3600 }]);
 });
 
+test("a new order tells the commission of the last position that was closed whole", async () => {
+  const { guard, paper } = paperGuard();
+  const time = paper.account.server_time - 86_400;
+  const deal = { symbol: "XAUUSD", type: "BUY", profit: 0, swap: 0, volume: 0.1, own: true, time } as Deal;
+  paper.deals = [
+    { ...deal, position_id: 1, entry: "IN", commission: -0.7 },
+    { ...deal, position_id: 1, entry: "OUT", commission: -0.6, fee: -0.1 },
+    { ...deal, position_id: 2, entry: "IN", commission: -9 },
+    { ...deal, position_id: 3, entry: "IN", commission: -9, symbol: "EURUSD" },
+    { ...deal, position_id: 3, entry: "OUT", commission: 0, symbol: "EURUSD" },
+  ];
+  expect(await guard.previewOpen({ ...buy, volume: 0.05 })).toMatchObject({ commission: 0.7 });
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.05 } as const;
+  expect(await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 1.4 })).toMatchObject({
+    commission: 1.4,
+    why: expect.arrayContaining([{ code: "grid_target_in_commission", facts: expect.anything() }]),
+  });
+});
+
 test("the day's loss counts a position by its own deals, also when it was closed by hand", async () => {
   const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
   const today = paper.account.server_time - 3600;

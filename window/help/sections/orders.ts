@@ -26,8 +26,8 @@ export const slip: WrittenSection = {
       "Press the [Preview] button below the form. The order is checked against your risk limits and with the broker, and the slip opens. Nothing has been sent yet.",
     ],
     [
-      "Baca slipnya: akun, arah, lot, [Rugi jika kena SL], [Untung jika kena TP], dan peringatan, misalnya tanpa SL atau ada berita besar yang dekat. Komisi baru diketahui setelah transaksi, jadi tidak termasuk di angka itu: sisakan ruang untuknya.",
-      "Read the slip: account, direction, lot, [Rugi jika kena SL], [Untung jika kena TP], and any warning, such as a missing SL or big news close by. The commission is known only after the deal, so those figures leave it out: keep room for it.",
+      "Baca slipnya: akun, arah, lot, [Rugi jika kena SL], [Untung jika kena TP], dan peringatan, misalnya tanpa SL atau ada berita besar yang dekat. Komisi tidak termasuk di angka itu. Setelah Anda pernah menutup posisi di simbol yang sama, slip menyebut berapa komisi terakhir kali.",
+      "Read the slip: account, direction, lot, [Rugi jika kena SL], [Untung jika kena TP], and any warning, such as a missing SL or big news close by. Those figures leave out the commission. Once you have closed a position on the same symbol, the slip tells what it was the last time.",
     ],
     [
       `Tekan [Kirim order] (di simulasi: [Validasi order]) sebelum hitung mundurnya habis, bawaannya ${SLIP_MINUTES} menit. Atau tekan [Batal]. Bila ada beberapa akun, tombolnya menyebut nama akun.`,
