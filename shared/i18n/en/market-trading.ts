@@ -399,6 +399,8 @@ export const marketTrading = {
   Hitung: "Work out",
   "Pakai {lot} lot": "Use {lot} lot",
   "Rugi harian maks.": "Max daily loss",
+  "Sisa rugi harian: dari posisi lewat aplikasi ini saja, dengan seluruh floating-nya, juga yang dibawa dari kemarin.":
+    "Daily loss left: of positions through this app only, with all of their floating result, also that carried over from yesterday.",
   "Tidak dibatasi": "Not limited",
   "Risiko per order maks.": "Max risk per order",
   "Trading di EA": "Trading in the EA",

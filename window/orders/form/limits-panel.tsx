@@ -70,6 +70,13 @@ export function LimitsPanel({ limits, dayLeft, warnings, error }: LimitsPanelPro
           ))}
         </dl>
       )}
+      {typeof dayLeft === "number" && (
+        <p className="muted">
+          {t(
+            "Sisa rugi harian: dari posisi lewat aplikasi ini saja, dengan seluruh floating-nya, juga yang dibawa dari kemarin.",
+          )}
+        </p>
+      )}
       {warnings.map((warning) => (
         <p key={warning} className="warn">
           {warning}
