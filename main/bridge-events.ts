@@ -92,7 +92,9 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
         .then((told) => notifier.event(told, whose));
     } else notifier.event(event, whose);
     if (event.event !== "alert") return;
-    unseen.add(t("{text} Akun {label}.", { text: alertText(event), label: whose.label }));
+    const text = t("{text} Akun {label}.", { text: alertText(event, whose.currency), label: whose.label });
+    const level = Number(event.threshold);
+    unseen.add({ text, ...(event.symbol ? { price: { level, account: whose.key } } : {}) });
   });
   bridge.on("quote", (quote, account) => {
     if (account === rt.active) push("onQuote", quote as unknown as QuoteEvent);

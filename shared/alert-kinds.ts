@@ -15,6 +15,9 @@ export function isAlreadyTrue(kind: keyof typeof ALERT_KINDS, current: number, t
   return kind === "margin_level_below" ? current > 0 && current < threshold : current <= threshold;
 }
 
+/** Whether its threshold is an amount in the account's currency. */
+export const isMoneyKind = (kind: unknown): boolean => kind === "floating_below" || kind === "equity_below";
+
 /** None for a kind that only a newer expert knows. */
 export const alertKindPhrase = (kind: unknown): Phrase | undefined =>
   typeof kind === "string" && Object.hasOwn(ALERT_KINDS, kind)

@@ -132,6 +132,8 @@ export interface AccountSummary {
 export interface UnseenAlert {
   text: string;
   at: number;
+  /** The price that it waited for, and the account whose expert kept it. */
+  price?: { level: number; account: string };
 }
 
 export type QuoteWatchResult = { mode: "push" } | { mode: "poll"; reason: string };

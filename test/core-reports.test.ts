@@ -193,6 +193,17 @@ test("the best of several is no part of a loss, and a trade's day can't be read 
   expect((await render("weekly_review")).text).toContain("14 Jan 12:30");
 });
 
+test("the week tells when an alert went off, however late the program heard of it", async () => {
+  await connect({ currency: "USC" });
+  const time = Date.parse("2026-01-13T08:15:00Z") / 1000;
+  core.rt.events.addPushed(
+    { event: "alert", kind: "equity_below", symbol: "", threshold: 2400, time },
+    core.rt.active!,
+  );
+  const { text } = await render("weekly_review");
+  expect(text).toContain("13 Jan 08:15, equity below 2,400.00 USC");
+});
+
 test("an account without a trade gets every page", async () => {
   await connect({ utcOffset: 5.5 }).then((terminal) => terminal.fault("history", { answer: [] }));
   const pages = await Promise.all([...TOOLS, "monthly_statement"].map((name) => render(name)));

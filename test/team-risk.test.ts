@@ -16,6 +16,7 @@ test.each<[string, number, Partial<RiskLimits>, number, string]>([
   ["the largest order", 1.1, { max_lot_per_order: 0.04 }, 0.1, "(0,04 + 0,03 + 0,03)"],
   ["a risk for two targets", 0.2, {}, 0.02, "untuk 2 target (0,01 + 0,01)"],
   ["a day that is nearly lost", 1, { max_daily_loss_usd: 5 }, 0, "sisa batas rugi harian"],
+  ["a cap for none", 1, { max_risk_per_trade_usd: 5 }, 0, "batas risiko per order Anda 5 USD, kurang untuk 0,03 lot"],
   ["a risk for none", 0.05, {}, 0, "risiko 0,05% hanya cukup untuk 0 lot; 3 target butuh minimal 0,03"],
 ])("the lot is bounded by %s", { timeout: 20_000 }, async (_, risk_percent, limits, lot, words) => {
   const { open, team, desk, terminal } = await teamCore({ limits });
@@ -35,6 +36,23 @@ test.each<[string, number, Partial<RiskLimits>, number, string]>([
     lot ? ["same_symbol"] : ["lot", "same_symbol"],
   );
   expect(plan?.tps).toHaveLength(lot === 0.02 ? 2 : 3);
+});
+
+test.each<[string, Partial<RiskLimits>, string]>([
+  ["plan's risk", {}, "Risiko 0,2% hanya cukup untuk 2 posisi"],
+  [
+    "user's limit of an order",
+    { max_risk_per_trade_usd: 10 },
+    "Batas risiko per order Anda (10 USD) hanya cukup untuk 1",
+  ],
+  ["day's loss limit", { max_daily_loss_usd: 10 }, "Sisa batas rugi harian (10 USD) hanya cukup untuk 1"],
+])("a plan that loses targets to the %s says so", { timeout: 20_000 }, async (_, limits, words) => {
+  const { open, team, desk } = await teamCore({ limits });
+  const id = open();
+  team.move(id, start());
+  team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent: 0.2, tps: [2010, 2020, 2030] } }));
+  await desk.riskChecks(id);
+  expect(team.notes(id).find(({ kind }) => kind === "trimmed")?.text).toContain(words);
 });
 
 test("a check is read in the language of now, also one whose words an earlier version stored", () => {

@@ -1,9 +1,14 @@
-import { alertKindPhrase } from "../../shared/alert-kinds.ts";
+import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
+import { stepDecimals } from "../risk/volume.ts";
 import type { StoredEvent } from "../store/events.ts";
 import { ct, figure } from "../text/ct.ts";
-import { joined } from "./page/format.ts";
+import { fmt, joined } from "./page/format.ts";
+
+/** A price or an amount as the rest of the page writes them, with all of its decimals. */
+const levelOf = (value: unknown): string =>
+  typeof value === "number" ? fmt(value, Math.max(2, stepDecimals(value))) : textOf(value);
 
 /** Experts of other versions may leave a field out, or send it as another type. */
 const textOf = (value: unknown): string =>
@@ -18,19 +23,25 @@ export function happened(
   switch (kind) {
     case "alert": {
       const condition = alertKindPhrase(data.kind);
-      const level = textOf(data.threshold ?? data.value);
+      const level = levelOf(data.threshold ?? data.value);
       return {
         what: ct("Alert menyala"),
-        on: joined(" ", symbol, condition ? t(condition) : textOf(data.kind), level),
+        on: joined(
+          " ",
+          symbol,
+          condition ? t(condition) : textOf(data.kind),
+          level,
+          isMoneyKind(data.kind) && currency,
+        ),
       };
     }
     case "auto_sl": {
-      const [ticket, level] = [textOf(data.ticket), textOf(data.sl ?? data.new_sl)];
+      const [ticket, level] = [textOf(data.ticket), levelOf(data.sl ?? data.new_sl)];
       const on = joined(", ", symbol, ticket && ct("tiket {ticket}", { ticket }), level && `SL ${level}`);
       return { what: ct("Stop digeser otomatis"), on };
     }
     case "basket":
-      return { what: ct("Grid mencapai target total"), on: joined(" ", textOf(data.target), currency) };
+      return { what: ct("Grid mencapai target total"), on: joined(" ", levelOf(data.target), currency) };
     case "warning":
     case "refused":
       return { what: troubleText(data.why), on: symbol };

@@ -35,7 +35,7 @@ export function renderRiskHtml(data: RiskReportData): string {
 
 function gapPhrase({ balance, equity }: RiskReportData["now"]): string {
   const gap = balance > 0 ? ((balance - equity) / balance) * 100 : 0;
-  if (Math.abs(gap) <= 0.05) return ct("sama dengan saldo");
+  if (Math.abs(gap) <= 0.05) return ct(balance === equity ? "sama dengan saldo" : "hampir sama dengan saldo");
   return ct(gap > 0 ? "{pct}% di bawah saldo" : "{pct}% di atas saldo", { pct: fmt(Math.abs(gap), 1) });
 }
 

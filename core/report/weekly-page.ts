@@ -1,5 +1,7 @@
 import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown.ts";
 import { DAY, dayKey, startOfDay } from "../analysis/performance/days.ts";
+import { isoFromUnix } from "../broker/server-time.ts";
+import type { StoredEvent } from "../store/events.ts";
 import { ct } from "../text/ct.ts";
 import { groupItems } from "./groups.ts";
 import { happened } from "./happened.ts";
@@ -132,6 +134,10 @@ const dayMinute = (iso: string): string => `${shortDate(iso.slice(0, 10))} ${iso
 const serverMinute = (utc: string, offsetHours: number): string =>
   dayMinute(new Date(Date.parse(utc) + offsetHours * 3_600_000).toISOString());
 
+/** An expert tells late what it did while this program was closed, but with its time. */
+const eventMinute = ({ data, received_at }: StoredEvent, offsetHours: number): string =>
+  typeof data.time === "number" ? dayMinute(isoFromUnix(data.time)) : serverMinute(received_at, offsetHours);
+
 function extremeTrades({ best_trades: best, worst_trades: worst }: WeeklyReview): Html {
   const rows = [
     ...best.map((trade) => ({ ...trade, rank: ct("Terbaik") })),
@@ -177,7 +183,7 @@ function journal({ review, server_utc_offset_hours: offset }: WeeklyReportData):
 function events({ review, server_utc_offset_hours: offset }: WeeklyReportData): Html {
   const items = review.alerts_and_auto_stops.map((event) => {
     const { what, on } = happened(event, review.currency);
-    return { text: what, about: joined(", ", serverMinute(event.received_at, offset), on) };
+    return { text: what, about: joined(", ", eventMinute(event, offset), on) };
   });
   return notes(
     items,

@@ -42,7 +42,7 @@ export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
   ];
   const { volume_min, volume_step } = facts.info;
   const sizes = { min_lot: volume_min, lot_step: volume_step, max_leg: facts.budget.max_lot_per_order };
-  return { checks, lot: size.lot, targets: size.targets, ...sizes };
+  return { checks, lot: size.lot, targets: size.targets, tighter: size.tighter, ...sizes };
 }
 
 /** `lot` is 0 when the risk can't pay for the smallest lot on every target. */
@@ -50,15 +50,20 @@ function sizeOf(plan: TeamPlan, { info, budget, unitsPerUsd }: RiskFacts) {
   const { volume_min, volume_max, volume_step } = info;
   const perPrice = moneyPerPriceAt(plan.sl, info, budget.account.currency);
   const lossPerLot = perPrice * lostDistance(Math.abs(worstEntry(plan) - plan.sl), info);
-  const cap = (usd: number | null) => (usd === null || !unitsPerUsd ? Number.POSITIVE_INFINITY : usd * unitsPerUsd);
-  const asked = Math.min((budget.account.equity * plan.risk_percent) / 100, cap(budget.max_risk_per_trade_usd));
-  const dayLeft = cap(budget.daily_loss.left_usd);
-  const money = Math.min(asked, dayLeft);
+  let money = (budget.account.equity * plan.risk_percent) / 100;
+  let tighter: RiskFigures["tighter"];
+  const caps = { trade: budget.max_risk_per_trade_usd, day: budget.daily_loss.left_usd };
+  for (const limit of ["trade", "day"] as const) {
+    const usd = caps[limit];
+    if (usd === null || !unitsPerUsd || usd * unitsPerUsd >= money) continue;
+    money = usd * unitsPerUsd;
+    tighter = { limit, usd };
+  }
   const wanted = lossPerLot > 0 ? floorToStep(money / lossPerLot, volume_step) : 0;
   const paidFor = Math.floor(Math.min(wanted, volume_max) / volume_min + TINY);
   const targets = paidFor >= 1 ? Math.min(paidFor, plan.tps.length) : plan.tps.length;
   const lot = fitLegs(Math.min(wanted, volume_max), targets, volume_step, budget.max_lot_per_order);
-  return { lossPerLot, wanted, targets, isDayFull: dayLeft < asked, lot: lot >= volume_min * targets - TINY ? lot : 0 };
+  return { lossPerLot, wanted, targets, tighter, lot: lot >= volume_min * targets - TINY ? lot : 0 };
 }
 
 function limitChecks(budget: RiskBudget, n: number): RiskCheck[] {
@@ -77,11 +82,11 @@ function limitChecks(budget: RiskBudget, n: number): RiskCheck[] {
 }
 
 function lotCheck(plan: TeamPlan, size: ReturnType<typeof sizeOf>, { info, budget }: RiskFacts): RiskCheck {
-  const { lot, targets: n, wanted: buys } = size;
+  const { lot, targets: n, wanted: buys, tighter } = size;
   if (lot === 0) {
     const need = fixed(info.volume_min * n, stepDecimals(info.volume_step));
-    const left = budget.daily_loss.left_usd;
-    if (size.isDayFull && left !== null) return hard("lot", false, because("check_lot_day", { left, n, need }));
+    if (tighter?.limit === "day") return hard("lot", false, because("check_lot_day", { left: tighter.usd, n, need }));
+    if (tighter) return hard("lot", false, because("check_lot_cap", { most: tighter.usd, n, need }));
     return hard("lot", false, because("check_lot_short", { risk: plan.risk_percent, buys, n, need }));
   }
   const told = { lot, loss: fixed(size.lossPerLot * lot, 2), currency: budget.account.currency };

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { alertKindPhrase, isAlreadyTrue } from "../../shared/alert-kinds.ts";
+import { alertKindPhrase, isAlreadyTrue, isMoneyKind } from "../../shared/alert-kinds.ts";
 import {
   ALERT_ANSWERS,
   ALERT_OPTIONS,
@@ -45,9 +45,12 @@ export function alertsMeantBy({ kind, id, which }: Record<string, unknown>): Ale
   return kind !== undefined || typeof meant === "number" || meant === "fired" || meant === "all" ? "expert" : "window";
 }
 
-function eaAlertText({ symbol, kind, threshold }: Pick<EaAlert, "kind" | "threshold"> & { symbol?: string }): string {
+type EaAlertWords = Pick<EaAlert, "kind" | "threshold"> & { symbol?: string };
+
+function eaAlertText({ symbol, kind, threshold }: EaAlertWords, rt: Runtime): string {
   const phrase = alertKindPhrase(kind);
-  return joined(" ", symbol, phrase ? t(phrase) : kind, number(threshold));
+  const currency = isMoneyKind(kind) && rt.book.get(rt.account().key)?.last?.currency;
+  return joined(" ", symbol, phrase ? t(phrase) : kind, number(threshold), currency);
 }
 
 /** The alerts that a call means, in words. */
@@ -61,7 +64,7 @@ async function alertsAbout(given: number | string, rt: Runtime): Promise<Subject
   const meant = listed.filter((alert) => id === "all" || id === alert.state || id === alert.id);
   if (meant.length === 0) return undefined;
   // The account's name stands behind it, and the question has an end.
-  return { prompt: oneLine(meant.map(eaAlertText).join("; "), 800), count: meant.length };
+  return { prompt: oneLine(meant.map((alert) => eaAlertText(alert, rt)).join("; "), 800), count: meant.length };
 }
 
 const eaAlertView = (alert: EaAlert) => ({ ...alert, changed: isoFromUnix(alert.changed) });
@@ -191,8 +194,8 @@ export const alertTools = [
       timeframe: z.string().optional().describe("Of a condition, e.g. H1 (the default)"),
       ...ALERT_OPTIONS,
     },
-    about({ kind, value, symbol, condition }) {
-      if (kind && value !== undefined) return { prompt: eaAlertText({ symbol, kind, threshold: value }) };
+    about({ kind, value, symbol, condition }, rt) {
+      if (kind && value !== undefined) return { prompt: eaAlertText({ symbol, kind, threshold: value }, rt) };
       const levels = [condition?.value, condition?.value2].filter((level) => level !== undefined);
       return { prompt: oneLine(joined(" ", symbol, condition?.indicator?.type, levels.map(number).join(" – ")), 80) };
     },

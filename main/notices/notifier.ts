@@ -2,7 +2,7 @@ import { round } from "../../core/analysis/round.ts";
 import type { EaEvent } from "../../core/bridge/records.ts";
 import { timeText } from "../../core/report/page/format.ts";
 import { stepDecimals } from "../../core/risk/volume.ts";
-import { alertKindPhrase } from "../../shared/alert-kinds.ts";
+import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 
@@ -83,15 +83,17 @@ export function figure(value: unknown, maximumFractionDigits = 2, minimumFractio
 /** Prices and lots lose their meaning when they are cut to cents. */
 const exact = (value: unknown): string => figure(value, 8);
 
-export function alertText({ kind, symbol, threshold, value }: EaEvent): string {
+export function alertText({ kind, symbol, threshold, value }: EaEvent, currency: string): string {
   const known = alertKindPhrase(kind);
   const isPrice = String(kind).startsWith("price");
   // Both with as many decimals as the longer of them has.
   const decimals = isPrice ? Math.max(2, ...[threshold, value].map((price) => stepDecimals(Number(price)))) : 2;
+  const amount = (given: unknown) =>
+    `${figure(given, decimals, decimals)} ${isMoneyKind(kind) ? currency : ""}`.trimEnd();
   const text = t("{what} {threshold} (sekarang {value}).", {
     what: known ? t(known) : String(kind),
-    threshold: figure(threshold, decimals, decimals),
-    value: figure(value, decimals, decimals),
+    threshold: amount(threshold),
+    value: amount(value),
   });
   return symbol ? `${symbol}: ${text}` : text;
 }
@@ -135,7 +137,7 @@ export class Notifier {
   event(event: EaEvent, account: NoteAccount): void {
     if (event.event === "alert") {
       const title = t("Alert terpicu, akun {label}", { label: account.label });
-      this.#show(dated({ title, body: alertText(event), route: "alert" }, event, account));
+      this.#show(dated({ title, body: alertText(event, account.currency), route: "alert" }, event, account));
     }
     // What refused a close stands before whoever pressed it.
     if (event.event === "warning") {

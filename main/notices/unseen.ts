@@ -35,8 +35,8 @@ export class Unseen {
     if (this.#conflicts.get(account)?.code !== "taking_turns") this.#conflicts.delete(account);
   }
 
-  add(text: string, at = Date.now()): void {
-    this.#keep([...this.#alerts, { text, at }].slice(-MAX_UNSEEN));
+  add(alert: Omit<UnseenAlert, "at">, at = Date.now()): void {
+    this.#keep([...this.#alerts, { ...alert, at }].slice(-MAX_UNSEEN));
   }
 
   clear(): void {

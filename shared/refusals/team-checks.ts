@@ -51,6 +51,12 @@ export const TEAM_CHECK_REASONS = {
     en: ({ left, n, need }) =>
       `only ${number(left)} USD of today's loss limit is left, too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"}). Wait for the new day by the broker's clock`,
   }),
+  check_lot_cap: wording<{ most: number; n: number; need: number }>({
+    ai: "the user's limit on the risk of one order, {most} USD, is too little for {need} lot, the least that {n} target(s) take",
+    id: "batas risiko per order Anda {most} USD, kurang untuk {need} lot ({n} target)",
+    en: ({ most, n, need }) =>
+      `your limit on the risk of one order, ${number(most)} USD, is too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"})`,
+  }),
   check_lot_short: wording<{ risk: number; buys: number; n: number; need: number }>({
     ai: "a risk of {risk}% only buys {buys} lot; {n} target(s) would take at least {need}",
     id: "risiko {risk}% hanya cukup untuk {buys} lot; {n} target butuh minimal {need}",

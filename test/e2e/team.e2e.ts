@@ -115,7 +115,7 @@ test("its user opens a case, finds the plan on the chart, sends it and reads the
   await button("Eksekusi").dblclick();
   await says("BUY 0,01 XAUUSD terbuka di 2.000. SL 1.990, TP 2.010.");
   terminal.setPrice("XAUUSD", 2010);
-  await says("Posisi BUY 0,01 XAUUSD ditutup. Hasil +10 (+1R).");
+  await says("Posisi BUY 0,01 XAUUSD ditutup. Hasil +10 USD (+1R).");
   expect([opens(), await page.locator("[data-tt-big]").innerText()]).toEqual([1, "▲ +10 USD"]);
   await button("Lihat sesi").click();
   await page.getByRole("dialog", { name: "Sesi AI peluang #1" }).getByText("Handed in.").first().waitFor();

@@ -7,16 +7,19 @@ import { toUsdAmount } from "./account.ts";
 
 type Money = Pick<AccountSnapshot, "equity" | "currency" | "usd_per_unit">;
 
-/** Beside a field that takes the account's own money: what it is in dollars, which all other fields take. */
-export function useInDollars(): (own: number | undefined) => string | undefined {
+/**
+ * Beside a field that takes the account's own money: what it is in dollars, which all other fields take. `of`: another
+ * account than the active one.
+ */
+export function useInDollars(of?: Money | null): (own: number | undefined) => string | undefined {
   const { active } = useApp();
   const { data } = useAccount();
-  const account = data ?? active?.last;
+  const account = of ?? data ?? active?.last;
   return (own) => {
-    if (!account || account.currency.toUpperCase() === "USD" || !own || !(own > 0)) return undefined;
+    if (!account || account.currency.toUpperCase() === "USD" || !own) return undefined;
     const usd = toUsdAmount(own, account.currency, account.usd_per_unit);
     if (usd === undefined) return undefined;
-    return usd < 0.01 ? `< ${formatAmount(0.01)} USD` : `≈ ${formatAmount(usd)} USD`;
+    return usd > 0 && usd < 0.01 ? `< ${formatAmount(0.01)} USD` : `≈ ${formatAmount(usd)} USD`;
   };
 }
 

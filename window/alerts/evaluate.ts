@@ -107,7 +107,8 @@ export function evaluateAlerts(
     if (every && alert.lastFired !== undefined && isFresh(alert.lastFired, now, EVERY_HOLD_MS)) return alert;
     if (!holds(alert, alert, reading) || alert.and?.some((extra) => !holds(alert, extra))) return alert;
 
-    const after: PriceAlert = { ...alert, state: every ? "active" : "fired", count: alert.count + 1, lastFired: now };
+    const state = every ? "active" : "fired";
+    const after: PriceAlert = { ...alert, state, count: alert.count + 1, lastFired: now, noTeam: undefined };
     if (reading.stamp !== undefined) after.lastStamp = reading.stamp;
     else if (every) after.firedBid = bid;
     fired.push({ alert: after, price: reading.now, level: reading.level });

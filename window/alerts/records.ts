@@ -78,6 +78,8 @@ export const priceAlert = alertCondition.extend({
   created: z.number().catch(0),
   count: z.int().catch(0),
   lastFired: z.number().optional().catch(undefined),
+  /** Its last firing put no team to work, though it asks for that. */
+  noTeam: z.literal(true).optional().catch(undefined),
   /** The bid on which one that fires every time has fired last, until the bid has moved. */
   firedBid: z.number().optional().catch(undefined),
   /**

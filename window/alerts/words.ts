@@ -84,6 +84,9 @@ export const notStoredText = (): string =>
 export const teamRequestText = ({ notify }: PriceAlert): string =>
   joined(". ", t("Buka peluang Tim Trading AI"), notify.team);
 
+/** Of an alert that has fired without opening the team case that it asks for. */
+export const noTeamText = (): string => t("Tim Trading AI tidak dimulai");
+
 /** Of an old alert that puts the team to work. */
 export const teamAccountUnknownText = (): string =>
   t(

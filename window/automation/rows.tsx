@@ -11,7 +11,7 @@ import type { PriceAlert } from "../alerts/records.ts";
 import { AlertStateChip } from "../alerts/state-chip.tsx";
 import { patchAlert } from "../alerts/store.ts";
 import { alertTitle } from "../alerts/texts.ts";
-import { notStoredText, teamRequestText } from "../alerts/words.ts";
+import { noTeamText, notStoredText, teamRequestText } from "../alerts/words.ts";
 import { useApp } from "../base/app-context.ts";
 import { useNow } from "../base/clocks.ts";
 import { actorNow } from "../base/data/actor.ts";
@@ -244,6 +244,7 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
       status={
         <>
           <AlertStateChip state={state} />
+          {state === "fired" && alert.noTeam && <small className="warn">{noTeamText()}</small>}
           {waits && onlySimulates && <small className="warn">{t("Akun real: simulasi")}</small>}
         </>
       }

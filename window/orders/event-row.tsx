@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { alertKindPhrase } from "../../shared/alert-kinds.ts";
+import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { SideLabel, SignedValue } from "../account/figures.tsx";
@@ -59,7 +59,7 @@ function told(
     case "alert": {
       const kind = alertKindPhrase(data.kind);
       const level = exact(data.threshold ?? data.value, text(data.kind).startsWith("price") ? digits : 0);
-      const what = [text(data.symbol), kind ? t(kind) : text(data.kind), level];
+      const what = [text(data.symbol), kind ? t(kind) : text(data.kind), level, isMoneyKind(data.kind) && currency];
       return `${t("Alert terpicu:")} ${what.filter(Boolean).join(" ")}`;
     }
     case "auto_sl":

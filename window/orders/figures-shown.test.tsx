@@ -49,7 +49,7 @@ test("a close is told with what it brought, as soon as that is known", () => {
 test("prices keep their last zeros, and other figures get none", () => {
   const coin = { symbol: "PEPEUSD", threshold: 0.0000084 };
   expect(eventText("alert", { ...coin, kind: "price_above" }, undefined, 8)).toContain("0,00000840");
-  expect(eventText("alert", { ...coin, kind: "equity_below", threshold: 900 }, undefined, 8)).toMatch(/ 900$/);
+  expect(eventText("alert", { ...coin, kind: "equity_below", threshold: 900 }, undefined, 8)).toMatch(/ 900 USC$/);
 });
 
 test("a grid that reached its target is told in words", () => {

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { CaseButtons } from "./case-buttons.tsx";
@@ -29,8 +30,9 @@ const SessionTimeLeft = ({ deadline }: { deadline: number }) => (
 const MARKS = { bad: "no", wait: "now", you: undefined, plain: undefined } as const;
 
 function Summary({ one, live }: CaseProps) {
+  const { currency } = useApp();
   const { data: open } = useTool("get_positions", undefined, 2000, one.status === "active");
-  const { text, tone, small } = teamCaseStatusLine(one, open?.positions);
+  const { text, tone, small } = teamCaseStatusLine(one, currency, open?.positions);
   const { role } = teamShortStatus({ ...one, r: one.execution?.r ?? null });
   return (
     <div className="team-summary" data-tt-sum data-tone={tone}>

@@ -1,6 +1,7 @@
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamPlan } from "../../shared/team.ts";
+import { useApp } from "../base/app-context.ts";
 import { localClock } from "../base/format.ts";
 import { Icon } from "../base/widgets/icons.tsx";
 import type { ShownCase } from "./cases.ts";
@@ -34,7 +35,8 @@ function TeamPlanCard({ plan }: { plan: TeamPlan }) {
 const MARKS = { veto: "no", ok: "ok", warn: "warn", plain: undefined } as const;
 
 export function TeamNoteRow({ note, of }: { note: ShownNote; of: ShownCase }) {
-  const view = noteView(note, of);
+  const { currency } = useApp();
+  const view = noteView(note, of, currency);
   if (!view) return null;
   const { role, tone, verdict, text, points, aside, tags = [], split, plan } = view;
   return (

@@ -70,7 +70,7 @@ function sent(one: ShownCase, lot = 0, tickets?: readonly number[]): NoteBody {
 }
 
 /** None where the stored text is all that there is to say. */
-function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase): NoteBody | undefined {
+function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase, currency: string): NoteBody | undefined {
   const data = noteData.parse(stored ?? {});
   const { plan, review } = one;
   switch (kind) {
@@ -114,7 +114,7 @@ function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase): 
       };
     case "closed":
       if (data.profit === undefined) return { text: t("Posisi ditutup.") };
-      return { text: t("Posisi ditutup. Hasil {profit}{r}.", resultValues(data.profit, data.r)) };
+      return { text: t("Posisi ditutup. Hasil {profit}{r}.", resultValues(data.profit, currency, data.r)) };
     case "guard_event":
       return {
         text,
@@ -165,14 +165,14 @@ const TONES: Partial<Record<TeamNoteKind, NoteView["tone"]>> = {
   guard_skip: "warn",
 };
 
-/** None for the opening, whose request stands in the head of the case. */
-export function noteView(note: ShownNote, one: ShownCase): NoteView | undefined {
+/** None for the opening, whose request stands in the head of the case. `currency` is that of its account. */
+export function noteView(note: ShownNote, one: ShownCase, currency: string): NoteView | undefined {
   if (note.kind === "opened") return undefined;
   const role = note.role === "app" ? (ACTS_AS[note.kind] ?? "app") : note.role;
   return {
     role,
     tone: TONES[note.kind] ?? "plain",
     automatic: note.role !== "guard" && (role === "app" || AUTO_ROLES.includes(role)),
-    ...(bodyOf(note, one) ?? { text: note.text }),
+    ...(bodyOf(note, one, currency) ?? { text: note.text }),
   };
 }

@@ -72,8 +72,12 @@ function openText(one: ShownCase, positions: readonly OpenPosition[]): string {
   return t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order: orderText(one, lot), price, ...now });
 }
 
-/** Where a case stands, or how it ended, in one sentence. */
-export function teamCaseStatusLine(one: ShownCase, positions: readonly OpenPosition[] = []): StatusLine {
+/** Where a case stands, or how it ended, in one sentence. `currency` is that of its account. */
+export function teamCaseStatusLine(
+  one: ShownCase,
+  currency: string,
+  positions: readonly OpenPosition[] = [],
+): StatusLine {
   const { plan, risk, execution } = one;
   const order = orderText(one, execution?.lot ?? risk.approved_lot ?? risk.lot ?? 0);
   const why = one.summary ?? "";
@@ -108,18 +112,27 @@ export function teamCaseStatusLine(one: ShownCase, positions: readonly OpenPosit
       return lacksRule(one) ? { tone: "bad", text: `${text} ${why}` } : waiting(text);
     }
     default:
-      return endingLine(one, order, why);
+      return endingLine(one, { order, why, currency });
   }
 }
 
-function endingLine({ outcome, risk, execution }: ShownCase, order: string, why: string): StatusLine {
+interface EndingWords {
+  order: string;
+  why: string;
+  currency: string;
+}
+
+function endingLine({ outcome, risk, execution }: ShownCase, { order, why, currency }: EndingWords): StatusLine {
   switch (outcome) {
     case "simulated":
       return { tone: "plain", text: t("Simulasi: {order} akan dikirim. Tidak ada order sungguhan.", { order }) };
     case "executed": {
       const text =
         typeof execution?.profit === "number"
-          ? t("Posisi {order} ditutup. Hasil {profit}{r}.", { order, ...resultValues(execution.profit, execution.r) })
+          ? t("Posisi {order} ditutup. Hasil {profit}{r}.", {
+              order,
+              ...resultValues(execution.profit, currency, execution.r),
+            })
           : t("Posisi {order} ditutup.", { order });
       return { tone: "plain", text };
     }

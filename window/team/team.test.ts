@@ -109,7 +109,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
   [
     { status: "done", outcome: "executed", execution: closed },
     "Selesai, −1R",
-    "Posisi BUY limit 0,06 XAUUSD ditutup. Hasil −60 (−1R).",
+    "Posisi BUY limit 0,06 XAUUSD ditutup. Hasil −60 USC (−1R).",
     "ok skip ok ok ok skip",
   ],
   [
@@ -132,7 +132,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
   ],
 ])("case %# is told alike in the list, the sentence and the stages", (fields, short, line, stages) => {
   const one = caseOf(fields);
-  const { text, small = "" } = teamCaseStatusLine(one);
+  const { text, small = "" } = teamCaseStatusLine(one, "USC");
   const states = teamStageCards(one).map(({ state }) => state);
   expect(teamShortStatus({ ...one, r: one.execution?.r ?? null }).text).toBe(short);
   expect([`${text} ${small}`.trim(), states.join(" ")]).toEqual([line, stages]);
@@ -140,7 +140,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
 
 test("an open case tells what is still open, at the levels that it has now", () => {
   const one = caseOf({ status: "active", execution: sent });
-  const line = (...open: object[]) => teamCaseStatusLine(one, open as never).text;
+  const line = (...open: object[]) => teamCaseStatusLine(one, "USC", open as never).text;
   const left = { ticket: 8, volume: 0.02, sl: 1996, tp: 2020.5 };
   expect([line(), line(left, { ticket: 9, volume: 5, sl: 1, tp: 2 })]).toEqual([
     "BUY limit 0,06 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5.",
@@ -184,7 +184,7 @@ test.each<[ShownNote["role"], ShownNote["kind"], ShownNote["data"], object]>([
   ["app", "filled", { tickets: [7], lot: 0.03 }, { text: expect.stringContaining("hanya 1 dari 2 order") }],
   ["app", "filled", { price: 1995 }, { role: "executor", automatic: true, text: "Entry terisi di 1.995." }],
   ["app", "closed", { profit: null, r: null }, { role: "guard", text: "Posisi ditutup." }],
-  ["app", "closed", { profit: 0, r: null }, { text: "Posisi ditutup. Hasil +0." }],
+  ["app", "closed", { profit: 0, r: null }, { text: "Posisi ditutup. Hasil +0 USC." }],
   [
     "guard",
     "guard",
@@ -194,7 +194,7 @@ test.each<[ShownNote["role"], ShownNote["kind"], ShownNote["data"], object]>([
   ["app", "guard", null, { role: "guard", automatic: true, text: "as stored" }],
   ["user", "taken_over", null, { role: "user", automatic: false, text: "as stored" }],
 ])("a note by %s of the kind %s", (role, kind, data, view) => {
-  expect(noteView({ role, kind, data, text: "as stored", at }, caseOf({}))).toMatchObject(view);
+  expect(noteView({ role, kind, data, text: "as stored", at }, caseOf({}), "USC")).toMatchObject(view);
 });
 
 test("a plan that waits has its lines on its symbol's chart, whatever the broker's suffix", () => {

@@ -40,8 +40,8 @@ export const numberText = (value: number, maxDecimals = 5): string =>
 export const signedText = (value: number): string => (value >= 0 ? "+" : "−") + numberText(Math.abs(value), 2);
 
 /** The values of "Hasil {profit}{r}". */
-export const resultValues = (profit: number, r: number | null | undefined) => ({
-  profit: signedText(profit),
+export const resultValues = (profit: number, currency: string, r: number | null | undefined) => ({
+  profit: `${signedText(profit)} ${currency}`.trimEnd(),
   r: typeof r === "number" ? ` (${signedText(r)}R)` : "",
 });
 

@@ -24,19 +24,39 @@ export interface RiskFigures {
   max_leg: number;
   /** How many targets the risk pays for. */
   targets: number;
+  /** The user's own limit in US dollars, where that pays for less than the plan's risk would. */
+  tighter?: { limit: "trade" | "day"; usd: number };
+}
+
+/** Why a plan keeps so many of its targets. */
+function fewerTargets(risk: number, { targets: m, tighter }: RiskFigures, n: number): string {
+  if (tighter?.limit === "trade") {
+    return ct(
+      "Batas risiko per order Anda ({usd} USD) hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.",
+      { usd: tighter.usd, m, n },
+    );
+  }
+  if (tighter) {
+    return ct(
+      "Sisa batas rugi harian ({usd} USD) hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.",
+      { usd: tighter.usd, m, n },
+    );
+  }
+  return ct(
+    "Risiko {risk}% hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.",
+    { risk, m, n },
+  );
 }
 
 export const setRiskChecks =
-  ({ targets, ...figures }: RiskFigures): Move =>
+  (figures: RiskFigures): Move =>
   (now) => {
     turn(now, "risk", "risk_review");
     if (now.risk.decision) throw unfit("the risk review is already decided");
     if (!now.plan) throw elsewhere(now, "is not waiting for its risk checks");
-    const why = ct(
-      "Risiko {risk}% hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.",
-      { risk: now.plan.risk_percent, m: targets, n: now.plan.tps.length },
-    );
-    return { ...trimTargets(now.plan, targets, why), risk: { ...now.risk, ...figures } };
+    const why = fewerTargets(now.plan.risk_percent, figures, now.plan.tps.length);
+    const { targets, tighter: _, ...kept } = figures;
+    return { ...trimTargets(now.plan, targets, why), risk: { ...now.risk, ...kept } };
   };
 
 export const failedHard = ({ risk }: TeamCase): RiskCheck[] => risk.checks.filter(({ hard, ok }) => hard && !ok);

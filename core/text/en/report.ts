@@ -90,6 +90,7 @@ export const report = {
   "{pct}% di bawah saldo": "{pct}% below balance",
   "{pct}% di atas saldo": "{pct}% above balance",
   "sama dengan saldo": "same as balance",
+  "hampir sama dengan saldo": "nearly the same as balance",
   "Equity setara {amount}.": "Equity equals {amount}.",
   "{n} posisi terbuka, floating {floating} {cur}.": "Open positions: {n}, floating {floating} {cur}.",
   "Perkiraan stop-out {symbol} di {price}, termasuk pending order yang ikut terisi.":

@@ -4,6 +4,10 @@ export const team = {
     "The reduced lot ({lot}) holds the smallest lot only {m}×, so {m} of the {n} targets can be used, the nearest first.",
   "Risiko {risk}% hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.":
     "A {risk}% risk pays for the smallest lot only {m}×, so {m} of the {n} targets can be used, the nearest first.",
+  "Batas risiko per order Anda ({usd} USD) hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.":
+    "Your limit on the risk of one order ({usd} USD) pays for the smallest lot only {m}×, so {m} of the {n} targets can be used, the nearest first.",
+  "Sisa batas rugi harian ({usd} USD) hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.":
+    "What is left of the day's loss limit ({usd} USD) pays for the smallest lot only {m}×, so {m} of the {n} targets can be used, the nearest first.",
 
   // Sending the order and guarding it
   "Persetujuan risiko sudah kedaluwarsa sebelum order dikirim.": "The risk approval ran out before the order was sent.",

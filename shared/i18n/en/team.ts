@@ -293,6 +293,7 @@ export const team = {
   "Alert ini terpicu: cari setup, eksekusi bila layak": "This alert fired: look for a setup, execute if it holds",
   "Angka peluang dan tim": "Figures of the case and the team",
   "Buka peluang Tim Trading AI": "Open an AI Trading Team case",
+  "Tim Trading AI tidak dimulai": "The AI Trading Team was not started",
   "Permintaan untuk tim saat alert terpicu": "Request to the team when the alert fires",
   "Apa yang harus dicari tim saat alert ini terpicu": "What the team should look for when this alert fires",
 

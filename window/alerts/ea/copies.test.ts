@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { callTool } from "../../base/data/call-tool.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { fireAlert } from "../monitor/fire.ts";
+import { AlertWatcher } from "../monitor/watcher.ts";
 import { patchAlert, priceAlerts, removeAlert, returnAlert } from "../store.ts";
 import { alertWith } from "../testing.ts";
 import { placeCopy, settleCopies, takeUpCopies } from "./copies.ts";
@@ -134,8 +135,25 @@ test.each([
   await takeUpCopies("mine");
   await takeUpCopies("mine");
   expect(priceAlerts.get()[0]).toMatchObject({ state, count: told });
+  // Its user reads that the team was left out.
+  expect(priceAlerts.get()[0].noTeam).toBe(told ? true : undefined);
+  expect(vi.mocked(fireAlert).mock.calls.map(([{ late }]) => late?.includes("Tim Trading AI tidak dimulai"))).toEqual(
+    Array(told).fill(true),
+  );
   expect(vi.mocked(fireAlert).mock.calls.map(([{ notify }]) => notify.team)).toEqual(Array(told).fill(undefined));
   const hoursAgo = vi.mocked(fireAlert).mock.calls.map(([{ at }]) => Math.round((Date.now() - at!) / HOUR));
   expect(hoursAgo).toEqual(Array(told).fill(9));
   expect(kept.filter((one) => one.state === "active")).toHaveLength(2 - told);
+});
+
+test("an alert that still holds when the program opens is told with the time at which its copy rang", async () => {
+  await patchAlert("a", { op: "lt", notify: { ...priceAlerts.get()[0].notify, team: "look" } });
+  Object.assign(kept[1], { kind: "price_below", state: "fired", changed: serverTime(9 * HOUR) });
+  vi.mocked(fireAlert).mockClear();
+  await new AlertWatcher("mine").pass();
+  await vi.waitUntil(() => vi.mocked(fireAlert).mock.calls.length > 0);
+  const [{ at, late, notify }] = vi.mocked(fireAlert).mock.calls[0];
+  expect([Math.round((Date.now() - at!) / HOUR), notify.team]).toEqual([9, "look"]);
+  expect(late).toContain("saat ZUV tidak memantau");
+  expect(priceAlerts.get()[0]).toMatchObject({ state: "fired", lastFired: at });
 });

@@ -2,11 +2,13 @@ import { z } from "zod";
 import { clockOffsetOf } from "../../base/clocks.ts";
 import { actorNow, asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import { joined } from "../../base/joined.ts";
 import { stored } from "../../base/state/stored.ts";
 import { fireAlert } from "../monitor/fire.ts";
-import { isChannelOp, isPlainPriceAlert, type PriceAlert } from "../records.ts";
+import { isChannelOp, isPlainPriceAlert, opensTeamCase, type PriceAlert } from "../records.ts";
 import { priceAlerts } from "../store.ts";
 import { alertMessage, lateText, noticeTitle } from "../texts.ts";
+import { noTeamText } from "../words.ts";
 
 const eaCopy = z.object({
   account: z.string(),
@@ -135,26 +137,53 @@ const SAYS: Record<string, readonly string[]> = {
   price_below: ["cross", "cross_down", "lt"],
 };
 
+/** The expert's alerts that have rung, and when by this computer's clock; none while it can't tell. */
+async function rungOn(account: string | undefined): Promise<(EaAlert & { at: number })[]> {
+  const listed = await callTool("list_alerts", { account });
+  if (!listed.ok || !Array.isArray(listed.data)) return [];
+  // The expert tells by its broker's clock when one has rung.
+  const summary = await callTool("get_account_summary", { account });
+  const clockOffset = summary.ok ? clockOffsetOf(summary.data.server_time, Date.now()) : null;
+  if (clockOffset === null) return [];
+  return listed.data
+    .filter(({ state }) => state === "fired")
+    .map((one) => ({ ...one, at: Math.min(Date.parse(one.changed) - clockOffset, Date.now()) }));
+}
+
+const isRungCopy = (copy: EaCopy) => (one: EaAlert) => one.symbol === copy.symbol && isCopy(copy)(one);
+
+/** When the copy of an alert that fires now has rung for it; nothing where the expert keeps none. */
+export function whenRung({ id, op }: PriceAlert): Promise<number | undefined> | undefined {
+  const copy = copies.get()[id];
+  if (copy?.ea?.level === undefined) return undefined;
+  const rung = asActor(undefined, () => rungOn(copy.account));
+  return rung.then(
+    (all) => all.find((one) => isRungCopy(copy)(one) && SAYS[one.kind]?.includes(op))?.at,
+    () => undefined,
+  );
+}
+
 /**
  * A copy that has rung while nobody watched the alert was its one firing: it is told here too, and the alert doesn't
  * wait for another. An order would come too late, so it puts no team to work.
  */
-function takeRung(id: string, copy: EaCopy, listed: readonly EaAlert[], clockOffset: number): void {
-  const rung = listed.find((one) => isCopy(copy)(one) && one.state === "fired");
+function takeRung(id: string, copy: EaCopy, all: Awaited<ReturnType<typeof rungOn>>): void {
+  const rung = all.find(isRungCopy(copy));
   if (!rung) return;
   const list = priceAlerts.get();
   const alert = list.find((one) => one.id === id);
   if (alert?.state !== "active" || levelOf(alert) !== copy.ea?.level) return;
   keep(id, copy);
   if (!SAYS[rung.kind]?.includes(alert.op)) return;
-  const lastFired = Math.min(Date.parse(rung.changed) - clockOffset, Date.now());
-  const fired: PriceAlert = { ...alert, state: "fired", count: alert.count + 1, lastFired };
+  const lastFired = rung.at;
+  const noTeam = opensTeamCase(alert) || undefined;
+  const fired: PriceAlert = { ...alert, state: "fired", count: alert.count + 1, lastFired, noTeam };
   // As in the watcher: it has fired even if that can't be stored.
   priceAlerts.set(list.map((one) => (one === alert ? fired : one)));
   const { symbol, price, account } = alert;
   const text = alertMessage(fired, price, lastFired);
   const notify = { ...alert.notify, team: undefined };
-  const when = { at: lastFired, late: lateText(lastFired) };
+  const when = { at: lastFired, late: joined(" ", lateText(lastFired), noTeam && `${noTeamText()}.`) };
   void fireAlert({ alert: id, name: noticeTitle(fired, text), symbol, text, price, notify, account, ...when });
 }
 
@@ -171,16 +200,8 @@ async function settleAll(account: string | undefined): Promise<void> {
 async function takeAllRung(account: string | undefined): Promise<void> {
   const kept = copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined);
   if (!kept.length) return;
-  const listed = await asActor(undefined, () => callTool("list_alerts", { account }));
-  if (!listed.ok || !Array.isArray(listed.data)) return;
-  // The expert tells by its broker's clock when one has rung.
-  const summary = await asActor(undefined, () => callTool("get_account_summary", { account }));
-  const clockOffset = summary.ok ? clockOffsetOf(summary.data.server_time, Date.now()) : null;
-  if (clockOffset === null) return;
-  for (const [id, copy] of kept) {
-    const ofSymbol = listed.data.filter(({ symbol }) => symbol === copy.symbol);
-    takeRung(id, copy, ofSymbol, clockOffset);
-  }
+  const rung = await asActor(undefined, () => rungOn(account));
+  for (const [id, copy] of kept) takeRung(id, copy, rung);
 }
 
 /** One piece of work after the other: each goes by what the one before has noted. */

@@ -1,12 +1,15 @@
 import { type FormEvent, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
+import { useInDollars } from "../../account/own-money.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
+import { joined } from "../../base/joined.ts";
 import { Unsent, useUnsent } from "../../base/state/unsent.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
+import { typedFigure } from "../typed-figure.ts";
 import { EA_ALERT_KINDS } from "./kinds.ts";
 import { setEaAlert } from "./set.ts";
 
@@ -38,9 +41,11 @@ export function EaAlertForm({ choice, chartSymbol, onError }: EaAlertFormProps) 
   const symbols = [...new Set([...(allowed ?? []), chartSymbol])];
   const symbol = symbols.includes(chosen) ? chosen : chartSymbol;
   const target = accounts.find(({ key }) => key === choice) ?? active;
-  // Only the active account's currency is known here.
-  const money = (target?.key === active?.key && currency) || t("mata uang akun");
+  const isActive = target?.key === active?.key;
+  const money = (isActive && currency) || target?.last?.currency || t("mata uang akun");
   const unitText = { price: t("harga"), percent: "%", money }[unit];
+  const inDollars = useInDollars(isActive ? undefined : target?.last);
+  const dollars = unit === "money" && inDollars(typedFigure(text, 2));
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
@@ -82,7 +87,7 @@ export function EaAlertForm({ choice, chartSymbol, onError }: EaAlertFormProps) 
           )}
         </Field>
       )}
-      <Field label={`${t("Nilai")} (${unitText})`}>
+      <Field label={joined(" ", `${t("Nilai")} (${unitText})`, dollars)}>
         {(control) => (
           <input
             {...control}

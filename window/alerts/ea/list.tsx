@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { isMoneyKind } from "../../../shared/alert-kinds.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { AccountSelect, AccountTag } from "../../account/widgets.tsx";
@@ -7,6 +8,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
 import { useTool, useToolForAll } from "../../base/data/use-tool.ts";
 import { decimalsOf, formatNumber } from "../../base/format.ts";
+import { joined } from "../../base/joined.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { EmptyLine } from "../../base/widgets/empty-state.tsx";
@@ -39,9 +41,10 @@ function useEaAlerts(choice: string) {
   return { rows: fresh ?? last, stale: !fresh, error: (all ? every : one).error, account };
 }
 
-function figuresOf({ kind, threshold, current }: Row): string[] {
+function figuresOf({ kind, threshold, current }: Row, currency: string): string[] {
   const decimals = isPriceKind(kind) ? Math.min(8, Math.max(2, decimalsOf(threshold), decimalsOf(current))) : 2;
-  return [threshold, current].map((value) => formatNumber(value, decimals));
+  const unit = isMoneyKind(kind) && currency;
+  return [threshold, current].map((value) => joined(" ", formatNumber(value, decimals), unit));
 }
 
 interface TableProps {
@@ -52,7 +55,7 @@ interface TableProps {
 }
 
 function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
-  const { accounts } = useApp();
+  const { accounts, active, currency } = useApp();
   return (
     <table>
       <thead>
@@ -67,12 +70,14 @@ function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
       </thead>
       <tbody>
         {rows.map((row) => {
-          const [threshold, current] = figuresOf(row);
+          const account = accounts.find(({ key }) => key === row.account);
+          const isActive = row.account === active?.key;
+          const [threshold, current] = figuresOf(row, (isActive && currency) || account?.last?.currency || "");
           return (
             <tr key={`${row.account} ${row.id}`}>
               {withAccount && (
                 <td>
-                  <AccountTag a={accounts.find(({ key }) => key === row.account)} />
+                  <AccountTag a={account} />
                 </td>
               )}
               <td>{eaKindLabel(row.kind)}</td>

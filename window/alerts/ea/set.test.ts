@@ -5,7 +5,7 @@ const callTool = vi.hoisted(() => vi.fn());
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool }));
 
 test.each([
-  ["floating_below", "200", "Floating di bawah 200,00 sudah terjadi: sekarang −35,20"],
+  ["floating_below", "200", "Floating di bawah 200,00 USC sudah terjadi: sekarang −35,20 USC"],
   ["floating_below", "-20", "sudah terjadi"],
   ["floating_below", "-200", undefined],
   ["equity_below", "1000", "sudah terjadi"],
@@ -17,7 +17,7 @@ test.each([
 ] as const)("%s %s is set unless it would go off at once", async (kind, text, refused) => {
   const answers = {
     get_symbol_info: { bid: 4010, digits: 2 },
-    get_account_summary: { floating_profit: -35.2, equity: 964.8, margin_level_pct: null },
+    get_account_summary: { floating_profit: -35.2, equity: 964.8, margin_level_pct: null, currency: "USC" },
   };
   callTool.mockImplementation(async (tool: keyof typeof answers) => ({ ok: true, data: answers[tool] }));
   const symbol = kind.startsWith("price") ? "XAUUSD" : undefined;

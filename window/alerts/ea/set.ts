@@ -1,8 +1,9 @@
-import { isAlreadyTrue } from "../../../shared/alert-kinds.ts";
+import { isAlreadyTrue, isMoneyKind } from "../../../shared/alert-kinds.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { formatNumber } from "../../base/format.ts";
+import { joined } from "../../base/joined.ts";
 import { unreadableFigure } from "../../base/typed-price.ts";
 import { typedFigure } from "../typed-figure.ts";
 import { type EaAlertKind, eaKindLabel } from "./kinds.ts";
@@ -25,10 +26,10 @@ const FARTHEST = 2;
 export async function setEaAlert({ kind, text, symbol, account, saidAgain }: EaAlertWanted) {
   const now = await (symbol ? priceNow(symbol, account) : accountNow(kind, account));
   if (!now.ok) return now;
-  const { current, digits } = now;
+  const { current, digits, currency } = now;
   const value = typedFigure(text, digits);
   if (Number.isNaN(value)) return failed(unreadableFigure());
-  const [level, is] = [formatNumber(value, digits), formatNumber(current, digits)];
+  const [level, is] = [value, current].map((figure) => joined(" ", formatNumber(figure, digits), currency));
   if (!isAlreadyTrue(kind, current, value)) {
     const isFar = value > current * FARTHEST || value * FARTHEST < current;
     if (!symbol || !isFar || saidAgain) return callTool("set_alert", { kind, value, account, symbol });
@@ -53,14 +54,14 @@ export async function setEaAlert({ kind, text, symbol, account, saidAgain }: EaA
 
 async function priceNow(symbol: string, account: string | undefined) {
   const info = await callTool("get_symbol_info", { symbol, account });
-  return info.ok ? ({ ok: true, current: info.data.bid, digits: info.data.digits } as const) : info;
+  return info.ok ? ({ ok: true, current: info.data.bid, digits: info.data.digits, currency: "" } as const) : info;
 }
 
 async function accountNow(kind: EaAlertKind, account: string | undefined) {
   const summary = await callTool("get_account_summary", { account });
   if (!summary.ok) return summary;
-  const { floating_profit, equity, margin_level_pct } = summary.data;
+  const { floating_profit, equity, margin_level_pct, currency } = summary.data;
   const current =
     kind === "floating_below" ? floating_profit : kind === "equity_below" ? equity : (margin_level_pct ?? 0);
-  return { ok: true, current, digits: 2 } as const;
+  return { ok: true, current, digits: 2, currency: isMoneyKind(kind) ? currency : "" } as const;
 }

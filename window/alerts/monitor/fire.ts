@@ -5,9 +5,10 @@ import { hidesAccountNumbers } from "../../account/hidden-numbers.ts";
 import { windowApi } from "../../base/api.ts";
 import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import { joined } from "../../base/joined.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
-import { alertLog, saveAlertLog } from "../store.ts";
+import { alertLog, patchAlert, saveAlertLog } from "../store.ts";
 import { teamAccountUnknownText } from "../words.ts";
 import { showAlertToast, soundAlert } from "./toasts.ts";
 
@@ -69,13 +70,18 @@ export async function fireAlert({ notify, at = Date.now(), late, ...told }: Fire
   }
 
   const asked = notify.team?.trim();
+  const leaveTeamOut = (note: string) => {
+    leaveNote(note);
+    void patchAlert(told.alert, { noTeam: true });
+  };
   // If the alert names no account, the team isn't asked: it may trade, and the active account may be the wrong one.
-  if (asked && symbol && account === undefined) leaveNote(teamAccountUnknownText());
+  if (asked && symbol && account === undefined) leaveTeamOut(teamAccountUnknownText());
   else if (asked && symbol) {
-    const request = `${asked} (${t("alert terpicu")}: ${text})`.slice(0, TEAM_REQUEST_LENGTH);
+    const what = joined(" ", told.text, late);
+    const request = `${asked} (${t("alert terpicu")}: ${what})`.slice(0, TEAM_REQUEST_LENGTH);
     // The alert opens the case by itself, whoever used the window last.
     const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account });
     const opened = await asActor(undefined, open).catch(failed);
-    if (!opened.ok) leaveNote(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));
+    if (!opened.ok) leaveTeamOut(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));
   }
 }

@@ -6,7 +6,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { envOfOffset } from "../../candles/study-env.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
-import { settleCopies, takeUpCopies } from "../ea/copies.ts";
+import { settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
 import { evaluateAlerts } from "../evaluate.ts";
 import { alertReading } from "../readings.ts";
 import {
@@ -32,6 +32,8 @@ const CLOCK_REUSE_MS = 600_000;
 const LATE_MS = 60_000;
 /** A study is worked out anew for each bar that was missed: after a night there would be hundreds. */
 const MOST_COMPUTED = 60;
+
+type Fired = ReturnType<typeof evaluateAlerts>["fired"][number];
 
 const NO_REACH: Reach = { bars: 0, since: Number.POSITIVE_INFINITY, forNewBid: false };
 
@@ -232,7 +234,7 @@ export class AlertWatcher {
     const judged = stored.filter((alert) => this.#watches(alert) && !this.#awaitsBars(alert));
     const missed = new Map(judged.map((alert) => [alert.id, this.#missedBy(alert)]));
     let list = stored;
-    const fired: ReturnType<typeof evaluateAlerts>["fired"] = [];
+    const fired: Fired[] = [];
     for (let back = Math.max(0, ...missed.values()); back >= 0; back--) {
       const isRead = ({ id }: PriceAlert) => (missed.get(id) ?? -1) >= back;
       const pass = evaluateAlerts(list, bids, previousBidOf, now, readingAt(back), isRead, metBy);
@@ -241,14 +243,28 @@ export class AlertWatcher {
     }
     // Keep the new list even if it can't be stored: the alerts would fire again in every pass.
     if (list !== stored) priceAlerts.set(list);
-    for (const { alert, price, level } of fired) {
-      const { id, symbol, notify, account } = alert;
-      const from = this.#previousBids.get(bidKey(alert))?.at ?? now;
-      const late = isFresh(from, now, LATE_MS) ? undefined : lateText({ from, to: now });
-      const text = alertMessage(alert, price, now, level);
-      void fireAlert({ alert: id, name: noticeTitle(alert, text), symbol, text, price, notify, account, late });
-    }
+    for (const one of fired) void tellFired(one, now, this.#previousBids.get(bidKey(one.alert))?.at);
   }
+}
+
+/**
+ * `seen` is when the alert was judged before; none at the first time since the program was opened. Its copy at the expert
+ * may have rung in between, and knows when.
+ */
+async function tellFired({ alert, price, level }: Fired, now: number, seen: number | undefined): Promise<void> {
+  const { id, symbol, notify, account } = alert;
+  const wasWatched = seen !== undefined && isFresh(seen, now, LATE_MS);
+  const ringing = wasWatched ? undefined : whenRung(alert);
+  const rung = ringing && (await ringing);
+  let at = now;
+  let late: string | undefined;
+  if (rung !== undefined && !isFresh(rung, now, LATE_MS)) {
+    at = rung;
+    late = lateText(at);
+    changeStored((one) => (one.id === id && one.lastFired === now ? { ...one, lastFired: at } : one));
+  } else if (seen !== undefined && !wasWatched) late = lateText({ from: seen, to: now });
+  const text = alertMessage(alert, price, at, level);
+  await fireAlert({ alert: id, name: noticeTitle(alert, text), symbol, text, price, notify, account, at, late });
 }
 
 /** An expert is gone for some seconds whenever its chart changes: what the price crossed meanwhile is told after. */

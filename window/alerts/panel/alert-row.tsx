@@ -17,7 +17,7 @@ import { AlertStateChip } from "../state-chip.tsx";
 import { patchAlert } from "../store.ts";
 import { namesUnknownStudy } from "../texts.ts";
 import { accountOf, useWhyUnwatched } from "../watching.ts";
-import { lineEndsText, lineGoneText, teamAccountUnknownText, teamRequestText } from "../words.ts";
+import { lineEndsText, lineGoneText, noTeamText, teamAccountUnknownText, teamRequestText } from "../words.ts";
 import { type ListedAlert, watchedChart } from "./listing.ts";
 
 interface AlertRowProps extends ListedAlert {
@@ -92,6 +92,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, inEa, onEdit, onSt
         </p>
         {why && <p className="al-note warn">{why}</p>}
         {opensTeamCase(alert) && <p className="al-note">{teamRequestText(alert)}</p>}
+        {state === "fired" && alert.noTeam && <p className="al-note warn">{noTeamText()}</p>}
         {opensTeamCase(alert) && onlySimulates && <p className="al-note warn">{t("Akun real: simulasi")}</p>}
         {notify.team !== undefined && account === undefined && (
           <p className="al-note warn">{teamAccountUnknownText()}</p>

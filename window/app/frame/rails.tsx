@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
-import { alertLog } from "../../alerts/store.ts";
+import { alertLog, priceAlerts } from "../../alerts/store.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useUnseenAlerts, useUpdateState } from "../../base/data/use-main-data.ts";
@@ -18,6 +18,7 @@ import { railEndOf, railOf, terminalBoxStore, toolboxBoxStore } from "../../pane
 import { ToolboxRailButton } from "../../panels/toolbox.tsx";
 import { useTeamCasesText } from "../../team/use-cases-text.ts";
 import { useWaitingFindingsText } from "../../watches/use-watch-board.ts";
+import { alertNews } from "./alert-news.ts";
 import { leftRailGroups, type MenuEntry, menuAt } from "./menu.ts";
 import "./rails.css";
 
@@ -109,8 +110,7 @@ function useBadges(route: ScreenRoute): Partial<Record<ScreenRoute, string>> {
   const unseen = useUnseenAlerts();
   const calendar = useNewsCalendar("XAUUSD");
   const ofExperts = unseen?.length ?? 0;
-  const ofWindow = alertLog.use().filter(({ read }) => !read);
-  const news = [...(unseen ?? []), ...ofWindow.map(({ name, at }) => ({ text: name, at }))];
+  const news = alertNews(unseen ?? [], alertLog.use(), priceAlerts.use());
   const fired = news.length;
 
   useEffect(() => {
