@@ -11,8 +11,8 @@ export type ChartMove = {
   back_seconds?: number;
   /** Counted from 1; it becomes the active one. */
   chart?: number;
-  /** Who asks: the source of the call, or "app". */
-  by?: string;
+  /** What the window calls the AI that asks. */
+  label?: string;
 };
 
 /** What the chart's tools ask of the window. */

@@ -155,7 +155,9 @@ export interface UiScrollAnswer extends ScreenPlace {
 }
 
 export interface UiActionAnswer extends ScreenPlace {
-  done: true;
+  /** False when the window held the press back or refused it: nothing was sent or changed by it. */
+  done: boolean;
+  why_not?: string;
   action: "click" | "set_value" | "select" | "key";
   kind?: string;
   target: string;

@@ -263,6 +263,17 @@ describe("AI callers", () => {
     expect(paper.sent).toHaveLength(1);
   });
 
+  test("hear of the pause that has withdrawn their slip, also once it is over", async () => {
+    let paused: AiPause | undefined;
+    const { guard, paper } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, pause: paused }) });
+    const { confirm_token } = await asAi(() => guard.previewOpen(buy));
+    paused = pause;
+    guard.decline(confirm_token);
+    paused = undefined;
+    await expect(asAi(() => guard.confirm(confirm_token))).rejects.toThrow("the user paused the orders of all AIs");
+    expect(paper.sent).toEqual([]);
+  });
+
   test("open nothing while their orders are held, but close; what was arranged beforehand goes", async () => {
     const held = "ZUV is locked with a PIN";
     const rules = { ...PAPER_RULES, holdsOrders: true };

@@ -248,7 +248,9 @@ export class TradeGuard {
     const preview = this.previews.find(token);
     if (!preview) return false;
     if (replaced && preview.left) return true;
-    preview.declined = because(preview.left ? "sending_stopped" : replaced ? "slip_replaced" : "declined");
+    const isPaused = this.opts.rules().pause?.by === "user";
+    const unsent = isPaused ? "withdrawn_by_pause" : replaced ? "slip_replaced" : "declined";
+    preview.declined = because(preview.left ? "sending_stopped" : unsent);
     if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = preview.declined;
     if (preview.left) return true;
     this.#reject(preview, { reasons: ["declined by the user"], why: [preview.declined] });

@@ -91,7 +91,8 @@ export class WindowOperations {
     const runtime = this.#hooks.runtime();
     if (runtime && !OF_NO_ACCOUNT.has(op)) requireOnScreen(runtime);
     if (Object.hasOwn(this.#own, op)) return this.#own[op](request);
-    return op.startsWith("ui_") ? this.#screen(request, source) : this.askScreen(request, WINDOW_MS);
+    if (op.startsWith("ui_")) return this.#screen(request, source);
+    return this.askScreen({ ...request, ...(source && { label: this.#bar(source).label }) }, WINDOW_MS);
   }
 
   /** A routine that the user plays may move the chart, whatever an AI may do. */

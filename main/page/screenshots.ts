@@ -18,7 +18,6 @@ export interface ScreenshotRequest {
   /** The chart goes there first. */
   symbol?: string;
   timeframe?: string;
-  by?: string;
 }
 
 interface Screenshot {
@@ -61,9 +60,9 @@ export async function screenshot(
     throw refuse("window_out_of_sight");
   }
   const captured = request.target === "window" ? "window" : "chart";
-  const { symbol, timeframe, by = "app" } = request;
+  const { symbol, timeframe } = request;
   if (captured === "chart" && (symbol || timeframe)) {
-    await moveChart({ symbol, timeframe, by });
+    await moveChart({ symbol, timeframe });
     await wait(CHART_MOVES_MS);
   }
   const { rect, ...facts } = areaSchema.parse(await asking.ask("chart", "screen", { op: "rect", target: captured }));

@@ -136,6 +136,12 @@ export const CONFIRMING_REASONS = {
     id: "Order ini Anda batalkan di slip. Tidak ada order yang dikirim.",
     en: "You declined this order in the slip. No order was sent.",
   }),
+  /** The pause withdraws every slip of an AI, also those that its user hasn't seen yet. */
+  withdrawn_by_pause: wording({
+    ai: "the user paused the orders of all AIs, and that withdrew this one too; nothing was sent. Do not look for another way. Once they have resumed, ask them whether it is still wanted.",
+    id: "Anda menjeda order AI, jadi order ini ikut dibatalkan. Tidak ada order yang dikirim.",
+    en: "You paused AI orders, so this order was withdrawn too. No order was sent.",
+  }),
 
   /** The user has answered the slip that took its place: this one they saw no more, or never. */
   slip_replaced: wording({

@@ -74,6 +74,12 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
     await button("Cancel").click();
     await slipOf(page).waitFor({ state: "detached" });
   }
+  // Nor may it say no to one that was offered: its sender would be told that the user did.
+  await prepare(ai);
+  await expect(act("ui_click", "Cancel")).rejects.toThrow(NOT_FOR_AI);
+  expect(await ask(ai, "ui_key", { key: "Escape" })).toMatchObject({ done: false });
+  await button("Cancel").click();
+  await slipOf(page).waitFor({ state: "detached" });
   await permit({ order: "never" });
   await expect(act("ui_click", "Buy")).rejects.toThrow("the user does not let AI use the order buttons");
   expect(senders()).toHaveLength(5);

@@ -129,7 +129,8 @@ test("the guide waits and scrolls, keeps out of the user's way, and obeys nobody
   await page.keyboard.press("Alt+a");
   const clicking = ask(ai, "ui_click", { ref: await refOf("Add condition", "button") }).then(() => "done", String);
   await button("Allow").click({ trial: true });
-  for (const name of ["Allow", "Don't ask again for this", "Stop"]) await button(name).dispatchEvent("click");
+  for (const name of ["Allow", "Always let every AI do things like this", "Stop"])
+    await button(name).dispatchEvent("click");
   await button("Decline").click();
   expect(await clicking).toContain("the user declined");
   await until("Tab to reach the bar", () => page.keyboard.press("Tab").then(() => bar.locator(":focus").count()));

@@ -2,6 +2,7 @@ import type { AppStatus } from "../../shared/status.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
 import { store } from "../base/state/store.ts";
+import { notTaken } from "../base/state/untaken-presses.ts";
 
 type Choice = Pick<AppStatus, "activeAccount" | "chosenAccount">;
 
@@ -25,8 +26,10 @@ export const isUnaccepted = (): boolean => unaccepted.get();
 
 /** Called before an order is opened without a slip. True: send nothing, the user is being asked about the account. */
 export function asksForAccount(): boolean {
-  if (unaccepted.get()) accountAsked.set(true);
-  return unaccepted.get();
+  if (!unaccepted.get()) return false;
+  accountAsked.set(true);
+  notTaken("the user is asked first whether orders may go to the active account. Only they can answer that.");
+  return true;
 }
 
 /** The account that the user went to only to look at what is there, and whether they have been told that it is active now. */

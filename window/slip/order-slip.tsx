@@ -4,6 +4,8 @@ import type { AccountView } from "../../shared/status.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
+import { actorNow } from "../base/data/actor.ts";
+import { notTaken } from "../base/state/untaken-presses.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
@@ -14,6 +16,7 @@ import { deedOf } from "./deed.ts";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
 import { isUnlimitedLeverage, type SlipUnits, ticketsText } from "./figures.ts";
+import { SlipGone } from "./gone.tsx";
 import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
@@ -49,7 +52,10 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
   const decline = () => {
     if (mayCancel) void desk.decline(slip);
   };
+  const ofAi = slip.request.from !== undefined;
   const leave = () => {
+    // An AI may press Escape in any dialog, but its no would be told as the user's.
+    if (ofAi && actorNow()) return notTaken("this order was prepared by an AI, and only the user answers it.");
     if (mayLeave) void desk.leave(slip);
   };
   const steps = preview ? bundleStepCount(preview) : 0;
@@ -136,10 +142,11 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
       foot={
         <>
           {foot}
-          {slip.request.from !== undefined && <PauseAis desk={desk} disabled={!mayCancel} />}
+          {ofAi && <PauseAis desk={desk} disabled={!mayCancel} />}
         </>
       }
       about={[order, ...levels, ...closed].join(", ")}
+      userOnly={ofAi}
       title={slip.request.title}
       mode={preview?.mode}
       phase={phase.at}
@@ -169,6 +176,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
               <small className="muted"> #{preview.about.ticket}</small>
             )}
           </p>
+          {phase.at === "ready" && <SlipGone preview={preview} account={slip.account} />}
           {phase.at === "done" ? (
             <SlipOutcome
               answer={phase.answer}

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { AI_DENY, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Modal } from "../base/widgets/modal.tsx";
 
 interface SlipFrameProps {
@@ -11,6 +11,8 @@ interface SlipFrameProps {
   phase: string;
   /** What it asks about, in one line. */
   about: string;
+  /** An AI prepared the order: no AI presses anything here, its own neither. */
+  userOnly: boolean;
   onClose(): void;
   /** Stays in sight under whatever the slip lists. */
   foot: ReactNode;
@@ -18,7 +20,7 @@ interface SlipFrameProps {
 }
 
 /** The paper of the slip: a dialog over the whole window. Escape and a press beside it close it. */
-export function SlipFrame({ title, mode, phase, about, onClose, foot, children }: SlipFrameProps) {
+export function SlipFrame({ title, mode, phase, about, userOnly, onClose, foot, children }: SlipFrameProps) {
   const live = mode === "LIVE";
   const look = live ? "slip-live" : mode ? "slip-dry" : "";
   return (
@@ -28,7 +30,7 @@ export function SlipFrame({ title, mode, phase, about, onClose, foot, children }
       className={`slip ${look}`}
       step={phase}
       onClose={onClose}
-      ai={aiConfirm("order", about)}
+      ai={userOnly ? AI_DENY : aiConfirm("order", about)}
     >
       <div className="slip-head">
         <h2 id="slip-title">{title}</h2>

@@ -1,6 +1,5 @@
 import { z } from "zod";
 import { THEMES } from "../../../shared/settings.ts";
-import { sourceOf } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { Pictured } from "../result.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
@@ -37,7 +36,7 @@ export const windowTools = [
       const symbol = await ownName(rt, input.symbol);
       // A symbol that the terminal doesn't know fails here, before the chart is touched.
       if (symbol) await rt.account().broker.getSymbolInfo(symbol);
-      return picture(rt, "chart", { symbol, timeframe: asTimeframe(input.timeframe), by: sourceOf() ?? "app" });
+      return picture(rt, "chart", { symbol, timeframe: asTimeframe(input.timeframe) });
     },
   }),
 

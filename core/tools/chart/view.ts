@@ -3,7 +3,6 @@ import { MAX_CHARTS } from "../../../shared/chart-layouts.ts";
 import { type ChartViewRequest, chartViewAnswerSchema } from "../../../shared/chart-view.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { sourceOf } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -92,7 +91,6 @@ export const chartViewTools = [
         to,
         back_seconds,
         chart,
-        by: sourceOf() ?? "app",
       });
     },
   }),

@@ -1,6 +1,5 @@
 import { z } from "zod";
 import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../../shared/routines.ts";
-import { sourceOf } from "../../call/call.ts";
 import type { AppRequest, Runtime } from "../../runtime.ts";
 import { addTask } from "../agent/tasks.ts";
 import { ownName } from "../symbol-text.ts";
@@ -30,7 +29,7 @@ async function shown(rt: Runtime, step: { symbol?: string; timeframe?: string },
 async function showChart(rt: Runtime, step: StepOf<"chart">, playedFor: string | undefined): Promise<string> {
   const move = await shown(rt, step, playedFor);
   if (!move.symbol && !move.timeframe) return "kept the open symbol";
-  await ask(rt, { op: "view_set", ...move, by: sourceOf() ?? "app" });
+  await ask(rt, { op: "view_set", ...move });
   return "done";
 }
 

@@ -340,7 +340,7 @@ export const mainAi = {
   "{ai} ingin:": "{ai} wants to:",
   Tolak: "Decline",
   Izinkan: "Allow",
-  "Jangan tanya lagi untuk ini": "Don't ask again for this",
+  "Selalu izinkan semua AI untuk hal seperti ini": "Always let every AI do things like this",
   "akun {account}": "account {account}",
   "Selalu izinkan semua AI memakai tombol order": "Always let every AI use the order buttons",
   "Selalu izinkan semua AI menutup dan mengubah posisi dan order":

@@ -1,5 +1,6 @@
 import { AI_ACTOR, type UiActionAnswer } from "../../../shared/ui-control.ts";
 import { touchAs } from "../../base/data/actor.ts";
+import { whyNotTaken } from "../../base/state/untaken-presses.ts";
 import { checkStillWanted, showGuide, showUndone } from "../guide/guide.ts";
 import { ensureInView } from "../guide/in-view.ts";
 import { clearHighlight, clearHighlightAfter, pointAt, pressCursor } from "../guide/pointer.ts";
@@ -103,14 +104,18 @@ async function perform(
   pressCursor();
   const { by: source, session, client } = request;
   const actor = AI_ACTOR.safeParse({ source, session, client, granted }).data;
-  const own = touchAs(actor, action.run);
+  let own: OwnFields | undefined;
+  const why_not = whyNotTaken(() => {
+    own = touchAs(actor, action.run);
+  });
   await settleDom();
   clearHighlightAfter(TARGET_STAYS_MS);
 
   const after = controlsNow();
   const place = screenPlace();
   return {
-    done: true,
+    done: why_not === undefined,
+    ...(why_not && { why_not }),
     action: action.action,
     ...(kind && { kind }),
     target: `${(el.isConnected ? accessibleName(el) : nameBefore) || "(unnamed)"} (${roleOf(el) ?? "element"})`,

@@ -55,7 +55,7 @@ export function AiAskBar({ ask }: { ask: GuideQuestion }) {
       </UserButton>
       {isPermissionKind(kind) && (
         <UserButton data-ask="always" kind="quiet" disabled={!armed} run={() => allowAlways(ask, kind)}>
-          {t(ALWAYS[kind] ?? "Jangan tanya lagi untuk ini")}
+          {t(ALWAYS[kind] ?? "Selalu izinkan semua AI untuk hal seperti ini")}
         </UserButton>
       )}
       <span role="timer">{t("{n} dtk", { n: left })}</span>

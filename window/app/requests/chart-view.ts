@@ -15,7 +15,7 @@ const LEAST_PICTURE_PX = 50;
 const text = z.string().optional();
 const number = z.number().optional();
 const MOVE = {
-  ...{ symbol: text, timeframe: text, by: text, by_user: z.boolean().optional() },
+  ...{ symbol: text, timeframe: text, label: text, by_user: z.boolean().optional() },
   ...{ at: number, from: number, to: number, back_seconds: number, chart: number },
 };
 

@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { type Failure, failed } from "../../../shared/result.ts";
+import { notTaken } from "./untaken-presses.ts";
 
 const PLACES = ["mode", "account", "chart", "symbol", "row", "lot"] as const;
 /** What a press acts on. Right after a change, the user's press may still be meant for the one before. */
@@ -56,6 +57,9 @@ export function isPressHeld(place: Place): boolean {
   const goesOn = now - atIt[place] < PAUSE_MS;
   if (!isHeld || goesOn) atIt[place] = now;
   if (!isHeld) return false;
+  notTaken(
+    "what this press acts on had just changed (the account, the chart, a row, the lot or the mode), so the window held it back. Look at the screen, and press again if it is still meant.",
+  );
   if (goesOn) heldUntil[place] = now + PAUSE_MS;
   else if (!told.has(place)) {
     told.add(place);

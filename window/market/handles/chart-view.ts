@@ -71,11 +71,6 @@ function moveOf({ at, from, to, back_seconds: back }: ChartMove, plan: Timeframe
   return back === undefined ? undefined : { back, spacing };
 }
 
-function whoIs(by: string | undefined): string {
-  if (by === "terminal") return t("AI di Terminal");
-  return by === "chat" ? "AI Chat" : by === "mcp" ? "Claude" : "AI";
-}
-
 function get(): ChartView {
   const shown = isMain(loaded.get()) ? loaded.get() : undefined;
   return {
@@ -112,7 +107,7 @@ export const chartViewHandle = (baseName: (name: string) => string): ChartViewHa
     waitingMove.set(move && { ...target, move });
     reportLoaded(loaded.get());
     if (!request.by_user) {
-      const who = whoIs(request.by);
+      const who = request.label ?? "AI";
       setNote(t("{who} memindahkan chart ke {symbol} {tf}.", { who, symbol: target.symbol, tf: plan.label }));
     }
   },

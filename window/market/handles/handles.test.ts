@@ -32,7 +32,7 @@ test("while the user works the chart nothing moves, not even which chart is acti
   expect(view.set({ chart: 2, timeframe: "X9" })).toMatch('unknown timeframe "X9"');
   expect(view.set({ chart: 3, timeframe: "D1" })).toMatch("chart must be 1 to 2: 2 charts are shown");
   expect(shownCharts().active).toBe(0);
-  expect(view.set({ chart: 2, timeframe: "D1", by: "chat" })).toBeUndefined();
+  expect(view.set({ chart: 2, timeframe: "D1", label: "AI Chat" })).toBeUndefined();
   expect(shownCharts()).toMatchObject({ active: 1, slots: [{ tf: "H1" }, { tf: "D1" }] });
   expect(note.get()?.text).toBe("AI Chat memindahkan chart ke XAUUSD D1.");
   userTouches.onWheelCapture();

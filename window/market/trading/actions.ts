@@ -4,6 +4,7 @@ import { useApp } from "../../base/app-context.ts";
 import { formatNumber, lotText } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { store } from "../../base/state/store.ts";
+import { notTaken } from "../../base/state/untaken-presses.ts";
 import { sideName } from "../../base/type-name.ts";
 import type { LevelName, Levels, TypedLevels } from "../../orders/typed-levels.ts";
 import { useSlip } from "../../slip/open-slip.ts";
@@ -56,6 +57,7 @@ export const closeTicket = screenStore<number | null>(null);
 /** Says why no order can have this lot, and leads to its field. */
 export function refusesLot({ lotErr, overCap, toLotLimit, lotRef }: QuickLot): boolean {
   if (!lotErr) return false;
+  notTaken(lotErr);
   sayBad(lotErr, overCap ? { label: t("UBAH BATAS"), run: toLotLimit } : undefined);
   lotRef.current?.focus();
   return true;

@@ -7,6 +7,7 @@ import { noteVisit } from "../../account/choice.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
+import { whyNotTaken } from "../../base/state/untaken-presses.ts";
 import { noteNewlyLive } from "../../slip/quick-settings.ts";
 import { changeSlot, chooseLayout, followMainChart, mayMean, meetActiveChart } from "../charts/multi-chart.ts";
 import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
@@ -301,8 +302,9 @@ test.each([
   const { press, askAgain, enqueue } = openButtons();
   holdPresses("chart");
   vi.advanceTimersByTime(ago);
-  press({ mode: "beast" });
+  const toldAi = whyNotTaken(() => press({ mode: "beast" }));
   expect(enqueue).toHaveBeenCalledTimes(sent);
+  expect(toldAi).toEqual(sent ? undefined : expect.stringContaining("the window held it back"));
   const said = "Chart aktif baru berganti ke XAUUSD. Klik Buy sekali lagi untuk mengirim.";
   expect(askAgain.mock.calls).toEqual(sent ? [] : [[said]]);
 });
