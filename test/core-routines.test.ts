@@ -181,6 +181,27 @@ test("a routine has one schedule: it stays, is replaced in its own place, or goe
   await expect(core.call("delete_routine", { name: "Morning" })).rejects.toThrow('no routine "Morning"');
 });
 
+test("a routine that is scheduled on another account is changed and deleted only for that one", async () => {
+  const schedule = { at_wib: "08:30" };
+  await save([DARK], { schedule });
+  await core.terminal({ login: 2, server: "Demo" });
+  const elsewhere = { account: "2" };
+  const [task] = tasks();
+  for (const more of [{}, { schedule: null }, { schedule }]) {
+    const saving = begin(callerNamed("mcp"), () =>
+      save([{ do: "ask_ai", prompt: "buy gold" }], { ...elsewhere, ...more }),
+    );
+    await expect(saving).rejects.toThrow('call again with "account": "Demo:1"');
+  }
+  await expect(core.call("delete_routine", { name: "MORNING", ...elsewhere })).rejects.toThrow("Nothing was done");
+  expect(tasks()).toEqual([task]);
+  expect(await core.call("list_routines", { name: "Morning" })).toMatchObject({ steps: [DARK] });
+
+  expect(await save([DARK], { name: "Mine", ...elsewhere })).toMatchObject({ schedule: null });
+  await save([DARK], { account: "1", schedule: null });
+  expect(await save([DARK], { ...elsewhere, schedule })).toMatchObject({ schedule: { account: "Demo:2" } });
+});
+
 test("steps that an AI changed are played within that AI's limits, also by the user's schedule", async () => {
   await save([DARK], { schedule: AT_EIGHT });
   const [task] = tasks();

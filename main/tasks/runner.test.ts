@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import type { ScheduledTask } from "../../core/automation/records.ts";
 import type { Schedule } from "../../core/automation/schedule.ts";
 import { AutomationStore } from "../../core/automation/store.ts";
+import { because } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { type TaskHooks, TaskRunner } from "./runner.ts";
@@ -35,7 +36,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     sent: () => {},
     accountName: (account) => account,
     noteName: () => undefined,
-    lacksMt5: () => false,
+    lacks: () => undefined,
     play: async () => ({ ok: true, data: { completed: true } }),
     serverOffsetMin: async () => 120,
     note: ({ title, body, route }) => notes.push(`${route} | ${title} | ${body}`),
@@ -343,7 +344,7 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
       return { ok: true, data: { completed: true } } as const;
     };
     const tasks = runner({
-      lacksMt5: ({ id }) => away.has(id),
+      lacks: ({ id }) => (away.has(id) ? "mt5" : undefined),
       play: started,
       team: { open: started, skipWhy: async () => undefined },
     });
@@ -361,6 +362,59 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
     const last_result = "missed: MT5 was not connected at its time";
     expect(get(staysAway)).toMatchObject({ status: "missed", data: { runs: 0, last_result } });
     expect(notes).toEqual([expect.stringContaining("Terlewat: MT5 tidak terhubung")]);
+  },
+);
+
+test("a routine waits until its account is on the screen, also where its user leaves that before the first step", async () => {
+  const id = add({ prompt: "", routine: "Morning", schedule: DAILY });
+  const shown = { itsAccount: false };
+  const play: TaskHooks["play"] = async (_account, name, _maker, revoked) => {
+    if (done.push(name) === 1) {
+      shown.itsAccount = false;
+      const why = [because("account_not_shown", { wanted: "Real", shown: "Demo" })];
+      return { ok: true, data: { completed: false, stopped_at: 1, steps: [], error: "", why } };
+    }
+    return revoked() ? failed("revoked") : { ok: true, data: { completed: true } };
+  };
+  const tasks = runner({ lacks: () => (shown.itsAccount ? undefined : "screen"), play });
+  for (const itsAccount of [false, true, false, true]) {
+    shown.itsAccount = itsAccount;
+    tasks.run();
+    await settled();
+    expect(get(id).data.runs).toBe(done.length === 2 ? 1 : 0);
+    now += MINUTE;
+  }
+  expect(done).toEqual(["Morning", "Morning"]);
+
+  now = EIGHT + DAY;
+  notes = [];
+  shown.itsAccount = false;
+  tasks.run();
+  now += 31 * MINUTE;
+  tasks.run();
+  expect(notes).toEqual([
+    expect.stringContaining("Beralih ke akunnya agar berjalan: Morning"),
+    expect.stringContaining("Terlewat: layar menampilkan akun lain"),
+  ]);
+  expect(get(id).data.last_result).toBe("missed: the app window showed another account at its time");
+});
+
+test.each([
+  [0, 0, "stopped at step 1: no such workspace"],
+  [2, 1, "stopped at step 3: no such workspace"],
+])(
+  "a routine that stopped after %i steps counts as %i runs, and its task says so",
+  async (steps, runs, last_result) => {
+    const id = add({ prompt: "", routine: "Morning", schedule: DAILY });
+    runner({
+      async play(_account, _name, _maker, revoked) {
+        revoked();
+        const error = "no such workspace";
+        return { ok: true, data: { completed: false, stopped_at: steps + 1, steps: Array(steps).fill({}), error } };
+      },
+    }).run();
+    await settled();
+    expect(get(id)).toMatchObject({ due_at: new Date(EIGHT + DAY).toISOString(), data: { runs, last_result } });
   },
 );
 

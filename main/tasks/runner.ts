@@ -1,11 +1,12 @@
 import type { TeamRequest } from "../../core/automation/records.ts";
 import { CATCH_UP_MS, nextRun, type Schedule, SKIP_GRACE_MS, taskSchedule } from "../../core/automation/schedule.ts";
 import type { AutomationStore } from "../../core/automation/store.ts";
+import type { playRoutine } from "../../core/tools/routines/play.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { because, toUser } from "../../shared/refusals/refusals.ts";
+import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { failed, type IpcResult } from "../../shared/result.ts";
+import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
 import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import { outcome, type TaskRow } from "./outcome.ts";
@@ -17,6 +18,11 @@ const MAX_NOTE = 300;
 const SMALL_STEP_MS = 60 * 60_000;
 const BROKER_CLOCK_MS = 60_000;
 const PAUSED = "trading by AI is paused";
+
+type Lack = "mt5" | "screen";
+
+/** Says how a run went that was noted as begun. */
+type Correct = (result: string, ran: boolean) => void;
 
 export interface TaskHooks {
   store: Pick<AutomationStore, "list" | "get" | "patch">;
@@ -33,8 +39,8 @@ export interface TaskHooks {
   accountName: (account: string) => string | undefined;
   /** How a note names it; nothing while only one account is known. */
   noteName: (account: string | null) => string | undefined;
-  /** Whether the work needs the terminal of its account, which isn't connected. */
-  lacksMt5: (row: TaskRow) => boolean;
+  /** What the work needs and has to wait for: its account's terminal, or that account on the screen. */
+  lacks: (row: TaskRow) => Lack | undefined;
   /**
    * `maker` is who made the task, or started it early: with their rights it runs. A play may wait for its user, so each
    * step first asks `revoked` why it may not be played any more.
@@ -67,8 +73,8 @@ export class TaskRunner {
   /** A prompt was typed at this look. The next one waits for the next look, so that it gets a line of its own. */
   #typed = false;
   #plays = false;
-  /** Due tasks that have been seen to wait for their account's terminal. */
-  readonly #lackMt5 = new Set<number>();
+  /** What due tasks have been seen to wait for. */
+  readonly #lacked = new Map<number, Lack>();
   /** Since when prompts have been waiting for an AI that starts or is at work. */
   #waitsSince: number | undefined;
   #waits = false;
@@ -104,8 +110,8 @@ export class TaskRunner {
   async #due(found: TaskRow): Promise<void> {
     const schedule = taskSchedule(found);
     const late = this.#lateMs(found);
-    const lacksMt5 = this.#hooks.lacksMt5(found);
-    if ((lacksMt5 || !found.data.forced) && late > graceMs(schedule)) {
+    const lack = this.#hooks.lacks(found);
+    if ((lack || !found.data.forced) && late > graceMs(schedule)) {
       this.#hooks.log(`task ${found.id}: its time passed ${Math.round(late / 60_000)} min ago, left out`);
       this.#miss(found);
       return;
@@ -119,8 +125,8 @@ export class TaskRunner {
         prompt: workOf(row),
       });
       this.#note(row, body, "otomasi");
-    } else if (lacksMt5) {
-      this.#lackMt5.add(row.id);
+    } else if (lack) {
+      this.#wait(row, lack);
     } else if (data.routine !== undefined) {
       // Two at once would each work on the chart that the other has opened. The second waits for a later look.
       if (!this.#plays) await this.#playRoutine(row, data.routine);
@@ -133,9 +139,13 @@ export class TaskRunner {
 
   #miss(row: TaskRow): void {
     const prompt = workOf(row);
-    if (this.#lackMt5.has(row.id)) {
+    const lacked = this.#lacked.get(row.id);
+    if (lacked === "mt5") {
       this.#finish(row, "missed: MT5 was not connected at its time", false);
       this.#note(row, t("Terlewat: MT5 tidak terhubung pada waktunya. {prompt}", { prompt }), "otomasi");
+    } else if (lacked === "screen") {
+      this.#finish(row, "missed: the app window showed another account at its time", false);
+      this.#note(row, t("Terlewat: layar menampilkan akun lain pada waktunya. {prompt}", { prompt }), "otomasi");
     } else if (row.data.met === row.due_at) {
       this.#finish(row, "missed: the app was open at its time, but could not start it yet", false);
       const body = t("Terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya. {prompt}", { prompt });
@@ -144,6 +154,17 @@ export class TaskRunner {
       this.#finish(row, "missed: the app was not open or not ready at its time", false);
       this.#missed.push(row);
     }
+  }
+
+  #wait(row: TaskRow, lack: Lack): void {
+    // The user may sit in front of another account, and can help at once.
+    if (lack === "screen" && this.#lacked.get(row.id) !== lack) {
+      const body = t("Sudah waktunya, tetapi layar menampilkan akun lain. Beralih ke akunnya agar berjalan: {prompt}", {
+        prompt: workOf(row),
+      });
+      this.#note(row, body, "otomasi");
+    }
+    this.#lacked.set(row.id, lack);
   }
 
   /** A run may have to wait. If the program ends meanwhile, its next start must not say that it was closed at the time. */
@@ -163,14 +184,12 @@ export class TaskRunner {
   async #playRoutine(row: TaskRow, name: string): Promise<void> {
     const { play, store, log } = this.#hooks;
     const asRead = JSON.stringify(row);
-    let leaveOut: ((why: string) => void) | undefined;
+    let correct: Correct | undefined;
     const revoked = () => {
       const now = store.get(row.id);
-      const wanted = leaveOut
-        ? now?.status !== "cancelled" && now?.status !== "paused"
-        : JSON.stringify(now) === asRead;
+      const wanted = correct ? now?.status !== "cancelled" && now?.status !== "paused" : JSON.stringify(now) === asRead;
       if (!wanted) return because("given_up");
-      leaveOut ??= this.#begin(row, "playing the routine");
+      correct ??= this.#begin(row, "playing the routine");
       return undefined;
     };
     log(`task ${row.id}: playing routine "${name}"`);
@@ -178,13 +197,15 @@ export class TaskRunner {
     this.#held.add(row.id);
     try {
       const answer = await play(row.account, name, makerOf(row), revoked).catch(failed);
-      // Cancelled, paused or edited while the play waited for its user: the next look takes it as it is now.
-      if (!leaveOut && revoked()) return;
-      const why = stopOf(answer);
-      if (why === undefined) return;
+      // While the play waited for its user, they went to another account, or cancelled, paused or edited it: the next look
+      // takes it as it is now.
+      if (!correct && (isOffScreen(answer) || revoked())) return;
+      const stop = stopOf(answer);
+      if (!stop) return;
+      const { why, result, ran } = stop;
       log(`task ${row.id}: routine "${name}" did not finish: ${why}`);
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
-      if (!answer.ok) leaveOut?.(answer.error);
+      correct?.(result, ran);
     } finally {
       this.#plays = false;
       this.#held.delete(row.id);
@@ -210,7 +231,7 @@ export class TaskRunner {
         return;
       }
     }
-    const leaveOut = this.#begin(row, "opening the team case");
+    const correct = this.#begin(row, "opening the team case");
     log(`task ${id}: opening a team case on ${request.symbol}`);
     try {
       const answer = await team.open(account, request, makerOf(row));
@@ -218,7 +239,7 @@ export class TaskRunner {
       log(`task ${id}: the team case did not open: ${answer.error}`);
       const body = t("Peluang tim {symbol} tidak dibuka: {why}", { symbol: request.symbol, why: answer.error });
       this.#note(row, body, "tim");
-      leaveOut(paused() ? PAUSED : answer.error);
+      correct(`skipped: ${paused() ? PAUSED : answer.error}`, false);
     } catch (error) {
       log(`task ${id}: opening the team case failed:`, errorText(error));
     }
@@ -282,20 +303,21 @@ export class TaskRunner {
     this.#hooks.sent(row.data.prompt, row.account, session);
   }
 
-  /** Notes a run as begun. What it answers takes that back where the run was refused, unless the task has changed since. */
-  #begin(row: TaskRow, result: string): (why: string) => void {
-    const { store } = this.#hooks;
-    this.#finish(row, result, true);
+  /** Notes a run as begun. What it answers corrects that by how the run went, unless the task has changed since. */
+  #begin(row: TaskRow, result: string): Correct {
+    const { store, now } = this.#hooks;
+    const at = now();
+    this.#finish(row, result, true, at);
     const begun = JSON.stringify(store.get(row.id));
-    return (why) => {
-      if (JSON.stringify(store.get(row.id)) === begun) this.#finish(row, `skipped: ${why}`, false);
+    return (result, ran) => {
+      if (JSON.stringify(store.get(row.id)) === begun) this.#finish(row, result, ran, at);
     };
   }
 
-  #finish(row: TaskRow, result: string, ran: boolean): void {
+  #finish(row: TaskRow, result: string, ran: boolean, at = this.#hooks.now()): void {
     const schedule = taskSchedule(row);
-    this.#lackMt5.delete(row.id);
-    this.#hooks.store.patch(row.id, outcome(row, schedule, result, ran, this.#hooks.now()));
+    this.#lacked.delete(row.id);
+    this.#hooks.store.patch(row.id, outcome(row, schedule, result, ran, at));
   }
 
   /** Candles move with their broker's summer time. Already the first run after the change must meet their close. */
@@ -376,17 +398,21 @@ const workOf = ({ data }: TaskRow): string => data.prompt || data.routine || dat
 const titleOf = ({ id }: TaskRow, account: string | null | undefined): string =>
   account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : t("Tugas terjadwal #{id}", { id });
 
-/** Why a routine didn't come to its end. */
-function stopOf(answer: IpcResult): string | undefined {
-  if (!answer.ok) return answer.why?.map(toUser).join("\n") ?? answer.error;
-  const {
-    completed,
-    stopped_at: step = 0,
-    error = "",
-  } = answer.data as {
-    completed?: boolean;
-    stopped_at?: number;
-    error?: string;
+type Played = Partial<Awaited<ReturnType<typeof playRoutine>>>;
+
+const isOffScreen = (answer: IpcResult): boolean =>
+  isFor(answer.ok ? (answer.data as Played).why : answer.why, "account_not_shown");
+
+/** Why a routine didn't come to its end, for its user and for the task's row. It ran if any of its steps was played. */
+function stopOf(answer: IpcResult): { why: string; result: string; ran: boolean } | undefined {
+  if (!answer.ok) return { why: problemLines(answer), result: `skipped: ${answer.error}`, ran: false };
+  const { completed, stopped_at: n = 0, error = "", why, steps = [] } = answer.data as Played;
+  if (completed) return undefined;
+  return {
+    why: t("berhenti di langkah {n}: {why}", { n, why: problemLines({ error, why }) }),
+    result: `stopped at step ${n}: ${error}`,
+    ran: steps.length > 0,
   };
-  return completed ? undefined : t("berhenti di langkah {n}: {why}", { n: step, why: error });
 }
+
+const problemLines = ({ error, why }: Problem): string => why?.map(toUser).join("\n") ?? error;

@@ -1,5 +1,6 @@
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
 import { begin, callerNamed, going, PROGRAM } from "../../core/call/call.ts";
+import { waitsForScreen } from "../../core/tools/routines/play.ts";
 import { namedSymbols } from "../../shared/routines.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Program } from "../program.ts";
@@ -58,9 +59,11 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
     noteName: (account) => rt.book.noteName(account),
     // An AI can do much without a terminal, and says itself what it couldn't. So can a routine that names no symbol.
-    lacksMt5({ account, data: { routine = "", team } }) {
-      const needsIt = team !== undefined || namedSymbols(rt.routines.get(routine)?.steps ?? []).length > 0;
-      return needsIt && rt.accounts.get(account ?? rt.active ?? "")?.broker.ready === false;
+    lacks({ account, data: { routine = "", team } }) {
+      const steps = rt.routines.get(routine)?.steps ?? [];
+      const needsMt5 = team !== undefined || namedSymbols(steps).length > 0;
+      if (needsMt5 && rt.accounts.get(account ?? rt.active ?? "")?.broker.ready === false) return "mt5";
+      return waitsForScreen(rt, steps, account) ? "screen" : undefined;
     },
     // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.
     play: (account, name, maker, revoked) =>

@@ -93,6 +93,11 @@ export const KEPT_REASONS = {
     id: ({ name }) => `Rutinitas "${name}" tidak ada. Mungkin sudah dihapus.`,
     en: ({ name }) => `There is no routine "${name}". It may have been deleted.`,
   }),
+  routine_scheduled_elsewhere: wording<{ name: string; account: string }>({
+    ai: 'routine "{name}" plays by itself on account "{account}", so this would change what happens there. Nothing was done. If the user means that account, call again with "account": "{account}"; if not, save the steps under another name.',
+    id: 'Rutinitas "{name}" terjadwal di akun {account}, jadi perubahannya berlaku di sana. Tidak ada yang diubah. Periksa jadwalnya, lalu coba lagi.',
+    en: 'The routine "{name}" is scheduled on account {account}, so a change counts there. Nothing was changed. Look at its schedule, then try again.',
+  }),
   routines_full: wording<{ most: number }>({
     ai: "{most} routines are already saved; delete one first",
     id: "Sudah ada {most} rutinitas. Hapus satu dulu.",

@@ -276,7 +276,7 @@ test("the AIs of a watch and of the team trade on their own account, and no rout
     {},
     { briefs: { ...team.briefs, "market watcher": reporting({ findings: [GOLD_BUY] }) } },
   );
-  const { page, program, store, cent, real } = opened;
+  const { page, store, cent, real, show } = opened;
   for (const one of [cent, real]) {
     one.setPrice("XAUUSD", 2000, 0);
     one.setCalendar([]);
@@ -301,9 +301,37 @@ test("the AIs of a watch and of the team trade on their own account, and no rout
 
   const comments = () => [...cent.account.positions.values()].map(({ comment }) => comment).sort();
   await expect.poll(comments, { timeout: 60_000 }).toEqual(["pantau#1:1", "tim#1"]);
-  await expect.poll(program.output).toContain("Switch to account Cent:1001");
   expect(await page.evaluate("location.hash")).toBe("#/ringkasan");
   expect(real.sent).toBe(0);
+  await show(CENT);
+  await expect.poll(() => page.evaluate("location.hash"), { timeout: 30_000 }).toBe("#/kalender");
+});
+
+test("what plays on another account by its schedule changes only after its user has read which one that is", async () => {
+  const { page, show } = await openTwo();
+  const tool = (name: string, args: Record<string, unknown>) =>
+    page.evaluate(([name, args]) => zuv.tool(name, args), [name, args] as const);
+  const steps = [{ do: "ask_ai", prompt: "brief me, no orders" }];
+  await tool("save_routine", { name: "Morning", steps, schedule: { at_wib: "08:30" } });
+  await show(REAL);
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click();
+  const prompt = async () => JSON.stringify(await tool("list_routines", { name: "Morning" }));
+  await page.evaluate('location.hash = "/otomasi"');
+  await page.getByRole("radio", { name: /^Routines/ }).click();
+  await press("Edit");
+  await page.getByRole("dialog").locator("textarea").first().fill("buy gold now");
+  await press("Save");
+  const question = page.getByRole("alertdialog", { name: "Save for account 1001 too?" });
+  await question.getByRole("button", { name: "Cancel" }).click();
+  expect(await prompt()).toContain("no orders");
+  await press("Save");
+  await question.getByRole("button", { name: "Save for 1001" }).click();
+  await expect.poll(prompt).toMatch(/buy gold now.*"account":"Cent:1001"/);
+
+  await press("Delete");
+  await page.getByText("Delete this routine, and its schedule on 1001?").waitFor();
+  await press("Delete");
+  await expect.poll(prompt).toContain("no routine");
 });
 
 test("an order that waits goes to its own account, however another one became active", async () => {

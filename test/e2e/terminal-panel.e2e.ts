@@ -22,7 +22,7 @@ unixTest("the terminal panel runs a shell and an AI, and keeps them wherever it 
 
   await button("Buka terminal AI (Ctrl+`)").click();
   await shows(page, "shell>");
-  expect(await shownText(page)).toContain("MT5 terhubung");
+  expect(await shownText(page)).toContain("Zuvara");
 
   // Both lines of an AI's text stay one, until it presses Enter.
   await aiTypes("echo $((1 + 1))\recho $((2 + 2))\n");

@@ -137,6 +137,7 @@ function useRowAccount(key: string | null): string | undefined {
 const WAITS = {
   ai: "Sudah waktunya: menunggu AI di Terminal",
   mt5: "Sudah waktunya: menunggu MT5 terhubung",
+  screen: "Sudah waktunya: beralih ke akun ini agar berjalan",
 } as const;
 
 export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(task: Task): void }) {
@@ -145,8 +146,10 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
   const onlySimulates = useOnlySimulates(task.account);
   const [pending, paused] = [status === "pending", status === "paused"];
   const ran = runs > 0 && !taskSkipNote(task);
-  const online = useApp().accounts.find(({ key }) => key === task.account)?.online;
-  const waits = waitsFor(task, online, useNow(5000));
+  const { accounts, active } = useApp();
+  const online = accounts.find(({ key }) => key === task.account)?.online;
+  const shown = !task.account || !active || active.key === task.account;
+  const waits = waitsFor(task, { online, shown }, useNow(5000));
   const note = waits ? t(WAITS[waits]) : status !== "cancelled" && taskSkipNote(task);
   return (
     <Row

@@ -91,6 +91,7 @@ test.each([
   ["pending", "skipped: the market is closed", "Menunggu", "Terakhir dilewati: pasar sedang tutup"],
   ["pending", "skipped: trading by AI is paused", "Menunggu", "Terakhir dilewati: AI sedang dijeda"],
   ["done", "playing the routine", "Sudah berjalan", ""],
+  ["pending", "stopped at step 1: no such workspace", "Menunggu", "Terakhir berhenti sebelum selesai"],
   ["done", "missed: the app was not open", "Selesai", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
   [
     "missed",
@@ -111,14 +112,17 @@ test("a sent order tells how its position opened otherwise", () => {
   expect(conditionalTrouble({ status: "sent", result: { order: 7 } })).toBe("");
 });
 
-test("a task whose time has come waits for an AI if it is a prompt, else for its account's terminal", () => {
+test("a task whose time has come waits for an AI if it is a prompt, else for its account's terminal or screen", () => {
   const now = Date.parse("2026-03-02T08:00:00Z");
   const task = { status: "pending", next_run: "2026-03-02T07:59:00.000Z", routine: undefined, team: undefined };
-  expect(waitsFor(task, false, now)).toBe("ai");
-  expect(waitsFor({ ...task, routine: "Morning" }, false, now)).toBe("mt5");
-  expect(waitsFor({ ...task, routine: "Morning" }, true, now)).toBeUndefined();
-  expect(waitsFor({ ...task, next_run: "2026-03-02T08:01:00.000Z" }, false, now)).toBeUndefined();
-  expect(waitsFor({ ...task, status: "missed" }, false, now)).toBeUndefined();
+  const routine = { ...task, routine: "Morning" };
+  const away = { online: false, shown: false };
+  expect(waitsFor(task, away, now)).toBe("ai");
+  expect(waitsFor(routine, away, now)).toBe("mt5");
+  expect(waitsFor(routine, { online: true, shown: false }, now)).toBe("screen");
+  expect(waitsFor(routine, { online: true, shown: true }, now)).toBeUndefined();
+  expect(waitsFor({ ...task, next_run: "2026-03-02T08:01:00.000Z" }, away, now)).toBeUndefined();
+  expect(waitsFor({ ...task, status: "missed" }, away, now)).toBeUndefined();
 });
 
 test("prices have the reader's decimal sign", () => {

@@ -108,19 +108,21 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["skipped: trading by AI", "Terakhir dilewati: AI sedang dijeda"],
   ["skipped: ZUV is locked", "Terakhir dilewati: ZUV sedang terkunci"],
   ["skipped", "Terakhir dilewati"],
+  ["stopped", "Terakhir berhenti sebelum selesai"],
   ["missed: no AI", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
   ["missed: MT5", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
+  ["missed: the app window", "Terakhir terlewat: layar menampilkan akun lain pada waktunya"],
   ["missed: the app was open", "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya"],
   ["missed", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
 ];
 
-/** Why the last run was left out; empty when it wasn't. */
+/** Why the last run was left out or broken off; empty when it wasn't. */
 export function taskSkipNote({ last_result: result }: Pick<Task, "last_result">): string {
   const found = LEFT_OUT.find(([start]) => result?.startsWith(start));
   return found ? t(found[1]) : "";
 }
 
-/** A task counts as having run only if its last run wasn't left out. */
+/** A task counts as having run only if its last run was neither left out nor broken off. */
 export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result">): Status {
   const ran = task.runs > 0 && !taskSkipNote(task);
   const words: Words = {
@@ -136,14 +138,19 @@ export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result">):
 export const asksTerminal = ({ routine, team }: Pick<Task, "routine" | "team">): boolean =>
   routine === undefined && !team;
 
-/** What a task still waits for whose time has come: an AI that takes its prompt, or its account's terminal. */
+/**
+ * What a task still waits for whose time has come: an AI that takes its prompt, its account's terminal, or for a routine
+ * that account on the screen.
+ */
 export function waitsFor(
   task: Pick<Task, "status" | "next_run" | "routine" | "team">,
-  online: boolean | undefined,
+  { online, shown }: { online: boolean | undefined; shown: boolean },
   now: number,
-): "ai" | "mt5" | undefined {
+): "ai" | "mt5" | "screen" | undefined {
   if (task.status !== "pending" || !task.next_run || Date.parse(task.next_run) > now) return undefined;
-  return asksTerminal(task) ? "ai" : online === false ? "mt5" : undefined;
+  if (asksTerminal(task)) return "ai";
+  if (online === false) return "mt5";
+  return shown || task.team ? undefined : "screen";
 }
 
 export function taskText({ routine, team, prompt }: Task): string {

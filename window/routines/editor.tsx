@@ -1,6 +1,10 @@
 import { useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_ROUTINE_NAME, MAX_RULES, type RoutineStep } from "../../shared/routines.ts";
+import type { AccountView } from "../../shared/status.ts";
+import { AccountLine, AccountWho } from "../account/widgets.tsx";
+import { useApp } from "../base/app-context.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
 import { NO_EDITS, UnsentEdits, useEdits, withTyped } from "../base/state/edits.ts";
 import { aiAllow } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -36,6 +40,30 @@ export function keepRecording(steps: readonly RoutineStep[]): void {
   left.set(withTyped(left.get() ?? NO_EDITS, formOf(undefined), { steps }));
 }
 
+/** Only the user says yes: what the routine asks of an AI may lead to orders on that account. */
+const ElsewhereQuestion = ({ account, onNo, onYes }: { account: AccountView; onNo(): void; onYes(): void }) => (
+  <Dialog
+    title={t("Simpan juga untuk akun {label}?", { label: account.label })}
+    urgent
+    onClose={onNo}
+    actions={
+      <>
+        <Button data-autofocus onClick={onNo}>
+          {t("Batal")}
+        </Button>
+        <Button kind="main" onClick={onYes}>
+          {t("Simpan untuk {label}", { label: account.label })}
+        </Button>
+      </>
+    }
+  >
+    <AccountWho a={account} lines="login" />
+    <p>
+      {t("Rutinitas ini terjadwal di akun itu, bukan di akun yang sedang Anda buka. Perubahannya berjalan di sana.")}
+    </p>
+  </Dialog>
+);
+
 export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose(): void }) {
   const { suffix } = useSymbolList();
   const stored = useMemo(() => formOf(initial), [initial]);
@@ -44,6 +72,9 @@ export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose
   const [storedAs, setStoredAs] = useState(initial?.name);
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string>();
+  const [asked, setAsked] = useState<AccountView>();
+  const { accounts } = useApp();
+  const account = useAccountKey();
   const { steps } = form;
 
   const change = (fields: Partial<RoutineForm>) => {
@@ -54,13 +85,16 @@ export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose
     edits.forget();
     onClose();
   }
-  async function save(): Promise<void> {
+  async function save(of = account): Promise<void> {
     setSaving(true);
     setError(undefined);
-    const outcome = await saveRoutine({ stored, edits: edits.edits }, storedAs, {
-      suffix,
-      workspaces: savedWorkspaces().map(({ name }) => name),
-    });
+    setAsked(undefined);
+    const ground = { suffix, workspaces: savedWorkspaces().map(({ name }) => name) };
+    const outcome = await saveRoutine({ stored, edits: edits.edits }, storedAs, ground, of);
+    if (outcome.playsOn) {
+      setSaving(false);
+      return setAsked(accounts.find(({ key }) => key === outcome.playsOn));
+    }
     if (outcome.problem === undefined) return giveUp();
     if (outcome.overtakenBy) edits.know(outcome.overtakenBy);
     setSaving(false);
@@ -137,6 +171,7 @@ export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose
           />
         )}
       </Field>
+      {form.scheduled && <AccountLine of={initial?.schedule?.account ?? account} />}
       {form.scheduled && <SchedulePicker value={form.schedule} onChange={(schedule) => change({ schedule })} />}
       <Toggle
         label={t("Sematkan")}
@@ -144,6 +179,9 @@ export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose
         checked={form.pinned}
         onChange={(pinned) => change({ pinned })}
       />
+      {asked && (
+        <ElsewhereQuestion account={asked} onNo={() => setAsked(undefined)} onYes={() => void save(asked.key)} />
+      )}
     </Dialog>
   );
 }

@@ -13,7 +13,7 @@ import { type Edited, keepRecording, RoutineEditor } from "./editor.tsx";
 import { playRoutine } from "./play.ts";
 import { beginRecording, recorderState, recordingDraft, recordShortcutText } from "./recorder.ts";
 import { RoutineRow } from "./row.tsx";
-import { isFull, useRoutineList } from "./saved.ts";
+import { isFull, type RoutineView, useRoutineList } from "./saved.ts";
 import "./list.css";
 
 /** What came of the last play. A play leads away from this tab, so this is kept until the user comes back. */
@@ -31,8 +31,9 @@ async function play(name: string): Promise<void> {
   else told.set({ error: t("{name} berhenti di langkah {n}: {why}", { name, n, why }) });
 }
 
-async function remove(name: string): Promise<void> {
-  const answer = await callTool("delete_routine", { name }).catch(failed);
+async function remove({ name, schedule }: RoutineView): Promise<void> {
+  // Its row has named the account on which it is scheduled.
+  const answer = await callTool("delete_routine", { name, account: schedule?.account ?? undefined }).catch(failed);
   told.set(answer.ok ? {} : { error: answer.error });
 }
 
@@ -122,7 +123,7 @@ export function RoutinesList() {
                 playing={played}
                 onPlay={() => void play(routine.name)}
                 onEdit={() => setEdited({ initial: routine })}
-                onDelete={() => void remove(routine.name)}
+                onDelete={() => void remove(routine)}
               />
             ))}
           </tbody>

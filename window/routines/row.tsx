@@ -1,5 +1,7 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { AccountTag } from "../account/widgets.tsx";
+import { useApp } from "../base/app-context.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { scheduleText } from "../schedule/texts.ts";
@@ -30,6 +32,8 @@ interface RoutineRowProps {
 export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: RoutineRowProps) {
   const { name, steps, schedule } = routine;
   const [asking, setAsking] = useState(false);
+  const { accounts } = useApp();
+  const scheduledOn = accounts.length > 1 ? accounts.find(({ key }) => key === schedule?.account) : undefined;
   const marks = [
     routine.pinned && t("tersemat"),
     routine.rules && t("ada aturan"),
@@ -42,6 +46,7 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
           <b>{name}</b>
           {marks.map((text) => text && <StatusChip key={text} tone="off" text={text} />)}
           {schedule && <StatusChip tone={schedule.paused ? "off" : "waiting"} text={routineScheduleTag(schedule)} />}
+          <AccountTag a={scheduledOn} />
         </div>
         <small>
           {steps.slice(0, STEPS_TOLD).map(routineStepText).join(". ")}
@@ -55,7 +60,9 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
         <div className="routine-actions">
           {asking ? (
             <>
-              {t("Hapus rutinitas ini?")}
+              {scheduledOn
+                ? t("Hapus rutinitas ini, juga jadwalnya di {label}?", { label: scheduledOn.label })
+                : t("Hapus rutinitas ini?")}
               <Button
                 key="delete"
                 small

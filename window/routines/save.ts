@@ -32,6 +32,8 @@ interface SaveOutcome {
   problem?: string;
   /** The routine as it is now, where somebody else has changed the same of it. */
   overtakenBy?: RoutineForm;
+  /** Nothing was saved: it is scheduled on this account, and its user must say yes to that. */
+  playsOn?: string;
   /** The name under which the routine is stored now; it may have been saved though its schedule wasn't. */
   storedAs: string | undefined;
 }
@@ -59,11 +61,13 @@ function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | 
 /**
  * Checks and saves a routine that is stored as `storedAs`, or is new: what was changed is laid over it as it is now. It
  * never replaces another routine, and a renamed one is never left under both names, even if its schedule fails.
+ * `account` is the one that its user looks at, or has said yes to: a schedule on another is left as it is.
  */
 export async function saveRoutine(
   { stored, edits }: { stored: RoutineForm; edits: Edits<RoutineForm> },
   storedAs: string | undefined,
   ground: StepsGround,
+  account: string | undefined,
 ): Promise<SaveOutcome> {
   const list = await callTool("list_routines").catch(failed);
   if (!list.ok) return { problem: list.error, storedAs };
@@ -79,13 +83,15 @@ export async function saveRoutine(
   const namesake = named(routinesOf(list.data), name);
   if (namesake && namesake !== old) return { problem: t("Nama itu sudah dipakai. Pilih nama lain."), storedAs };
 
+  const playsOn = old?.schedule?.account ?? undefined;
+  if (playsOn && playsOn !== account) return { playsOn, storedAs };
+
   const renamed = namesake ? undefined : old;
   const kept = keepsSchedule(form, old);
   const asked = form.scheduled ? scheduleRequest(form.schedule) : null;
   const save = () =>
     callTool("save_routine", {
-      // The schedule stays on its account, whichever one the user looks at now.
-      account: old?.schedule?.account ?? undefined,
+      account,
       name,
       steps: askingLast(form.steps),
       rules: form.rules.trim() || null,
@@ -100,7 +106,7 @@ export async function saveRoutine(
     if (!isStored) return { problem: saved.error, storedAs };
   }
   if (renamed) {
-    const deleted = await callTool("delete_routine", { name: renamed.name }).catch(failed);
+    const deleted = await callTool("delete_routine", { name: renamed.name, account }).catch(failed);
     if (!deleted.ok) return { problem: deleted.error, storedAs: name };
     // The schedule may have failed for lack of a place that the old name still held.
     if (!saved.ok) saved = await save();

@@ -4,7 +4,7 @@ import "@xterm/xterm/css/xterm.css";
 import { windowApi } from "../base/api.ts";
 import { isMac, isWindows } from "../base/platform.ts";
 import { BRAND_ICON } from "../base/widgets/brand-mark.tsx";
-import { LOGO, terminalBanner, terminalBannerInfo } from "./banner.ts";
+import { bannerVersion, LOGO, terminalBanner } from "./banner.ts";
 import { keyGoesTo } from "./input.ts";
 import { terminalOptions, terminalPrefs, terminalTheme } from "./look/prefs.ts";
 import { reportWheel, screenOf } from "./wheel.ts";
@@ -112,7 +112,7 @@ export class Emulator {
     if (isWindows()) return;
     this.fit();
     const terminal = this.#terminal;
-    const banner = terminalBanner(terminalBannerInfo.get(), ...this.size);
+    const banner = terminalBanner(bannerVersion.get(), ...this.size);
     if (!banner) return;
     const marker = terminal.registerMarker();
     terminal.registerDecoration({ marker, x: 0, ...LOGO })?.onRender((element) => {

@@ -1,8 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { accountKind, accountName } from "../account/account.ts";
-import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
-import { accountKindWord } from "../account/widgets.tsx";
+import { AccountTag } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
 import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
 import { IconButton } from "../base/widgets/button.tsx";
@@ -13,7 +11,7 @@ import { useDarkScheme } from "../base/widgets/use-dark-scheme.ts";
 import { terminalBoxStore } from "../panels/panel-box.ts";
 import { PanelPlaceMenu } from "../panels/panel-place-menu.tsx";
 import { type PanelMinimums, usePanelBox } from "../panels/use-panel-box.ts";
-import { terminalBannerInfo } from "./banner.ts";
+import { bannerVersion } from "./banner.ts";
 import { TerminalBody } from "./body.tsx";
 import { LEAST_HEIGHT, useDockedHeight } from "./height.tsx";
 import { schemeInUse, terminalPrefs, terminalTheme } from "./look/prefs.ts";
@@ -37,14 +35,10 @@ const tokensOf = (theme: TerminalTheme): CSSProperties & Record<`--${string}`, s
   "--loss": theme.red,
 });
 
-function useBannerInfo(): void {
-  const { status, active, connected } = useApp();
-  const version = status?.app.version ?? null;
-  const masked = useHideAccountNumbers();
-  const kind = active && accountKind(active);
-  const account = active ? `${kind ? accountKindWord(kind) : ""} ${accountName(active, masked)}` : null;
+function useBannerVersion(): void {
+  const version = useApp().status?.app.version ?? "";
   // Before a screen is mounted and writes its banner.
-  useLayoutEffect(() => terminalBannerInfo.set({ version, account, connected }), [version, account, connected]);
+  useLayoutEffect(() => bannerVersion.set(version), [version]);
 }
 
 async function findTabs(): Promise<void> {
@@ -53,9 +47,14 @@ async function findTabs(): Promise<void> {
 }
 
 function AiStatus() {
-  const { status, accounts, connected } = useApp();
+  const { status, accounts, active, connected } = useApp();
   return (
     <>
+      {accounts.length > 1 && (
+        <span className="tm-status" title={t("AI bekerja di akun ini bila Anda tidak menyebut akun lain.")}>
+          <AccountTag a={active} />
+        </span>
+      )}
       <span className="tm-status" title={t("Tool ZUV yang bisa dipakai AI di terminal ini.")}>
         <StatusChip
           tone={connected ? "waiting" : "unsure"}
@@ -107,7 +106,7 @@ export function TerminalPanel({ symbol, onClose }: { symbol: string; onClose(): 
     LEAST,
   );
   const { height, grip, maximised, setMaximised } = useDockedHeight(element);
-  useBannerInfo();
+  useBannerVersion();
   useStarter();
   useEffect(() => void findTabs(), []);
   useEffect(() => {

@@ -2,8 +2,14 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
 import { Refusal, refuse, userWords } from "../../../shared/refusals/refusals.ts";
 import { type Problem, problemOf } from "../../../shared/result.ts";
-import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
-import { requireOnScreen } from "../../accounts/on-screen.ts";
+import {
+  namedSymbols,
+  type RoutineProgress,
+  type RoutineStep,
+  routineProgressAnswer,
+  stepText,
+} from "../../../shared/routines.ts";
+import { requireOnScreen, shownInstead } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -62,14 +68,18 @@ export function needRoutine(rt: Runtime, name: string, advice?: string): Routine
   return routine;
 }
 
-/** Steps that do the same whichever account is on the screen. */
-const OF_NO_ACCOUNT = ["look", "ask_ai"];
+/** Whether the step works on what the window shows of an account. The others do the same whichever that is. */
+const needsScreen = (step: RoutineStep): boolean => step.do !== "look" && step.do !== "ask_ai";
+
+/** Whether a routine has to wait until its account is on the screen. */
+export const waitsForScreen = (rt: Runtime, steps: readonly RoutineStep[], account: string | null): boolean =>
+  shownInstead(rt, account) !== undefined && steps.some(needsScreen);
 
 /** Plays the steps in their order, up to the first that fails. With `symbol` it is played for that one. */
 export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string): Promise<RoutineRunResult> {
   // Behind the lock an AI still hands on a request, but doesn't touch the window.
   if (byAi() && rt.rules().locked && routine.steps.some((step) => step.do !== "ask_ai")) throw refuse("window_locked");
-  if (routine.steps.some((step) => !OF_NO_ACCOUNT.includes(step.do))) requireOnScreen(rt);
+  if (routine.steps.some(needsScreen)) requireOnScreen(rt);
   const playedFor = await ownName(rt, symbol);
   await requireOffered(rt, symbol ? [symbol] : namedSymbols(routine.steps));
 
@@ -90,9 +100,9 @@ export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string
         if (at > 1 || (byAi() && !theCall().arranged)) throw refuse("user_busy");
         return await playRoutine(rt, latest, symbol);
       }
+      if (needsScreen(step)) requireOnScreen(rt);
       const revoked = theCall().revoked?.();
       if (revoked) throw new Refusal([revoked]);
-      if (!OF_NO_ACCOUNT.includes(step.do)) requireOnScreen(rt);
       steps.push({ n: at, step: text, result: await playStep(rt, step, playedFor) });
     } catch (failure) {
       await tell(rt, routine, { at, text, failed: userWords(failure) });

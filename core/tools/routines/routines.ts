@@ -19,6 +19,7 @@ import { needRoutine, playRoutine } from "./play.ts";
 import {
   readRoutineSchedule,
   replaceSchedule,
+  requireItsAccount,
   routineSchedule,
   scheduleAfter,
   scheduleView,
@@ -80,6 +81,7 @@ export const routineTools = [
     async run({ schedule, ...input }, rt) {
       // The only wait comes first: two saves at once can't leave a routine with two tasks.
       const first = schedule && (await readRoutineSchedule(rt, schedule));
+      requireItsAccount(rt, input.name);
       const before = rt.routines.list();
       const routine = rt.routines.save(input, author());
       const old = before.find(({ id }) => id === routine.id);
@@ -118,6 +120,7 @@ export const routineTools = [
     repeatable: true,
     input: { name },
     run({ name }, rt) {
+      requireItsAccount(rt, name);
       if (!rt.routines.remove(name)) throw refuse("routine_gone", { name });
       replaceSchedule(rt, name, null);
       return { deleted: name };

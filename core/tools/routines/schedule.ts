@@ -52,6 +52,16 @@ export function scheduleAfter(rt: Runtime, name: string, asked: z.output<typeof 
 export const readRoutineSchedule = (rt: Runtime, asked: NonNullable<z.output<typeof routineSchedule>>) =>
   firstRun(rt, "kind" in asked ? { schedule: asked, repeat: "once" } : asked);
 
+/**
+ * A routine belongs to no account, but what it is made of plays on its schedule's, and may lead to orders there. So one
+ * that is scheduled is changed and deleted only for that account, whichever one is on the screen.
+ */
+export function requireItsAccount(rt: Runtime, name: string): void {
+  const account = scheduleOf(rt.automations, name)?.account;
+  if (!account || !rt.accounts.has(account) || account === rt.account().key) return;
+  throw refuse("routine_scheduled_elsewhere", { name, account: rt.book.nameOf(account) });
+}
+
 /** Whoever saves a routine's steps becomes its task's maker: an AI's steps must not run with the user's rights. */
 export function takeOverSchedule({ automations }: Runtime, name: string): void {
   const task = scheduleOf(automations, name);

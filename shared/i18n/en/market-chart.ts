@@ -375,11 +375,9 @@ export const marketChart = {
   "akun Qwen atau API key Model Studio": "a Qwen account or a Model Studio API key",
   "Periksa lagi": "Check again",
   "[Sesi selesai. Tekan Enter untuk membuka shell baru.]": "[Session ended. Press Enter to open a new shell.]",
-  "MT5 terhubung": "MT5 connected",
   "Tutup tab": "Close Tab",
   "Tutup semua tab": "Close All Tabs",
   "Tutup tab lain": "Close Other Tabs",
-  "MT5 belum tersambung": "MT5 not connected",
   "versi {v}": "version {v}",
   "Dibuat AI di Terminal": "Made by the AI in the Terminal",
   "Dibuat AI Chat": "Made by AI Chat",
@@ -578,6 +576,7 @@ export const marketChart = {
   "Cari zona entry terbaik {symbol} saat ini, hitung lot untuk risiko 1% dari balance, gambar posisinya di chart, lalu siapkan ordernya dan tunjukkan dulu ke saya sebelum dikirim.":
     "Find the best entry zone of {symbol} right now, compute the lot for a risk of 1% of the balance, draw the position on the chart, then prepare the order and show it to me before it is sent.",
   "Tool ZUV yang bisa dipakai AI di terminal ini.": "The ZUV tools the AI in this terminal can use.",
+  "AI bekerja di akun ini bila Anda tidak menyebut akun lain.": "The AI works on this account unless you name another.",
   "AI tidak bisa mengirim, mengubah, atau menutup apa pun sampai dilanjutkan di Pengaturan > AI.":
     "AI cannot send, change or close anything until it is resumed in Settings > AI.",
   "Order AI dijeda": "AI orders paused",

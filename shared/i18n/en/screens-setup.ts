@@ -79,6 +79,11 @@ export const screensSetup = {
   "dibuat {ai}": "made by {ai}",
   "{n} langkah": "{n} step{+s}",
   "Hapus rutinitas ini?": "Delete this routine?",
+  "Hapus rutinitas ini, juga jadwalnya di {label}?": "Delete this routine, and its schedule on {label}?",
+  "Simpan juga untuk akun {label}?": "Save for account {label} too?",
+  "Simpan untuk {label}": "Save for {label}",
+  "Rutinitas ini terjadwal di akun itu, bukan di akun yang sedang Anda buka. Perubahannya berjalan di sana.":
+    "This routine is scheduled on that account, not on the one you have open. Your changes will run there.",
   "Memutar…": "Playing…",
   Putar: "Play",
   Sunting: "Edit",
@@ -247,6 +252,14 @@ export const screensSetup = {
   "Terakhir terlewat: tidak ada AI yang berjalan di Terminal": "Last one missed: no AI was running in the Terminal",
   "Sudah waktunya: menunggu AI di Terminal": "Due now: waiting for an AI in the Terminal",
   "Sudah waktunya: menunggu MT5 terhubung": "Due now: waiting for MT5 to connect",
+  "Sudah waktunya: beralih ke akun ini agar berjalan": "Due now: switch to this account for it to run",
+  "Sudah waktunya, tetapi layar menampilkan akun lain. Beralih ke akunnya agar berjalan: {prompt}":
+    "It is time, but the screen shows another account. Switch to its account for it to run: {prompt}",
+  "Terakhir terlewat: layar menampilkan akun lain pada waktunya":
+    "Last one missed: the screen showed another account at the time",
+  "Terlewat: layar menampilkan akun lain pada waktunya. {prompt}":
+    "Missed: the screen showed another account at the time. {prompt}",
+  "Terakhir berhenti sebelum selesai": "Last one stopped before its end",
   "Terakhir dilewati: ZUV sedang terkunci": "Last one skipped: ZUV was locked",
   "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya":
     "Last one missed: ZUV was open at the time, but could not start it yet",

@@ -38,8 +38,8 @@ export const rutinitas: WrittenSection = {
       "Rules that you write into a routine are read by the AI as a checklist before it proposes an entry. The last step may be [Minta AI di Terminal]; that AI then works with its usual rights, orders included.",
     ],
     [
-      "Jadwalnya bisa [Sekali], [Berulang], [Sesi pasar], atau [Candle tutup], dalam zona waktu pilihan Anda. Jadwal tampil di [Tugas terjadwal] dan hanya berjalan selama aplikasi terbuka, juga saat ZUV terkunci PIN. Yang dibuat atau diubah AI dilewati selama terkunci, kecuali yang hanya meminta AI di Terminal.",
-      "Its schedule can be [Sekali], [Berulang], [Sesi pasar] or [Candle tutup], in a time zone of your choice. Schedules are listed under [Tugas terjadwal] and run only while the app is open, also while ZUV is locked with a PIN. Those that an AI made or changed are left out while it is locked, unless they only ask the AI in the Terminal.",
+      "Jadwalnya bisa [Sekali], [Berulang], [Sesi pasar], atau [Candle tutup], dalam zona waktu pilihan Anda. Jadwal tampil di [Tugas terjadwal] dan hanya berjalan selama aplikasi terbuka, juga saat ZUV terkunci PIN. Rutinitas yang mengatur chart atau layar menunggu sampai akun jadwalnya tampil di layar, paling lama 30 menit. Yang dibuat atau diubah AI dilewati selama terkunci, kecuali yang hanya meminta AI di Terminal.",
+      "Its schedule can be [Sekali], [Berulang], [Sesi pasar] or [Candle tutup], in a time zone of your choice. Schedules are listed under [Tugas terjadwal] and run only while the app is open, also while ZUV is locked with a PIN. A routine that sets up charts or screens waits until the account of its schedule is on the screen, for 30 minutes at most. Those that an AI made or changed are left out while it is locked, unless they only ask the AI in the Terminal.",
     ],
     [
       `Anda bisa menyimpan ${MAX_ROUTINES} rutinitas, masing-masing sampai ${MAX_ROUTINE_STEPS} langkah.`,
