@@ -18,7 +18,7 @@ test.each([NOON, NOON * 1000, `${NOON}.7`, "2026-03-02T12:00:00Z", "2026-03-02 1
     vi.stubEnv("TZ", "Asia/Jakarta");
     await core.call("set_chart_view", { symbol: "xauusd", timeframe: " h4 ", at }).finally(vi.unstubAllEnvs);
     expect(chartView).toHaveBeenLastCalledWith({
-      ...{ op: "view_set", by: "app" },
+      op: "view_set",
       ...{ symbol: "XAUUSDm", timeframe: "H4", at: NOON },
     });
   },

@@ -65,10 +65,7 @@ test("each step is the request of its tool, for the recorded symbols or for anot
   asked = [];
   await run({ symbol: "eurusd" });
   const symbol = "EURUSDm";
-  expect(played().slice(0, 2)).toMatchObject([
-    { op: "view_set", symbol, by: "app" },
-    { slots: [{ symbol }, { symbol }] },
-  ]);
+  expect(played().slice(0, 2)).toMatchObject([{ op: "view_set", symbol }, { slots: [{ symbol }, { symbol }] }]);
 });
 
 test("a study is added only where it is missing, and its screen is opened first", async () => {

@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { requireOnScreen } from "../../core/accounts/on-screen.ts";
-import { byAi } from "../../core/call/call.ts";
+import { byAi, callIfAny, lastingName } from "../../core/call/call.ts";
 import { controlPermissions, type Rules } from "../../core/call/may.ts";
 import { onControl } from "../../core/call/operations.ts";
 import { openCommand } from "../../core/report/report-file.ts";
@@ -99,7 +99,9 @@ export class WindowOperations {
   askScreen(request: AppRequest, limitMs: number): Promise<unknown> {
     const by_user = request.routine === true && !byAi();
     const what = request.op.startsWith("view_") ? "chart" : "screen";
-    return this.#hooks.asking.ask("chart", what, { ...request, by_user }, limitMs);
+    // A call that is taken back may be so from outside of it.
+    const who = callIfAny() && lastingName();
+    return this.#hooks.asking.ask("chart", what, { ...request, by_user, who }, limitMs);
   }
 
   /** Tells the user in the window's AI bar. Nobody waits for it. */

@@ -1,4 +1,4 @@
-import { theCall } from "../../core/call/call.ts";
+import { lastingName, theCall } from "../../core/call/call.ts";
 import type { Question } from "../../core/call/may.ts";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
@@ -86,7 +86,7 @@ interface AskUserHooks {
 export function makeAskUser({ asking, userData, cursor, locked, scheduledAllowed }: AskUserHooks): AskUser {
   return async (source, kind, name, args) => {
     const what = askWords(kind, name, args);
-    const worker = workerInBar(source, userData);
+    const worker = { ...workerInBar(source, userData), who: lastingName() };
     // Only work that is left to others has a schedule. The window puts it into words.
     const question = { op: "ui_ask", kind, what, schedule: args.schedule, ...worker, cursor: cursor() };
     const ask = whileWanted(

@@ -5,8 +5,8 @@ import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import type { AskUser } from "./ask-user.ts";
 
 interface BeforeToolHooks {
-  /** Fails for a while after the user has stopped this AI. */
-  checkNotStopped: (source: UiSource) => void;
+  /** Fails for a while after the user has stopped the AI whose call this is. */
+  checkNotStopped: () => void;
   /** Resolves when the user allows, fails when not. */
   askUser: AskUser;
   /** Told before an AI changes the user's data, so that it can be undone. */
@@ -19,7 +19,7 @@ export const beforeTool =
   async ({ tool, account, args, work, ask }: ToolRequest): Promise<void> => {
     const source = uiSourceOf(sourceOf());
     if (!source) return;
-    if (DATA_TOOLS.has(tool.name)) checkNotStopped(source);
+    if (DATA_TOOLS.has(tool.name)) checkNotStopped();
     if (ask) await askUser(source, ask, tool.name, work ? { ...work } : args);
     await noteDataWrite(source, tool.name, account, args);
   };

@@ -1,7 +1,6 @@
 import { maySendUnheard } from "../../core/automation/ea-conditions.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
-import type { UiSource } from "../../shared/settings.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { paced } from "../paced.ts";
 import { printPage } from "../page/print.ts";
@@ -36,8 +35,8 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   /** The user lets an AI go on after a limit of steps. */
   resume: () => void;
   undo: AiActions["undoAi"];
-  /** The user stops the AI that operates the window. */
-  stop: (source: UiSource | undefined) => void;
+  /** The user stops this AI (`lastingName`). */
+  stop: (ai: string) => void;
 }
 
 /** Joins to the program all that governs, notes and puts back the work of AIs. */
@@ -96,7 +95,7 @@ export function governAi(shell: Shell): AiGovernance {
   return {
     appPort,
     followTools,
-    beforeTool: beforeTool({ checkNotStopped: (source) => steps.checkNotStopped(source), askUser, noteDataWrite }),
+    beforeTool: beforeTool({ checkNotStopped: () => steps.checkNotStopped(), askUser, noteDataWrite }),
     activity: () => activity.list(),
     called(call) {
       actions.aiCalled({ ...call, at: now() });
@@ -117,10 +116,10 @@ export function governAi(shell: Shell): AiGovernance {
     scheduledAccount: (session) => scheduledWork.account(session, now()),
     resume: () => steps.resume(),
     undo: undoAi,
-    stop(source) {
+    stop(ai) {
       // The chat works in this program. Any other AI can't be ended from here, only kept out.
-      if (source === "chat") shell.services.chat?.stopAll();
-      else if (source) steps.stopped(source);
+      if (ai === "chat") shell.services.chat?.stopAll();
+      else steps.stopped(ai);
     },
   };
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { begin, callerNamed } from "../../core/call/call.ts";
+import { begin, type Caller, callerNamed } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
 import type { UiPermissions } from "../../shared/settings.ts";
@@ -33,11 +33,24 @@ test("one AI at a time operates the window, until 30 s after its last step; othe
   expect(step("ui_click", "terminal")).toEqual({});
 });
 
+test("two AIs from outside are told apart by their names, and not by their connections", () => {
+  const click = (name: string, session: string) => {
+    const by: Caller = { kind: "ai", client: "mcp", name, session };
+    return begin(by, () => steps.begin("ui_click"));
+  };
+  expect(click("careful", "1")).toEqual({ fresh: true });
+  expect(click("careful", "2")).toEqual({});
+  expect(() => click("sloppy", "3")).toThrow("another AI (“careful”) is operating the app right now");
+  steps.stopped("mcp:careful");
+  expect(() => click("careful", "4")).toThrow("the user stopped it");
+  expect(click("sloppy", "3")).toEqual({ fresh: true });
+});
+
 test("an AI that its user stopped is kept out for 20 s, and no other one is", () => {
   step("ui_click", "mcp");
   steps.stopped("mcp");
   expect(() => step("ui_click", "mcp")).toThrow("the user stopped it");
-  expect(() => steps.checkNotStopped("mcp")).toThrow("the user stopped it");
+  expect(() => begin(callerNamed("mcp"), () => steps.checkNotStopped())).toThrow("the user stopped it");
   expect(step("ui_wait", "mcp")).toEqual({});
   expect(step("ui_click", "chat")).toEqual({ fresh: true });
   steps.end();

@@ -1,4 +1,4 @@
-import { sourceOf } from "../../core/call/call.ts";
+import { lastingName, sourceOf } from "../../core/call/call.ts";
 import { type Act, permit, type Question, type Rules } from "../../core/call/may.ts";
 import { operationOf } from "../../core/call/operations.ts";
 import { recordOf } from "../../shared/is-record.ts";
@@ -29,11 +29,12 @@ interface Step {
 /** Counts the steps of AIs in the window: one AI at a time operates it, and no longer than the user's limits let it. */
 export class UiSteps {
   readonly #hooks: UiStepsHooks;
-  #session: { source: UiSource; at: number; steps: number } | undefined;
+  /** Whose it is (`lastingName`): a client may well open a new connection for each of its steps. */
+  #session: { ai: string; at: number; steps: number } | undefined;
   /** The changes of the last minute, of all callers together. */
   #steps: number[] = [];
   /** When its user last stopped each AI. */
-  readonly #stopped = new Map<UiSource, number>();
+  readonly #stopped = new Map<string, number>();
   /** The scheduled prompt whose work the user allowed. */
   #allowedRun = 0;
 
@@ -43,21 +44,21 @@ export class UiSteps {
 
   /** The present caller begins an operation. Fails when it may not. */
   begin(op: string, request: Record<string, unknown> = {}): Step {
-    const source = uiSourceOf(sourceOf());
+    const [source, ai] = [uiSourceOf(sourceOf()), lastingName()];
     const { scheduledAt, now: clock } = this.#hooks;
     const [rules, now] = [this.#hooks.rules(), clock()];
     const scheduled = source && this.scheduledNow(source, now) && scheduledAt() !== this.#allowedRun;
     const act: Act = { do: "operate", op, patch: recordOf(request.patch), scheduled };
     const ask = permit(act, rules);
     const needs = operationOf(op)?.needs;
-    if (!source || needs === "off" || needs === "view") return {};
-    this.checkNotStopped(source);
+    if (!ai || needs === "off" || needs === "view") return {};
+    this.checkNotStopped();
 
     const live = this.#session && now - this.#session.at < SESSION_MS ? this.#session : undefined;
-    if (live && live.source !== source) throw refuse("another_ai_operates", { client: live.source });
+    if (live && live.ai !== ai) throw refuse("another_ai_operates", { ai: live.ai });
     const steps = live?.steps ?? 0;
     if (needs === "guide") {
-      this.#session = { source, at: now, steps };
+      this.#session = { ai, at: now, steps };
       return {};
     }
 
@@ -70,7 +71,7 @@ export class UiSteps {
     if (stepsPerSession > 0 && steps >= stepsPerSession) throw refuse("steps_per_session", { limit: stepsPerSession });
     // A step counts from here on, whatever becomes of it.
     this.#steps.push(now);
-    this.#session = { source, at: now, steps: steps + 1 };
+    this.#session = { ai, at: now, steps: steps + 1 };
     return { ...(ask && { ask }), ...(steps === 0 && { fresh: true }) };
   }
 
@@ -91,13 +92,14 @@ export class UiSteps {
   }
 
   /** The user stopped this AI, which may go on by itself: for a while it is kept off their screen and data. */
-  stopped(source: UiSource): void {
-    this.#stopped.set(source, this.#hooks.now());
-    this.end();
+  stopped(ai: string): void {
+    this.#stopped.set(ai, this.#hooks.now());
+    if (this.#session?.ai === ai) this.end();
   }
 
-  checkNotStopped(source: UiSource): void {
-    const at = this.#stopped.get(source);
+  /** Fails for a while after the user has stopped the AI whose call this is. */
+  checkNotStopped(): void {
+    const at = this.#stopped.get(lastingName() ?? "");
     if (at !== undefined && this.#hooks.now() - at < STOP_HOLD_MS) throw refuse("user_stopped_action");
   }
 

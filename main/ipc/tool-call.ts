@@ -1,8 +1,7 @@
 import { z } from "zod";
 import { CH } from "../../shared/channels.ts";
-import { recordOf } from "../../shared/is-record.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
-import { UI_SOURCES, uiSourceOf } from "../../shared/settings.ts";
+import { UI_SOURCES } from "../../shared/settings.ts";
 import { keyOf } from "../ai/ai-key.ts";
 import type { Program } from "../program.ts";
 import { attributed } from "./by-click.ts";
@@ -12,6 +11,7 @@ import { attempt, type Ipc } from "./ipc.ts";
 
 /** The AI that the bar is about whose button was pressed. */
 const whoseWork = z.object({ by: z.enum(UI_SOURCES).optional(), session: z.string().optional() });
+const stopped = z.object({ who: z.string() });
 
 /** The window may call every tool, the sending ones too: its calls are the user's, unless an AI's click set them off. */
 export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
@@ -32,7 +32,7 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
       const { by, session } = whoseWork.parse(args ?? {});
       return attempt(() => ai.undo(by && keyOf(by, session)));
     }
-    if (name === "ui:stop") return attempt(() => ai.stop(uiSourceOf(String(recordOf(args).by))));
+    if (name === "ui:stop") return attempt(() => ai.stop(stopped.parse(args).who));
     return (await development?.(String(name), args)) ?? call(name, args, actor);
   };
   ipc.handle(CH.toolCall, (name, args, actor) =>

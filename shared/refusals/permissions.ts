@@ -66,7 +66,7 @@ const SOURCES: Record<UiSource, { ai: string; id: string; en: string }> = {
   mcp: { ai: "outside apps (Claude Desktop, Claude Code)", id: "AI luar", en: "outside AIs" },
 };
 
-/** These AIs, as a pause of trading names them: to an AI, or to the user in a language. */
+/** These AIs (`lastingName`), named to an AI, or to the user in a language. */
 export function aisText(ais: readonly string[] | undefined, reader: "ai" | "id" | "en"): string | undefined {
   const names = ais?.map((ai) => {
     const [kind, ...name] = ai.split(":");
@@ -172,11 +172,11 @@ export const PERMISSION_REASONS = {
     id: "Order dan kendali aplikasi oleh AI sedang dijeda. Lanjutkan di Pengaturan > AI.",
     en: "Orders and app control by AI are paused. Resume them in Settings > AI.",
   }),
-  another_ai_operates: wording<{ client: UiSource }>({
-    ai: ({ client }) =>
-      `another AI (${SOURCES[client].ai}) is operating the app right now; try again when it has finished`,
-    id: ({ client }) => `AI lain (${SOURCES[client].id}) sedang mengoperasikan aplikasi. Coba lagi setelah selesai.`,
-    en: ({ client }) => `Another AI (${SOURCES[client].en}) is operating the app. Try again once it has finished.`,
+  another_ai_operates: wording<{ ai: string }>({
+    ai: ({ ai }) =>
+      `another AI (${aisText([ai], "ai")}) is operating the app right now; try again when it has finished`,
+    id: ({ ai }) => `AI lain (${aisText([ai], "id")}) sedang mengoperasikan aplikasi. Coba lagi setelah selesai.`,
+    en: ({ ai }) => `Another AI (${aisText([ai], "en")}) is operating the app. Try again once it has finished.`,
   }),
   steps_per_minute: wording<{ limit: number }>({
     ai: "{limit} actions in the last minute (the user's limit in Settings > AI): control stopped. The user can press \"Lanjutkan\" in the app's bar, or wait a minute; otherwise tell them what is left to do.",
@@ -227,6 +227,11 @@ export const PERMISSION_REASONS = {
     ai: "the account changed or the window was locked before this was done. Map again.",
     id: "Tidak dilakukan: akun berganti atau ZUV terkunci sebelum itu.",
     en: "Not done: the account changed or ZUV was locked before.",
+  }),
+  question_ended: wording<{ what: string }>({
+    ai: "the account on the screen changed or the window was locked before the user answered, so it was not done: {what}. They have not declined it: ask again if it is still wanted.",
+    id: "Tidak dilakukan, karena akun berganti atau ZUV terkunci sebelum Anda menjawab: {what}.",
+    en: "Not done, since the account changed or ZUV was locked before you answered: {what}.",
   }),
   given_up: wording({
     ai: "the user stopped this before it was done",

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import { callTool } from "../mcp-client.ts";
+import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
+import { endpointFor } from "../../shim/endpoint.ts";
+import { callTool, joinEndpoint, keyOf } from "../mcp-client.ts";
 import { ask, joinAi, ORDER, openRoad, prepare, slipOf } from "./road.ts";
 
 test("an AI's order waits until the user has answered their own slip, and another AI's", async () => {
@@ -44,4 +46,29 @@ test("an AI doesn't take the user away from a form that they fill in", async () 
   await page.getByRole("button", { name: "Save risk limits" }).click();
   await page.getByText("Saved and in effect.").waitFor();
   await ask(ai, "open_screen", { screen: "pasar" });
+});
+
+test("the user's answer and stop are for the AI that the bar names, whatever another one tries meanwhile", async () => {
+  const { page, dataDir } = await openRoad({ aiUiPermissions: { ...PERMS_DEFAULT, alert: "ask" } });
+  const [careful, sloppy] = await Promise.all(
+    ["careful", "sloppy"].map((name) => joinEndpoint(endpointFor(dataDir), keyOf(dataDir), "", name)),
+  );
+  const bar = page.locator(".ai-bar");
+  const alert = { kind: "price_above", symbol: "XAUUSD", value: 2400 };
+  const asked = callTool(careful, "set_alert", alert);
+  await bar.getByText("careful wants to:").waitFor();
+  await ask(sloppy, "add_journal_note", { note: "sloppy's" });
+  for (const [tool, args] of [
+    ["set_chart_view", { timeframe: "H4" }],
+    ["set_alert", { ...alert, value: 2500 }],
+  ] as const) {
+    await expect(ask(sloppy, tool, args)).rejects.toThrow("still being asked");
+  }
+  expect(await bar.innerText()).toContain("careful wants to:");
+
+  await bar.getByRole("button", { name: "Stop" }).click();
+  expect((await asked).text).toContain("the user declined");
+  await expect(ask(careful, "set_alert", alert)).rejects.toThrow("the user stopped it");
+  await ask(sloppy, "set_chart_view", { timeframe: "H4" });
+  await bar.getByText("sloppy is operating ZUV").waitFor();
 });

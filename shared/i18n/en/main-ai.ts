@@ -429,6 +429,8 @@ export const mainAi = {
   "{n} perubahan tetap karena sudah diubah lagi sesudahnya": "Changed again since, so left as now: {n}",
   "{ai} berhenti": "{ai} stopped",
   "Tidak dilakukan: {what}": "Not done: {what}",
+  "Akun berganti": "Account changed",
+  "Yang diubah {ai} masih bisa dikembalikan.": "What {ai} changed can still be put back.",
   "Yang sudah dikerjakannya tetap ada.": "What it has already done stays.",
   "Programnya sendiri masih jalan: hentikan di sana.": "Its own program still runs: stop it there.",
   "Ordernya jalan terus: jeda order AI di Pengaturan > AI.": "Its orders go on: pause AI orders in Settings > AI.",

@@ -78,22 +78,22 @@ async function perform(
   const { el, ref, line, sentence } = action;
   showGuide(request, line, "act");
   try {
-    await waitUserIdle();
+    await waitUserIdle(request);
     await ensureInView(el);
-    checkStillWanted();
+    checkStillWanted(request);
     const glide = wait(pointAt(el, { line }));
     await checkUiPermission(demands, request, sentence);
     await glide;
     // If the user has begun to type meanwhile, the keys would go into the AI's field.
-    await waitUserIdle();
-    checkStillWanted();
+    await waitUserIdle(request);
+    checkStillWanted(request);
     checkWanted();
     if (examine(action).meaning !== meaning) {
       throw new Error(`the screen changed around "${ref}" before this was done. Map again.`);
     }
   } catch (error) {
     clearHighlight();
-    showUndone(line);
+    showUndone(request, line);
     throw error;
   }
 

@@ -26,7 +26,8 @@ export function demandOf(element: Element): Demand {
  * Returns when all demands are allowed. The main process has decided for each kind of control, and sends that along as
  * `perms`; a kind missing there is refused. Refusals come before any question, and a kind is asked about once.
  */
-export async function checkUiPermission(demands: Demand[], { perms }: WindowRequest, sentence: string): Promise<void> {
+export async function checkUiPermission(demands: Demand[], request: WindowRequest, sentence: string): Promise<void> {
+  const { perms } = request;
   const questions = new Map<string, string | undefined>();
   for (const { kind = "", asks, about } of demands) {
     const permission = kind && isRecord(perms) ? perms[kind] : asks ? "ask" : "auto";
@@ -35,6 +36,6 @@ export async function checkUiPermission(demands: Demand[], { perms }: WindowRequ
     throw isPermissionKind(kind) ? refuse("permission_never", { kind }) : refuse("control_not_for_ai");
   }
   for (const [kind, about] of questions) {
-    await askUserConsent(kind, about ? `${sentence} (${about})` : sentence);
+    await askUserConsent(request, kind, about ? `${sentence} (${about})` : sentence);
   }
 }

@@ -1,6 +1,7 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { listen } from "../../base/state/events.ts";
-import { checkStillWanted, keepGuide } from "./guide.ts";
+import { type WindowRequest, whoAsks } from "../op.ts";
+import { checkStillWanted, keepGuide, userJustStopped } from "./guide.ts";
 import { guideNow, setGuide, subscribeGuide } from "./state.ts";
 
 /** With the wait for a busy user before it, this ends before the minute after which AI clients give up on a call. */
@@ -9,7 +10,8 @@ const LOOK_MS = 1000;
 /** After this long, the user may be back who has left a question unanswered. */
 const AWAY_MS = 30_000;
 
-type Refusal = "declined" | "lapsed";
+/** It "ended" where the user went to another account or locked the window: they may well want it still. */
+type Refusal = "declined" | "lapsed" | "ended";
 type Answer = "allowed" | Refusal;
 
 /**
@@ -22,12 +24,16 @@ let pendingAnswer: ((answer: Answer) => void) | undefined;
 
 subscribeGuide(() => {
   if (guideNow().on) return;
-  pendingAnswer?.("declined");
+  pendingAnswer?.(userJustStopped() ? "declined" : "ended");
   refused.clear();
 });
 
-const refusalOf = (answer: Refusal, what: string) =>
-  answer === "declined" ? refuse("user_declined", { what }) : refuse("user_unanswered", { what, seconds: ASK_S });
+function refusalOf(answer: Refusal, what: string) {
+  if (answer === "ended") return refuse("question_ended", { what });
+  return answer === "declined"
+    ? refuse("user_declined", { what })
+    : refuse("user_unanswered", { what, seconds: ASK_S });
+}
 
 const isOver = (until: number) => Date.now() >= until;
 
@@ -54,9 +60,9 @@ function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void):
 }
 
 /** Asks in the bar of a guide that is shown. Comes back only when the user allowed it. */
-export async function askUserConsent(kind: string, sentence: string): Promise<void> {
-  const question = `${kind}|${sentence}`;
-  checkStillWanted();
+export async function askUserConsent(request: WindowRequest, kind: string, sentence: string): Promise<void> {
+  const question = `${whoAsks(request)}|${kind}|${sentence}`;
+  checkStillWanted(request);
   const before = refused.get(question);
   if (before && (before.answer === "declined" || Date.now() - before.at < AWAY_MS)) {
     throw refusalOf(before.answer, sentence);

@@ -2,15 +2,18 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userWords } from "../../../shared/refusals/refusals.ts";
 import { emit } from "../../base/state/events.ts";
 import { requireControl } from "../../market/handles/reach.ts";
-import { giveUp } from "../act/turns.ts";
+import { giveUp, inTurn } from "../act/turns.ts";
+import { noteActiveAccount } from "../map/refs.ts";
 import { answerConsent } from "./consent.ts";
 import { resumeGuide, showGuide, showStoppedResult, stopGuide } from "./guide.ts";
 import { GUIDE_OPS } from "./ops.ts";
 import { guideNow } from "./state.ts";
 
 const show = () => showGuide({}, "Here");
-const ask = (what: string, kind = "alert") =>
-  Promise.resolve(GUIDE_OPS.ui_ask({ kind, what })).then(() => "allowed", String);
+const ask = (what: string, kind = "alert", ai = {}) =>
+  Promise.resolve(GUIDE_OPS.ui_ask({ kind, what, ...ai })).then(() => "allowed", String);
+const outside = (label: string) => ({ by: "mcp", who: `mcp:${label}`, session: label, label });
+const [careful, sloppy] = [outside("careful"), outside("sloppy")];
 
 let now = Date.now();
 beforeEach(() => void vi.useFakeTimers({ now }));
@@ -86,7 +89,60 @@ test("an open question outlasts the guide's idle time, and no second one takes i
   expect(await first).toBe("allowed");
 });
 
-test("the user's stop declines what is asked and keeps an AI out for 20 seconds", async () => {
+test("while an AI asks, the bar is its own: no other one takes its name, its answer or its undo", async () => {
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  const asked = ask("Buy", "order", careful);
+  const bar = guideNow();
+  expect(bar).toMatchObject({ label: "careful", ask: { text: "Buy" }, undo: true });
+  expect(GUIDE_OPS.ui_note({ ...sloppy, line: "Drawing", undo: true })).toEqual({ shown: false });
+  expect(await ask("Delete", "alert", sloppy)).toContain("still being asked");
+  for (const come of [() => showGuide(sloppy, "Here"), () => requireControl({ op: "layout_set", ...sloppy })]) {
+    expect(come).toThrow("still being asked");
+  }
+  expect(guideNow()).toBe(bar);
+  answerConsent(false);
+  expect(await asked).toContain("declined");
+
+  // Nobody has declined it to the other one.
+  const other = ask("Buy", "order", sloppy);
+  expect(guideNow()).toMatchObject({ label: "sloppy", ask: { text: "Buy" }, undo: false });
+  answerConsent(true);
+  expect(await other).toBe("allowed");
+});
+
+test("another AI's question waits until an action is done, and its notes don't rename it", async () => {
+  let done = () => {};
+  const acting = inTurn(careful, () => {
+    showGuide(careful, "Clicking", "act");
+    return new Promise<void>((resolve) => {
+      done = resolve;
+    });
+  });
+  const asked = ask("Delete", "alert", sloppy);
+  GUIDE_OPS.ui_note({ ...sloppy, line: "Drawing" });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(guideNow()).toMatchObject({ label: "careful", line: "Clicking", ask: undefined });
+  done();
+  await acting;
+  await vi.advanceTimersByTimeAsync(100);
+  expect(guideNow()).toMatchObject({ label: "sloppy", ask: { text: "Delete" } });
+  answerConsent(true);
+  expect(await asked).toBe("allowed");
+});
+
+test("whoever goes to another account while they are asked has declined nothing, and stopped nobody", async () => {
+  noteActiveAccount("a");
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  const asked = ask("Delete", "alert", careful);
+  noteActiveAccount("b");
+  expect(await asked).toContain("They have not declined it");
+  expect(guideNow()).toMatchObject({ on: false, stopped: { ai: "careful", goesOn: true } });
+  const again = ask("Delete", "alert", careful);
+  answerConsent(true);
+  expect(await again).toBe("allowed");
+});
+
+test("the user's stop declines what is asked and keeps that AI out for 20 seconds, and no other one", async () => {
   const asked = ask("Delete");
   stopGuide(true);
   expect(await asked).toContain("the user declined");
@@ -97,13 +153,16 @@ test("the user's stop declines what is asked and keeps an AI out for 20 seconds"
   expect(await ask("Buy")).toContain("the user stopped the guide");
   expect(GUIDE_OPS.ui_note({ line: "Drawing" })).toEqual({ shown: false });
   expect(guideNow().on).toBe(false);
+  showGuide(careful, "There");
+  expect(guideNow()).toMatchObject({ on: true, label: "careful" });
+  stopGuide(false);
   vi.advanceTimersByTime(1);
   show();
   expect(guideNow()).toMatchObject({ on: true, mode: "guide" });
 });
 
 test("whoever writes to the chat after a stop sees it work again, not as stopped", () => {
-  const note = { by: "chat", label: "Chat", undo: true };
+  const note = { by: "chat", who: "chat", label: "Chat", undo: true };
   GUIDE_OPS.ui_note(note);
   stopGuide(true);
   expect(guideNow().stopped).toMatchObject({ by: "chat" });
@@ -155,13 +214,17 @@ test("whoever stops an AI can still put back what it did, until another one begi
 });
 
 test("the bar offers to put back the work of the AI that it names", () => {
-  const [careful, sloppy] = ["careful", "sloppy"].map((label) => ({ by: "mcp", session: label, label }));
   GUIDE_OPS.ui_note({ ...careful, undo: true });
   GUIDE_OPS.ui_note({ ...careful, line: "Drawing" });
   expect(guideNow()).toMatchObject({ session: "careful", undo: true });
   GUIDE_OPS.ui_note({ ...sloppy, line: "Drawing" });
   expect(guideNow()).toMatchObject({ session: "sloppy", undo: false });
+  GUIDE_OPS.ui_note({ ...sloppy, undo: true, hold: "Limit reached" });
+  // Nor is another one said to have been held, or to operate what it only points at.
+  showGuide(careful, "Here");
+  expect(guideNow()).toMatchObject({ label: "careful", mode: "guide", hold: undefined });
   GUIDE_OPS.ui_note({ ...sloppy, undo: true });
+  expect(guideNow()).toMatchObject({ label: "sloppy", mode: "act", line: "" });
   stopGuide(true);
   expect(guideNow().stopped).toMatchObject({ ai: "sloppy", session: "sloppy" });
 });

@@ -6,7 +6,7 @@ import { STOP_HOLD_MS } from "../../../shared/ui-control.ts";
 import { listen } from "../../base/state/events.ts";
 import { stored } from "../../base/state/stored.ts";
 import { squeezeText } from "../map/squeeze.ts";
-import type { WindowRequest } from "../op.ts";
+import { type WindowRequest, whoAsks } from "../op.ts";
 import { countdown } from "./countdown.ts";
 import { clearHighlight } from "./pointer.ts";
 import { type AiGuideState, guideNow, type StoppedAi, setGuide } from "./state.ts";
@@ -15,11 +15,12 @@ const GUIDE_IDLE_MS = 30_000;
 const UNDO_OFFER_MS = 30_000;
 const LONGEST_LABEL = 24;
 
-/** Kept over a reload, since an AI can bring one about by changing the language. */
-const userStoppedAt = stored("zuv.ai.stopped", z.number(), 0, { session: true });
-// Whoever writes to the chat wants it to work again. Another AI that was stopped is still kept out by the main process.
+/** When the user last stopped each AI. Kept over a reload, since an AI can bring one about by changing the language. */
+const stops = stored("zuv.ai.stopped", z.record(z.string(), z.number()), {}, { session: true });
+const noteStop = (who: string, at: number) => stops.set({ ...stops.get(), [who]: at });
+// Whoever writes to the chat wants it to work again.
 listen("zuv:chat-asked", () => {
-  userStoppedAt.clear();
+  noteStop("chat", 0);
   if (guideNow().stopped?.by === "chat") endUndoOffer();
 });
 
@@ -34,7 +35,8 @@ function showStopped(stopped: StoppedAi): void {
 }
 
 /** A user who stops an AI may want to undo what it did. */
-export const offerUndo = (request: WindowRequest): void => showStopped({ ai: nameOf(request), ...workerIn(request) });
+export const offerUndo = (request: WindowRequest, goesOn?: true): void =>
+  showStopped({ ai: nameOf(request), ...workerIn(request), goesOn });
 
 /** Says how the undo of a stopped AI's work went, unless that AI has changed something else meanwhile. */
 export function showStoppedResult(offer: StoppedAi, result: string): void {
@@ -49,10 +51,17 @@ export function endUndoOffer(): void {
 /** The guide ends when nothing more is heard of the AI for this long. */
 export const keepGuide = (ms = GUIDE_IDLE_MS): void => idle.start(ms);
 
-export const userJustStopped = (): boolean => Date.now() - userStoppedAt.get() < STOP_HOLD_MS;
+/** Whether the user has just stopped this AI; without a name, the one whose bar it is. */
+export const userJustStopped = (who = guideNow().who): boolean => Date.now() - (stops.get()[who] ?? 0) < STOP_HOLD_MS;
 
-export function checkNotStopped(): void {
-  if (userJustStopped()) throw refuse("user_stopped_guide");
+/**
+ * Whether this AI may come to the user now, or change what they see. While one asks, the bar is its own: the user's
+ * answer, stop or undo is for the AI whose name stands there.
+ */
+export function checkMayCome(request: WindowRequest): void {
+  const who = whoAsks(request);
+  if (userJustStopped(who)) throw refuse("user_stopped_guide");
+  if (guideNow().ask && guideNow().who !== who) throw refuse("another_question_open");
 }
 
 const workerIn = ({ by, session }: WindowRequest): Pick<AiGuideState, "by" | "session"> => ({
@@ -64,50 +73,58 @@ const nameOf = ({ label }: WindowRequest): string =>
   (typeof label === "string" && squeezeText(label, LONGEST_LABEL)) || "AI";
 
 export function showGuide(request: WindowRequest, line: string, mode: AiGuideState["mode"] = "guide"): void {
-  checkNotStopped();
+  checkMayCome(request);
   keepGuide();
   endUndoOffer();
   const { cursor } = request;
   const worker = workerIn(request);
   const now = guideNow();
+  const who = whoAsks(request);
+  const goesOn = now.who === who;
   setGuide({
     on: true,
+    who,
     ...worker,
     // What the bar offers to put back is the work of the AI that it names.
     undo: now.undo && now.by === worker.by && now.session === worker.session,
     label: nameOf(request),
     line,
     undone: false,
-    mode: guideNow().mode === "act" ? "act" : mode,
+    mode: goesOn && now.mode === "act" ? "act" : mode,
+    hold: goesOn ? now.hold : undefined,
     cursor: cursor === "fast" || cursor === "off" ? cursor : "full",
   });
 }
 
 /** What was refused must not stand in the bar as if it were being done. */
-export function showUndone(what: string): void {
-  const { on, ask } = guideNow();
-  if (on && !ask) setGuide({ line: t("Tidak dilakukan: {what}", { what }), undone: true });
+export function showUndone(request: WindowRequest, what: string): void {
+  const { on, who, ask } = guideNow();
+  if (on && who === whoAsks(request) && !ask) setGuide({ line: t("Tidak dilakukan: {what}", { what }), undone: true });
 }
 
 /**
- * To be called after every wait that follows showing the guide. Once the guide has ended, nothing may be pointed at,
- * asked or done: it would happen unseen, or on another account than was meant.
+ * To be called after every wait that follows showing the guide. Once the guide has ended, or is another AI's, nothing
+ * may be pointed at, asked or done: it would happen unseen, or on another account than was meant.
  */
-export function checkStillWanted(): void {
-  if (userJustStopped()) throw refuse("user_stopped_action");
-  if (!guideNow().on) throw refuse("guide_ended");
+export function checkStillWanted(request: WindowRequest): void {
+  const who = whoAsks(request);
+  if (userJustStopped(who)) throw refuse("user_stopped_action");
+  if (!guideNow().on || guideNow().who !== who) throw refuse("guide_ended");
 }
 
-/** `stopped`: the AI was told to stop, or its user went to another account; its work can still be put back. */
-export function stopGuide(byUser: boolean, stopped = byUser): void {
+/** `left`: its work can still be put back, as the AI was told to stop, or goes on while its user is on another account. */
+export function stopGuide(
+  byUser: boolean,
+  left: "stopped" | "at work" | undefined = byUser ? "stopped" : undefined,
+): void {
   idle.cancel();
   clearHighlight();
-  if (!stopped) endUndoOffer();
-  const { on, by, session, label, undo } = guideNow();
+  if (!left) endUndoOffer();
+  const { on, who, by, session, label, undo } = guideNow();
   if (!on) return;
-  if (byUser) userStoppedAt.set(Date.now());
+  if (byUser) noteStop(who, Date.now());
   setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined });
-  if (stopped && undo) offerUndo({ by, session, label });
+  if (left && undo) offerUndo({ by, session, label }, left === "at work" || undefined);
 }
 
 export function resumeGuide(): void {

@@ -35,7 +35,7 @@ export async function uiHighlight(request: WindowRequest): Promise<UiHighlightAn
   const note = squeezeText(text, LONGEST_NOTE);
   showGuide(request, note || name);
   await ensureInView(element);
-  checkStillWanted();
+  checkStillWanted(request);
   pointAt(element, { text: note, ...(step && of && step <= of && { step, of }) });
   clearHighlightAfter(HIGHLIGHT_MS);
   return {

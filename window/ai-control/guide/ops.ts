@@ -2,9 +2,9 @@ import { z } from "zod";
 import type { Schedule } from "../../../core/automation/schedule.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { ownClockText, scheduleEndText, scheduleText } from "../../schedule/texts.ts";
-import { beforeOthers } from "../act/turns.ts";
+import { beforeOthers, isOthersTurn } from "../act/turns.ts";
 import { squeezeText } from "../map/squeeze.ts";
-import { fieldsOf, type Ops } from "../op.ts";
+import { fieldsOf, type Ops, whoAsks } from "../op.ts";
 import { askUserConsent } from "./consent.ts";
 import { keepGuide, offerUndo, showGuide, showUndone, userJustStopped } from "./guide.ts";
 import { uiHighlight } from "./highlight.ts";
@@ -28,12 +28,14 @@ export const GUIDE_OPS: Ops = {
   ui_scroll: uiScroll,
 
   ui_note(request) {
-    if (userJustStopped()) {
+    if (userJustStopped(whoAsks(request))) {
       // The AI was stopped while this change was still on its way.
       if (request.undo === true) offerUndo(request);
       return { shown: false };
     }
-    const { line = guideNow().line, undo, hold } = fieldsOf(request, NOTE);
+    if (isOthersTurn(request)) return { shown: false };
+    const before = guideNow();
+    const { line = before.who === whoAsks(request) ? before.line : "", undo, hold } = fieldsOf(request, NOTE);
     showGuide(request, squeezeText(line, LONGEST_LINE), "act");
     if (hold) keepGuide(HOLD_IDLE_MS);
     setGuide({ undo: undo ?? guideNow().undo, hold: squeezeText(hold, LONGEST_SENTENCE) || undefined });
@@ -50,9 +52,9 @@ export const GUIDE_OPS: Ops = {
       const line = squeezeText(what, LONGEST_LINE);
       showGuide(request, line, "act");
       try {
-        await askUserConsent(kind, squeezeText(what, LONGEST_QUESTION));
+        await askUserConsent(request, kind, squeezeText(what, LONGEST_QUESTION));
       } catch (error) {
-        showUndone(line);
+        showUndone(request, line);
         throw error;
       }
       return { allowed: true };

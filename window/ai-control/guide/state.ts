@@ -10,10 +10,13 @@ export interface GuideQuestion {
   until: number;
 }
 
+/** An AI whose work can still be put back after its guide has ended. */
 export interface StoppedAi {
   ai: string;
   by?: UiSource;
   session?: string;
+  /** Nobody has stopped it: its user went to another account. */
+  goesOn?: true;
   /** How putting its work back went. What it changes after that is offered anew. */
   result?: string;
 }
@@ -21,6 +24,8 @@ export interface StoppedAi {
 /** What the user is shown of an AI that is at work in the window. */
 export interface AiGuideState {
   on: boolean;
+  /** Whose bar it is (`whoAsks`), also after its end. */
+  who: string;
   by?: UiSource;
   /** Tells two AIs of one source apart. */
   session?: string;
@@ -46,12 +51,13 @@ export interface AiGuideState {
   undo: boolean;
   /** Why the AI had to stop; the user may let it go on. */
   hold?: string;
-  /** The AI that was stopped, for as long as its work can be put back from the bar. */
+  /** For as long as its work can be put back from the bar. */
   stopped?: StoppedAi;
 }
 
 export const guide = store<AiGuideState>({
   on: false,
+  who: "",
   label: "",
   line: "",
   undone: false,

@@ -1,6 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { keyboardTaken } from "../../base/widgets/layers.ts";
+import type { WindowRequest } from "../op.ts";
 import { until } from "../waits.ts";
 import { checkStillWanted } from "./guide.ts";
 import { guideNow, setGuide } from "./state.ts";
@@ -78,13 +79,13 @@ export function userOnWay(): Promise<boolean> | undefined {
 }
 
 /** An AI doesn't reach for a control while the user's hand is at work. */
-export async function waitUserIdle(): Promise<void> {
+export async function waitUserIdle(request: WindowRequest): Promise<void> {
   if (userIsIdle()) return;
   const { line } = guideNow();
   const waiting = t("Menunggu Anda selesai");
   setGuide({ line: waiting });
   const inTime = await until(() => userIsIdle() || !guideNow().on, BUSY_WAIT_MS);
-  checkStillWanted();
+  checkStillWanted(request);
   if (guideNow().line === waiting) setGuide({ line });
   if (!inTime) throw refuse("user_busy");
 }

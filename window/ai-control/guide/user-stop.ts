@@ -6,11 +6,11 @@ import { guideNow } from "./state.ts";
 
 /** The user's own stop, by the bar's button or Escape. An AI that only pointed at something may go on in words. */
 export async function stopByUser(): Promise<void> {
-  const { on, by, session, label, mode } = guideNow();
+  const { on, who, by, session, label, mode } = guideNow();
   stopGuide(true);
   if (!on || !by || mode !== "act") return;
   emit("zuv:ai-stopped", session ?? by);
-  const answer = await windowApi.tool("ui:stop", { by }).catch(failed);
+  const answer = await windowApi.tool("ui:stop", { who }).catch(failed);
   if (answer.ok) return;
   offerUndo({ by, session, label });
   showStoppedResult(guideNow().stopped!, answer.error);

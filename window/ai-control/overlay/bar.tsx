@@ -2,7 +2,6 @@ import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { recordOf } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
-import type { UiSource } from "../../../shared/settings.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
@@ -98,24 +97,25 @@ export function AiBar({ state }: { state: AiGuideState }) {
 }
 
 /** The chat has ended. Any other AI is a program of its own, which can only be kept off the screen and the data. */
-function stoppedText(by: UiSource | undefined, isPaused: boolean): string {
+function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean): string {
+  if (goesOn) return t("Yang diubah {ai} masih bisa dikembalikan.", { ai });
   if (by === "chat") return t("Yang sudah dikerjakannya tetap ada.");
   return isPaused
     ? t("Programnya sendiri masih jalan: hentikan di sana.")
     : t("Ordernya jalan terus: jeda order AI di Pengaturan > AI.");
 }
 
-/** After the user's stop: what the AI did can still be put back. */
+/** After the user's stop, or on another account: what the AI did can still be put back. */
 export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
-  const { ai, by, session, result } = stopped;
+  const { ai, by, session, goesOn, result } = stopped;
   const isPaused = Boolean(useApp().status?.aiPause);
   return (
     // This bar appears under the pointer that has just pressed the stop.
     <WorkBar className="ai-bar" tone="waiting" data-ai-overlay {...SINGLE_PRESS}>
       <b>
-        <WorkDot /> {t("{ai} berhenti", { ai })}
+        <WorkDot /> {goesOn ? t("Akun berganti") : t("{ai} berhenti", { ai })}
       </b>
-      <p aria-live="polite">{result ?? stoppedText(by, isPaused)}</p>
+      <p aria-live="polite">{result ?? stoppedText(stopped, isPaused)}</p>
       {result === undefined && (
         <UndoButton worker={{ by, session, label: ai }} onDone={(text) => showStoppedResult(stopped, text)} />
       )}

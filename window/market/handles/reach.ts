@@ -1,7 +1,7 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
-import { checkNotStopped, userJustStopped } from "../../ai-control/guide/guide.ts";
+import { checkMayCome, userJustStopped } from "../../ai-control/guide/guide.ts";
 import { userFillsForm } from "../../ai-control/guide/user-idle.ts";
-import type { WindowRequest } from "../../ai-control/op.ts";
+import { type WindowRequest, whoAsks } from "../../ai-control/op.ts";
 import { redrawn, until } from "../../ai-control/waits.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import type { ChartViewHandle } from "./chart-view.ts";
@@ -46,11 +46,11 @@ export async function ensureMarketScreen(
 
 /** A routine that the user plays acts for the user. */
 export const mayControl = (request: WindowRequest): boolean =>
-  request.by_user === true || (chartSettings.get().aiView && !userJustStopped() && !userFillsForm());
+  request.by_user === true || (chartSettings.get().aiView && !userJustStopped(whoAsks(request)) && !userFillsForm());
 
 export function requireControl(request: WindowRequest, advice = "Tell them what to change instead of doing it."): void {
   if (request.by_user !== true) {
-    checkNotStopped();
+    checkMayCome(request);
     if (userFillsForm()) throw refuse("user_busy");
   }
   if (!mayControl(request))
