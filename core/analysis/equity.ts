@@ -130,6 +130,7 @@ export function* equitySteps(
     const deepest = [lowestTogether(values.map((one) => one.floating)).value];
     for (const moment of moments) if (!isPayment(moment)) lowest.push(moment.most);
 
+    // The deepest fall has its place before the trade that ended it.
     const fell = lowestTogether(equities);
     const after = moments.findIndex(({ since }) => since >= fell.until);
     const rest = after < 0 ? [] : moments.splice(after);
