@@ -21,7 +21,7 @@ export interface Holding {
   realized: number;
   /** Of the deal that led to it; none for what the candle began with. */
   price?: number;
-  /** How many changes, of any symbol, the candle had seen by then. */
+  /** How many deals the candle had seen by then. */
   since: number;
 }
 
@@ -36,10 +36,11 @@ export class EquityBooks {
   /** By the position's id. */
   readonly #legs = new Map<number, Leg>();
   readonly #held = new Set<number>();
-  #changes = 0;
+  /** How many deals the candle has seen. */
+  seen = 0;
 
   nextCandle(): void {
-    this.#changes = 0;
+    this.seen = 0;
     for (const [symbol, all] of this.holdings) {
       const { lots, net, cost } = all[all.length - 1];
       if (lots > 0) this.holdings.set(symbol, [{ lots, net, cost, realized: 0, since: 0 }]);
@@ -49,6 +50,7 @@ export class EquityBooks {
 
   /** Answers what the deal paid in or out, which is neither won nor lost. */
   apply(deal: Deal): number {
+    this.seen++;
     if (isCredit(deal)) {
       this.credit += deal.profit;
       return deal.profit;
@@ -67,6 +69,7 @@ export class EquityBooks {
   hold({ ticket, symbol, type, volume, price_open: price }: Position): void {
     if (this.#held.has(ticket)) return;
     this.#held.add(ticket);
+    this.seen++;
     this.#put(ticket, { symbol, direction: directionOf(type), volume, price }, { symbol, price, realized: 0 });
   }
 
@@ -82,7 +85,7 @@ export class EquityBooks {
       cost: exact(cost + change(({ direction, volume, price }) => direction * volume * price)),
       realized: realized + by.realized,
       price: by.price,
-      since: ++this.#changes,
+      since: this.seen,
     });
     this.holdings.set(by.symbol, all);
     if (after) this.#legs.set(id, after);

@@ -66,6 +66,58 @@ test("what is paid in after a loss makes that no smaller part of what there was"
   expect(estimate([...lost, paid(at(2) + 60, 500), paid(at(2) + 120, 1000)]).stats).toMatchObject(drawdown);
 });
 
+/** What is paid in or out, and trades that win or lose. */
+const inOneHour = (steps: ["paid" | "made", number][]) =>
+  steps.flatMap(([kind, amount], i) => {
+    const time = at(2) + i * 60;
+    if (kind === "paid") return paid(time, amount);
+    const of = { position_id: 10 + i, symbol: "XAUUSD" };
+    const bought = trade(2, "BUY", "IN", 1, 100, of);
+    return [
+      { ...bought, time },
+      { ...trade(2, "SELL", "OUT", 1, 100 + amount / 10, { ...of, profit: amount }), time: time + 1 },
+    ];
+  });
+
+test.each<[string, ["paid" | "made", number][], object]>([
+  [
+    "a deposit",
+    [
+      ["paid", 9000],
+      ["made", -100],
+    ],
+    { max_drawdown: 100, max_drawdown_pct: 1, min_equity: 1000 },
+  ],
+  [
+    "a withdrawal",
+    [
+      ["paid", -800],
+      ["made", -100],
+    ],
+    { max_drawdown: 100, max_drawdown_pct: 50, min_equity: 100 },
+  ],
+  [
+    "a deposit between two losses",
+    [
+      ["made", -200],
+      ["paid", 9200],
+      ["made", -100],
+    ],
+    { max_drawdown: 300, max_drawdown_pct: 20.8, min_equity: 800 },
+  ],
+  [
+    "a withdrawal after a gain and a loss",
+    [
+      ["made", 100],
+      ["made", -200],
+      ["paid", -800],
+    ],
+    { max_drawdown: 200, max_drawdown_pct: 18.18, min_equity: 100 },
+  ],
+])("%s counts from its own moment in the candle", (_, steps, expected) => {
+  expect(estimate([DEPOSIT, ...inOneHour(steps)]).stats).toMatchObject(expected);
+});
+
 test("a part of the history has a drawdown of its own, with what was open before it", () => {
   const { points, stats } = estimate([DEPOSIT, BOUGHT], [], CANDLES[2].time);
   expect(points.map(({ equity }) => equity)).toEqual([900, 1040]);

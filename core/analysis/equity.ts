@@ -98,19 +98,17 @@ export function* equitySteps(
   const points: EquityPoint[] = [];
   for (const [time, opened] of groupBy(bars, ({ candle }) => candle.time)) {
     const end = time + barSeconds;
-    const paid: Paid[] = [];
-    const known: Known[] = [];
+    const moments: Moment[] = [];
     for (const { symbol, candle } of opened) latest.set(symbol, candle);
     // What was done before the candle was open through all of it.
     for (const until of [time, end]) {
       while (next < events.length && events[next].time < until) {
         const event = events[next++];
-        const amount = books.apply(event);
-        if (amount !== 0) paid.push({ time: event.time, amount });
-        if (until === end && time >= from && isTrade(event)) {
-          const { least, most, lots } = worthAfter(event, books, latest, valuePerPoint);
-          const flow = sum(paid, (one) => one.amount);
-          known.push({ least: least - flow, most: most - flow, lots });
+        const paid = books.apply(event);
+        const when = { time: event.time, since: until === end ? books.seen : 0 };
+        if (paid !== 0) moments.push({ ...when, paid });
+        else if (until === end && time >= from && isTrade(event)) {
+          moments.push({ ...when, ...worthAfter(event, books, latest, valuePerPoint) });
         }
         if (next % DEALS_A_STEP === 0) yield;
       }
@@ -127,36 +125,32 @@ export function* equitySteps(
     });
     const capital = books.balance + books.credit;
     const floating = sum(values, ({ close }) => close);
-    const flow = sum(paid, ({ amount }) => amount);
     const equities = values.map(({ equity }) => equity);
-    const lowest = capital + lowestTogether([...equities, untilWithdrawn(time, paid)]).value;
+    const lowest = [capital + lowestTogether([...equities, untilWithdrawn(moments)]).value];
+    const deepest = [lowestTogether(values.map((one) => one.floating)).value];
+    for (const moment of moments) if (!isPayment(moment)) lowest.push(moment.most);
+
+    // The deepest fall has its place before the trade that ended it.
     const fell = lowestTogether(equities);
-    // With nothing open any more, it was as low as that before the next was paid in.
-    const isFlat = fell.until === Number.POSITIVE_INFINITY && values.every(({ lots }) => lots === 0);
-    const over = isFlat ? fell.since : fell.until;
-    const paidLater = sum(paid, (one) => (one.time > over ? one.amount : 0));
-    const lows: Low[] = [
-      {
-        equity: capital + fell.value - paidLater,
-        floating: lowestTogether(values.map((one) => one.floating)).value,
-        ...{ before: flow - paidLater, after: paidLater },
-      },
-    ];
+    const after = moments.findIndex(({ since }) => since >= fell.until);
+    const rest = after < 0 ? [] : moments.splice(after);
+    const paidLater = sum(rest, (one) => (isPayment(one) ? one.paid : 0));
+    moments.push({ time: rest[0]?.time ?? end, since: fell.until, most: capital + fell.value - paidLater }, ...rest);
+
     for (; nextRecord < recorded.length && recorded[nextRecord].time < end; nextRecord++) {
       const { time: moment, equity, floating } = recorded[nextRecord];
       // Before its first deal the account was empty.
       if (moment < Math.max(time, events[0]?.time ?? 0)) continue;
-      const after = sum(paid, (one) => (one.time > moment ? one.amount : 0));
-      lows.push({ equity, floating, before: flow - after, after });
+      moments.push({ time: moment, since: 0, most: equity });
+      lowest.push(equity);
+      deepest.push(floating);
     }
-    const least = (of: (low: Low) => number) => round(Math.min(...lows.map(of)));
-    const fallen = lows.reduce((a, b) => (b.equity + b.after < a.equity + a.after ? b : a));
-    spans.push({ ...fallen, floating: least((low) => low.floating), known });
+    spans.push({ moments: moments.sort((a, b) => a.time - b.time), floating: round(Math.min(...deepest)) });
     points.push({
       time,
       balance: round(books.balance),
       equity: round(capital + floating),
-      equity_low: round(Math.min(lowest, ...lows.slice(1).map((low) => low.equity))),
+      equity_low: round(Math.min(...lowest)),
       floating: round(floating),
       open_lots: exact(sum(values, ({ lots }) => lots)),
     });
@@ -166,25 +160,33 @@ export function* equitySteps(
   return { points, stats: statsOf(points, spans), unvalued_symbols: [...unvalued] };
 }
 
-/** The lowest equity of a candle, and what was paid in or out within it before and after that. */
-interface Low {
-  equity: number;
-  /** The deepest floating loss. */
+/** A candle's moments in their order, and its deepest floating loss. */
+interface Span {
+  moments: readonly Moment[];
   floating: number;
-  before: number;
-  after: number;
 }
 
-/** What the account was worth right after a trade, without what was paid in or out within the candle. */
-interface Known {
-  least: number;
+interface When {
+  time: number;
+  /** How many deals the candle had seen by then. */
+  since: number;
+}
+
+interface Payment extends When {
+  /** Below 0 for a withdrawal. */
+  paid: number;
+}
+
+/** The account was worth no more than `most` then; right after a trade it is known what it was worth at `least`. */
+interface Worth extends When {
   most: number;
-  lots: number;
+  least?: number;
+  lots?: number;
 }
 
-interface Span extends Low {
-  known: readonly Known[];
-}
+type Moment = Payment | Worth;
+
+const isPayment = (moment: Moment): moment is Payment => "paid" in moment;
 
 /** Of symbols other than the trade's own, only the candle's range is known. */
 function worthAfter(
@@ -192,7 +194,7 @@ function worthAfter(
   { balance, credit, holdings }: EquityBooks,
   latest: ReadonlyMap<string, BrokerCandle>,
   valuePerPoint: ReadonlyMap<string, number>,
-): Known {
+): { least: number; most: number; lots: number } {
   const worth = { least: balance + credit, most: balance + credit, lots: 0 };
   for (const [symbol, all] of holdings) {
     const [candle, perPoint] = [latest.get(symbol), valuePerPoint.get(symbol)];
@@ -210,7 +212,8 @@ function worthAfter(
 /** A carried balance was there from the start, whenever the broker booked it. */
 function withCarriedFirst(deals: readonly Deal[]): Deal[] {
   const first = deals.reduce((time, deal) => Math.min(time, deal.time), Number.POSITIVE_INFINITY);
-  return inTimeOrder(deals.map((deal) => (isCarried(deal) ? { ...deal, time: first } : deal)));
+  const carried = deals.filter(isCarried).map((deal) => ({ ...deal, time: first }));
+  return [...carried, ...inTimeOrder(deals.filter((deal) => !isCarried(deal)))];
 }
 
 /**
@@ -232,16 +235,11 @@ function valueOver({ open, low, high, close }: BrokerCandle, holdings: readonly 
   return { close: floating(last, close), equity: worst(equity), floating: worst(floating), lots: last.lots };
 }
 
-interface Paid {
-  time: number;
-  amount: number;
-}
-
 /** What was withdrawn in the candle was there until then. */
-function untilWithdrawn(since: number, paid: readonly Paid[]): Worst[] {
-  const out = paid.filter(({ amount }) => amount < 0);
-  const left = [{ since, value: -sum(out, ({ amount }) => amount) }];
-  for (const { time, amount } of out) left.push({ since: time, value: left[left.length - 1].value + amount });
+function untilWithdrawn(moments: readonly Moment[]): Worst[] {
+  const out = moments.filter(isPayment).filter(({ paid }) => paid < 0);
+  const left = [{ since: 0, value: -sum(out, ({ paid }) => paid) }];
+  for (const { since, paid } of out) left.push({ since, value: left[left.length - 1].value + paid });
   return left;
 }
 
@@ -255,15 +253,15 @@ interface Worst {
  * All symbols may meet their worst price at once, but only with what was held at the same time: before a gain was taken,
  * a later loss of another symbol was not there yet.
  */
-function lowestTogether(symbols: readonly (readonly Worst[])[]): Worst & { until: number } {
+function lowestTogether(symbols: readonly (readonly Worst[])[]): { value: number; until: number } {
   let now = sum(symbols, ([first]) => first.value);
-  const lowest = { value: now, since: Number.NEGATIVE_INFINITY, until: Number.POSITIVE_INFINITY };
+  const lowest = { value: now, until: Number.POSITIVE_INFINITY };
   const changes = symbols.flatMap((all) =>
     all.slice(1).map(({ since, value }, i) => ({ since, change: value - all[i].value })),
   );
   for (const { since, change } of changes.sort((a, b) => a.since - b.since)) {
     now += change;
-    if (now < lowest.value) Object.assign(lowest, { value: now, since, until: Number.POSITIVE_INFINITY });
+    if (now < lowest.value) Object.assign(lowest, { value: now, until: Number.POSITIVE_INFINITY });
     else if (lowest.until === Number.POSITIVE_INFINITY) lowest.until = since;
   }
   return lowest;
@@ -281,22 +279,20 @@ function statsOf(points: readonly EquityPoint[], spans: readonly Span[]): Equity
     worst_floating_time: null,
     max_open_lots: 0,
   };
-  let peak = 0;
-  if (points.length > 0) {
-    const [{ known, before, after }] = spans;
-    // What the first candle gained before its end is no loss at its first trade.
-    peak = known.length > 0 ? round(known[0].least + before) : points[0].equity - after;
-  }
+  let peak = points.length > 0 ? beginning(spans[0], points[0].equity) : 0;
+  /** What it was worth when that was last known. */
+  let worth = peak;
   const since = new SincePeak(peak);
   points.forEach(({ time, equity, equity_low, open_lots }, i) => {
-    const { equity: low, floating, before, after, known } = spans[i];
+    const { moments, floating } = spans[i];
     // The peak moves with what is paid in or out: a withdrawal is no drawdown, a deposit no recovery.
-    const pay = (amount: number, from: number) => {
-      if (amount === 0) return;
+    const pay = (amount: number) => {
       peak = exact(peak + amount);
-      since.paid(from, from + amount);
+      since.paid(worth, worth + amount);
+      worth += amount;
     };
     const fall = (to: number) => {
+      worth = Math.min(to, peak);
       const drawdown = round(peak - to);
       if (drawdown <= stats.max_drawdown) return;
       stats.max_drawdown = drawdown;
@@ -307,16 +303,19 @@ function statsOf(points: readonly EquityPoint[], spans: readonly Span[]): Equity
     const rise = (to: number) => {
       if (to < peak) return;
       peak = to;
+      worth = to;
       since.peak(peak);
     };
-    if (i > 0) pay(before, points[i - 1].equity);
-    fall(low);
-    pay(after, low);
     // A robot wins and loses within one candle.
-    for (const { least, most, lots } of known) {
+    for (const moment of moments) {
+      if (isPayment(moment)) {
+        pay(moment.paid);
+        continue;
+      }
+      const { most, least, lots = 0 } = moment;
       stats.max_open_lots = Math.max(stats.max_open_lots, exact(lots));
-      fall(most + before + after);
-      rise(round(least + before + after));
+      fall(most);
+      if (least !== undefined) rise(round(least));
     }
     if (stats.min_equity === null || equity_low < stats.min_equity) {
       stats.min_equity = equity_low;
@@ -327,9 +326,20 @@ function statsOf(points: readonly EquityPoint[], spans: readonly Span[]): Equity
       stats.worst_floating_time = time;
     }
     stats.max_open_lots = Math.max(stats.max_open_lots, open_lots);
+    worth = equity;
     rise(equity);
   });
   return stats;
+}
+
+/** What the first candle gained before its end is no loss at its first trade. */
+function beginning({ moments }: Span, equity: number): number {
+  let paid = 0;
+  for (const moment of moments) {
+    if (isPayment(moment)) paid += moment.paid;
+    else if (moment.least !== undefined) return round(moment.least - paid);
+  }
+  return round(equity - paid);
 }
 
 /** About `max` evenly spread points; the last one and those that `keep` accepts are among them. */

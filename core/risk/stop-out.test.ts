@@ -44,6 +44,24 @@ test("a waiting order is warned of margin that won't be free when its price come
   expect((await lock(2040)).why).toMatchObject([{ code: "order_margin_short", facts: { margin: 5, free: 0 } }]);
 });
 
+test.each<[string, Partial<Position>[], string[]]>([
+  ["what closes before it", [{ ...hedge, tp: 1995 }], []],
+  ["what closes after it", [{ ...hedge, tp: 1985 }], ["order_margin_short"]],
+  ["one side of a hedge", [{ ...hedge, tp: 1995 }, { volume: 0.01 }], ["order_margin_short"]],
+])("the margin of %s is free for a waiting order as far as that is certain", async (_, open, codes) => {
+  const { guard, paper } = nearStopOut(...open);
+  Object.assign(paper.account, { margin: 990, free_margin: 10 });
+  const check = { margin: 500, margin_free: 0, margin_level: 0, comment: "" };
+  vi.spyOn(paper.broker, "trade").mockImplementation(async () => ({ check }));
+  const told = async (preview: Promise<{ why?: readonly { code: string }[] }>) =>
+    ((await preview).why ?? []).map(({ code }) => code).filter((code) => code.endsWith("margin_short"));
+  expect(await told(guard.previewOpen({ ...LOT, type: "limit", price: 1990, sl: 1989 }))).toEqual(codes);
+  const waiting = { ...GRID, orders: 2, step: 0.1, first_price: 1990, sl: 1989 };
+  check.margin = 250;
+  const ofGrid = codes.map((code) => code.replace("order", "grid"));
+  expect(await told(guard.previewGrid(waiting))).toEqual(ofGrid);
+});
+
 test("a waiting order that would protect doesn't keep the warning back: it may not fill", async () => {
   const near = nearStopOut();
   near.paper.wait({ type: "SELL_STOP", volume: 0.1, price_open: 1990 });

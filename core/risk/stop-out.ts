@@ -5,6 +5,7 @@ import { marginState } from "../analysis/margin-state.ts";
 import { moneyPerPrice, worthAt } from "../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../analysis/positions.ts";
 import { fills } from "../analysis/stress.ts";
+import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, PendingType, Side, SymbolInfo } from "../bridge/records.ts";
 import type { AccountReads } from "../broker/broker.ts";
 import { EPS } from "./checks.ts";
@@ -106,15 +107,26 @@ export function marginCallWarnings(account: AccountInfo, level: number): Reason[
   return [because("near_margin_call", { level: fixed(level, 0), call: account.margin_call_level ?? 0 })];
 }
 
+/**
+ * What positions that close on the way give back of their margin. That of a hedge needn't fall with one of its sides. The
+ * broker's stop-out may come before they close, so nobody counts on it there.
+ */
+export function freedAt({ account, holdings, marginPerLot }: Standing, price: number): number {
+  const open = holdings.filter((one) => one.isOpen);
+  if (open.some(({ side }) => side !== open[0].side)) return 0;
+  const closed = open.filter((one) => endOf(one, price) !== price);
+  return Math.min(account.margin, marginPerLot * sum(closed, ({ volume }) => volume));
+}
+
 /** The margin that is free once the price gets there; below 0 where some is missing. */
 export function freeAt(standing: Standing, price: number): number {
-  return fixed(leftAt(standing, price, 1), 2);
+  return fixed(leftAt(standing, price, 1) + freedAt(standing, price), 2);
 }
 
 /** The margin level in percent once the price gets there. */
 export function levelAt(standing: Standing, price: number): number {
   const equity = leftAt(standing, price, 0);
-  const margin = equity - leftAt(standing, price, 1);
+  const margin = equity - leftAt(standing, price, 1) - freedAt(standing, price);
   return margin > 0 ? (equity / margin) * 100 : Number.POSITIVE_INFINITY;
 }
 

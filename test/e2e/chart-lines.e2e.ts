@@ -46,6 +46,14 @@ test("lines are moved, closed and chosen by pointer and keys, and only what was 
   await press("ArrowDown", "Tab", "Shift+Tab", "Enter");
   expect(await asked(page)).toEqual(["move p1:sl 1.09"]);
 
+  // Taken by its label, a line goes as far as the hand does.
+  const name = (await page.locator('[data-line="p1:sl"] .line-name').boundingBox())!;
+  await page.mouse.move(name.x + name.width / 2, name.y + 2);
+  await page.mouse.down();
+  await page.mouse.move(name.x + name.width / 2, name.y + 7);
+  await page.mouse.up();
+  expect((await asked(page)).join()).toMatch(/^move p1:sl -[\d.]+$/);
+
   // A missing stop is pulled out of its entry.
   await line("p2").hover();
   await drag(page.getByLabel(/^Set stop loss for SELL/), -30);

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { limitPriceNote } from "../base/limit-price.ts";
+import { fixedPriceNote, limitPriceNote } from "../base/limit-price.ts";
 import { priceText, typedPrice, unreadableFigure } from "../base/typed-price.ts";
 import { Field } from "../base/widgets/field.tsx";
 import { type LevelChanges, type LevelName, type Levels, levelChanges, type TypedLevels } from "./typed-levels.ts";
@@ -51,6 +51,7 @@ interface LevelFieldsProps {
 /** A field for each level. The arrow keys move a price by one point. */
 export function LevelFields({ typing, focus, limitPrice, placeholder }: LevelFieldsProps) {
   const { digits } = typing;
+  const first = focus === "price" && limitPrice !== undefined ? "sl" : focus;
   return typing.names.map((name) => {
     const text = typing.textOf(name);
     const step = (event: KeyboardEvent) => {
@@ -63,7 +64,7 @@ export function LevelFields({ typing, focus, limitPrice, placeholder }: LevelFie
     const isRead = typedPrice(text, digits) !== undefined;
     const problem = name === "price" && isRead ? t("Isi harga order.") : unreadableFigure();
     const isTrigger = name === "price" && limitPrice !== undefined;
-    const hint = isTrigger && limitPriceNote(limitPrice, digits);
+    const hint = isTrigger && `${limitPriceNote(limitPrice, digits)}. ${fixedPriceNote()}`;
     return (
       <Field
         key={name}
@@ -75,7 +76,8 @@ export function LevelFields({ typing, focus, limitPrice, placeholder }: LevelFie
           <input
             {...control}
             name={name}
-            data-autofocus={name === focus || undefined}
+            disabled={isTrigger}
+            data-autofocus={name === first || undefined}
             inputMode="decimal"
             autoComplete="off"
             placeholder={name === "price" ? undefined : placeholder}

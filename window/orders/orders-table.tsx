@@ -1,7 +1,7 @@
 import { memo } from "react";
 import { getLang, t } from "../../shared/i18n/t.ts";
 import { serverTimeText } from "../base/format.ts";
-import { limitPriceNote } from "../base/limit-price.ts";
+import { fixedPriceNote, limitPriceNote } from "../base/limit-price.ts";
 import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -58,7 +58,12 @@ const OrderRow = memo(function OrderRow({ order, ...row }: EditableRow & { order
     });
   return (
     <EntryRow entry={order} row={row} columns={8}>
-      <LevelCell name="price" value={price_open} {...level}>
+      <LevelCell
+        name="price"
+        value={price_open}
+        {...level}
+        title={limit_price === undefined ? undefined : fixedPriceNote()}
+      >
         {limit_price !== undefined && <small>{limitPriceNote(limit_price, row.digits)}</small>}
       </LevelCell>
       <LevelCell name="sl" value={sl} {...level} />

@@ -10,7 +10,15 @@ import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { dayLossAtStops } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
-import { freeAt, type Holding, holdingsOn, levelAt, marginCallWarnings, stopOutWarnings } from "../stop-out.ts";
+import {
+  freeAt,
+  freedAt,
+  type Holding,
+  holdingsOn,
+  levelAt,
+  marginCallWarnings,
+  stopOutWarnings,
+} from "../stop-out.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
@@ -95,7 +103,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   }
   const standing = { account, info, holdings: [...holdings, ...ofGrid], marginPerLot: margin / totals.volume };
   // What the first orders lose on the way to the last one is free no more.
-  const free = fixed(Math.min(account.free_margin, margin + freeAt(standing, legs.at(-1)!.price)), 2);
+  const atFirst = account.free_margin + freedAt(standing, legs[0].price);
+  const free = fixed(Math.min(atFirst, margin + freeAt(standing, legs.at(-1)!.price)), 2);
   if (margin > free) {
     const facts = { margin: fixed(margin, 2), free: Math.max(0, free), currency: account.currency };
     warnings.push(because("grid_margin_short", facts));

@@ -63,10 +63,17 @@ test("what a stop-limit order's levels bring counts from its limit price, and is
   const pending = [order({ type: "SELL_STOP_LIMIT", limit_price: null, sl: 2010, tp: 1980 })];
   const labels = (more: ListedOrder[]) =>
     linesOf({ positions: [], pending: [...pending, ...more] }).map((one) => one.label);
-  expect(labels([])).toEqual(["SELL STOP LIMIT 0.10 lot", "SL", "TP"]);
-  expect(labels([{ ...pending[0], ticket: 3, tp: 0 }]).slice(1, 3)).toEqual(["SL ×2", "TP"]);
+  expect(labels([])).toEqual(["SELL STOP LIMIT 0.10 lot", "SL SELL STOP LIMIT", "TP SELL STOP LIMIT"]);
+  expect(labels([{ ...pending[0], ticket: 3, tp: 0 }]).slice(1, 3)).toEqual([
+    "SL ×2 SELL STOP LIMIT",
+    "TP SELL STOP LIMIT",
+  ]);
   pending[0].limit_price = 2005;
-  expect(labels([])).toEqual(["SELL STOP LIMIT 0.10 lot, limit 2,005.00", "SL −50.00 USD", "TP +250.00 USD"]);
+  expect(labels([])).toEqual([
+    "SELL STOP LIMIT 0.10 lot, limit 2,005.00",
+    "SL SELL STOP LIMIT −50.00 USD",
+    "TP SELL STOP LIMIT +250.00 USD",
+  ]);
 });
 
 test("only what the program may change can be dragged or given a level", () => {
@@ -108,7 +115,7 @@ test("positions of a side that end together tell what that comes to, and a drag 
     "TP +450.00 USD",
     "SL +100.00 USD",
     "SL −90.00 USD",
-    "SL ×2 −200.00 USD",
+    "SL ×2 BUY LIMIT −200.00 USD",
     "TP BUY LIMIT +50.00 USD",
     "SL BUY STOP −100.00 USD",
   ]);

@@ -41,7 +41,13 @@ export interface TradeLineInputs {
 interface LineInputs extends TradeLineInputs {
   shared: ReturnType<typeof sharedLevels>;
   /** By ticket. */
-  kins: ReadonlyMap<number, number>;
+  kins: ReadonlyMap<number, Kin>;
+}
+
+interface Kin {
+  id: number;
+  /** The type of its orders, if all of them wait. */
+  waits?: string;
 }
 
 /** What positions and pending orders have in common. */
@@ -125,6 +131,13 @@ function kinsOf({ positions = [], pending = [], grids = [], brokerSymbol }: Trad
   return [...ofGrids, ...groupBy(loose, ({ type }) => type).values()];
 }
 
+const typeText = (type: string) => type.replaceAll("_", " ");
+
+function waitingType([first, ...others]: readonly { type: string }[]): string | undefined {
+  const isOne = first.type.includes("_") && others.every(({ type }) => type === first.type);
+  return isOne ? typeText(first.type) : undefined;
+}
+
 /** By each trade's level, as far as others of its kin have the same. */
 function sharedLevels(
   kins: ReturnType<typeof kinsOf>,
@@ -168,21 +181,19 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
-  // Beside an open position the levels of a waiting order would seem to be that position's.
-  const isBeside = inputs.positions?.some(({ symbol }) => symbol === inputs.brokerSymbol);
+  const kin = inputs.kins.get(ticket);
   const labelFor = (levels: readonly Reached[]) => {
     const result = levelResult(price, levels.length > 1 ? joined(levels) : levels[0], inputs);
-    const whose = levels.length > 1 ? `${name} ×${levels.length}` : [name, isBeside && trade.waits];
+    // Without its type the level of a waiting order would seem to be a position's.
+    const whose = levels.length > 1 ? [`${name} ×${levels.length}`, kin?.waits] : [name, trade.waits];
     const label = [whose, result?.text].flat().filter(Boolean).join(" ");
     return { label, ...toned(result?.text, result?.gain) };
   };
   const reached = reachedAt(price);
   const common = inputs.shared.get(levelKey(ticket, kind));
-  // The label is one for several lines, each of which moves its own trade.
-  const tips = [common && ticketText(trade), kind === "sl" && trade.autoStop && t("stop otomatis")].filter(Boolean);
-  const tip = tips.join(", ") || undefined;
-  const kin = inputs.kins.get(ticket);
-  return { ...line, price, common: common?.id, tip, kin, reached, labelFor, ...labelFor(common?.reached ?? [reached]) };
+  const tip = [ticketText(trade), kind === "sl" && trade.autoStop && t("stop otomatis")].filter(Boolean).join(", ");
+  const label = labelFor(common?.reached ?? [reached]);
+  return { ...line, price, common: common?.id, tip, kin: kin?.id, reached, labelFor, ...label };
 }
 
 type Head = Omit<TradeLine, "price">;
@@ -218,7 +229,7 @@ function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[
 }
 
 function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
-  const type = order.type.replaceAll("_", " ");
+  const type = typeText(order.type);
   const trade = { ...tradeOf("o", order, inputs.limits), waits: type };
   // A stop-limit order has two prices, and its line shows only one.
   const drag = trade.own && !isStopLimit(order);
@@ -255,7 +266,12 @@ export function tradeLines(given: TradeLineInputs): TradeLine[] {
   const inputs = {
     ...given,
     shared: sharedLevels(kins, given),
-    kins: new Map(kins.flatMap((members, kin) => members.map(({ ticket }) => [ticket, kin] as const))),
+    kins: new Map(
+      kins.flatMap((members, id) => {
+        const kin = { id, waits: waitingType(members) };
+        return members.map(({ ticket }) => [ticket, kin] as const);
+      }),
+    ),
   };
   const { brokerSymbol, digits, held } = inputs;
   const here = <Row extends { symbol: string }>(rows: readonly Row[] = []) =>

@@ -3,7 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { Amount, SideLabel, UsdNote } from "../../account/figures.tsx";
 import { countRender } from "../../base/count-render.ts";
 import { formatNumber, formatPrice, formatSigned, lotText, serverTimeText } from "../../base/format.ts";
-import { limitPriceNote } from "../../base/limit-price.ts";
+import { fixedPriceNote, limitPriceNote } from "../../base/limit-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
@@ -125,8 +125,8 @@ export const OrderCard = memo(function OrderCard(props: OrderRowProps) {
         <p className="entry-card-levels">
           {levels.map(([level, what, value]) => {
             const onEdit = managed ? () => actions.onEdit(order, digits, level) : undefined;
-            const title =
-              level === "price" ? t("Ubah harga order") : t(value ? "Ubah {what}" : "Pasang {what}", { what });
+            const ofPrice = () => (limit_price === undefined ? t("Ubah harga order") : fixedPriceNote());
+            const title = level === "price" ? ofPrice() : t(value ? "Ubah {what}" : "Pasang {what}", { what });
             return (
               <Chip key={level} title={onEdit && title} onEdit={onEdit}>
                 <span className="muted">{what}</span> {managed && !value ? "+" : formatPrice(value, digits)}

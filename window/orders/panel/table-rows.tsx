@@ -3,7 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { Amount, SideLabel } from "../../account/figures.tsx";
 import { countRender } from "../../base/count-render.ts";
 import { formatPrice, formatTime, lotText } from "../../base/format.ts";
-import { limitPriceNote } from "../../base/limit-price.ts";
+import { fixedPriceNote, limitPriceNote } from "../../base/limit-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
@@ -82,7 +82,12 @@ export const OrderTableRow = memo(function OrderTableRow(props: OrderRowProps) {
   return (
     <tr {...rowAttributes(order, props)}>
       <FirstCells entry={order} row={props} />
-      <LevelCell name="price" value={order.price_open} {...level} title={t("Ubah harga order")}>
+      <LevelCell
+        name="price"
+        value={order.price_open}
+        {...level}
+        title={order.limit_price === undefined ? t("Ubah harga order") : fixedPriceNote()}
+      >
         {order.limit_price !== undefined && (
           <small className="order-limit">{limitPriceNote(order.limit_price, digits)}</small>
         )}

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useEffectEvent, useLayoutEffect } from "react";
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useEffectEvent, useLayoutEffect, useRef } from "react";
 import { onTick } from "../../../../shared/on-tick.ts";
 import { formatNumber } from "../../format.ts";
 import type { PriceScale } from "../scales/price-scale.ts";
@@ -45,6 +45,8 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, onL
   const { hand, scale } = stage;
   const price = priceInHand(line, stage.drag);
   const pressed = () => hand.dragOf(line)?.pressY !== undefined;
+  /** How far below the line it was taken, perhaps by its label. */
+  const grip = useRef(0);
 
   function drop(): void {
     const { from = line.price } = hand.dragOf(line) ?? {};
@@ -64,13 +66,15 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, onL
     if (event.button !== 0) return;
     event.stopPropagation();
     capture(event);
-    hand.press(line, heightOf(event));
+    const y = heightOf(event);
+    grip.current = y - scale.y(price);
+    hand.press(line, y);
   }
 
   function pull(event: PointerEvent<SVGElement>): void {
     if (!pressed()) return;
     const y = heightOf(event);
-    const inside = within(y, PLOT_TOP + INSET_PX, PLOT_TOP + scale.plotH - INSET_PX);
+    const inside = within(y - grip.current, PLOT_TOP + INSET_PX, PLOT_TOP + scale.plotH - INSET_PX);
     hand.pull(line, y, onTick(scale.priceOfY(inside), scale.digits, scale.tickSize));
   }
 
