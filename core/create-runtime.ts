@@ -359,6 +359,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     if (event.event === "cond") return eaCondsDirty(account);
     if (event.event === "deal") afterDeals(account);
     try {
+      // It has done its work: a new terminal doesn't get it again.
+      if (event.event === "alert") rt.audit.dropExpertRule(account, { action: "alert", id: Number(event.id) });
       const guard = accounts.get(account)?.guard;
       events.addPushed(guard?.closes.marked(event, guard.now()) ?? event, account);
     } catch (error) {

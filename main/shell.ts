@@ -217,14 +217,22 @@ export class Shell extends EventEmitter<ShellEvents> {
 
   /** Ends the start: whatever would have come next stays away, and the window says why. */
   fatal(error: unknown): void {
-    this.startupError = errorText(error);
-    this.noteDamage(error);
-    log("startup error:", this.startupError);
+    this.startupError = this.noteDamage(error);
+    log("startup error:", errorText(error));
   }
 
-  noteDamage(error: unknown): void {
+  /** Answers what went wrong, in words for the user: a database's own are for programmers. */
+  noteDamage(error: unknown): string {
     const file = damagedFile(error);
-    if (file) this.damaged = { file, problem: errorText(error) };
+    if (!file) return errorText(error);
+    const problem = file.endsWith(".sqlite")
+      ? t(
+          "File data ini rusak atau tidak tersalin lengkap: {file}. Salinan lengkap folder data, yang dibuat selagi ZUV tertutup, bisa memulihkannya.",
+          { file },
+        )
+      : errorText(error);
+    this.damaged = { file, problem };
+    return problem;
   }
 
   /** A service that the work can't do without; waits while it may still come, and says what keeps it away. */

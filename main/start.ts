@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { closeAllDbs } from "../core/store/db.ts";
 import { lookForDamage } from "../core/store/look-for-damage.ts";
 import type { Application } from "../desktop/application.ts";
+import { errorText } from "../shared/error-text.ts";
 import { offerFreshFile } from "./damaged-file.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
@@ -124,10 +125,8 @@ async function startServices(shell: Program): Promise<void> {
     try {
       Object.assign(shell.services, { [name]: await start(shell) });
     } catch (error) {
-      const { message } = error as Error;
-      shell.noteDamage(error);
-      shell.failures.set(name as keyof Services, message);
-      shell.log(`${name}:`, message);
+      shell.failures.set(name as keyof Services, shell.noteDamage(error));
+      shell.log(`${name}:`, errorText(error));
     }
   }
 }

@@ -71,6 +71,8 @@ export interface KeyStatus {
   last4: string | null;
   /** Whether the system can keep secrets now. */
   encryption: boolean;
+  /** One is stored that can't be read, such as another computer's. */
+  unreadable?: boolean;
 }
 
 export interface ModelOption {

@@ -24,6 +24,7 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   const marks = positions.map(({ ticket, auto_stop }: { ticket: number; auto_stop?: true }) => [ticket, auto_stop]);
   expect(Object.fromEntries(marks)).toEqual({ [kept]: true, [lost]: true, [closed]: true });
   await core.call("set_alert", { kind: "equity_below", value: 4000 });
+  await core.call("set_alert", { kind: "price_above", value: 4900, symbol: "XAUUSD" });
   const rules = () => core.rt.audit.expertRules(core.rt.active!);
   // Another copy of the program has set this one: it is known from the next look on.
   const elsewhere = open("USDCAD");
@@ -42,6 +43,12 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   const basket = { action: "basket", id: 7, target: 20, tickets: String(ticket) };
   core.rt.audit.record("executed", { action: "basket", request: basket, account: core.rt.active });
 
+  // An alert that has rung isn't set again.
+  await core.call("set_alert", { kind: "price_above", value: 0.9, symbol: "AUDUSD" });
+  expect(rules()).toContainEqual(expect.objectContaining({ threshold: 0.9 }));
+  terminal.setPrice("AUDUSD", 0.91, 10);
+  await expect.poll(rules).not.toContainEqual(expect.objectContaining({ threshold: 0.9 }));
+
   terminal.close(closed);
   for (const ticket of [lost, closed, elsewhere]) terminal.expert.autos.delete(ticket);
   terminal.expert.alerts.clear();
@@ -49,8 +56,11 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   await expect
     .poll(() => told, { timeout: 10_000 })
     .toEqual([{ account: core.rt.active, stops: ["EURUSD", "USDCAD"], grids: ["AUDUSD"] }]);
-  expect([...terminal.expert.alerts.values()]).toMatchObject([{ kind: "equity_below", threshold: 4000 }]);
-  await expect.poll(rules).toMatchObject([{ action: "alert" }, { id: kept }]);
+  expect([...terminal.expert.alerts.values()]).toMatchObject([
+    { kind: "equity_below", threshold: 4000 },
+    { kind: "price_above", threshold: 4900, symbol: "XAUUSD" },
+  ]);
+  await expect.poll(rules).toMatchObject([{ action: "alert" }, { action: "alert" }, { id: kept }]);
   await terminal.stop();
   await core.stop();
 }, 30_000);

@@ -25,7 +25,7 @@ const telling = new Set<string>();
 
 /**
  * Tells the user which of the rules that the expert had it has lost, as after MT5 was installed anew, while what they were
- * for is still open. Alerts on the account are set again. What the expert has now is noted for the next time, also if
+ * for is still open. Alerts are set again. What the expert has now is noted for the next time, also if
  * another copy or version of this program gave it.
  */
 export async function tellLostRules(rt: Runtime, account: string): Promise<void> {
@@ -90,16 +90,17 @@ function neededFor(rule: ExpertRule, positions: readonly Position[], orders: rea
   return positions.filter((position) => position.ticket === rule.id && canMoveStop(rule, position));
 }
 
-/** Sets those alerts again that the expert has lost. Price alerts aren't noted: the window looks after its copies of them. */
+/** Sets those alerts again that the expert has lost. If it refuses one, all stay noted for the next time. */
 async function putAlertsBack(audit: AuditLog, account: TradingAccount): Promise<void> {
   const listed = await account.broker.listAlerts();
+  const refused: unknown[] = [];
   for (const rule of audit.expertRules(account.key)) {
     if (rule.action !== "alert") continue;
-    const { kind, threshold } = rule;
-    if (!listed.some((alert) => alert.kind === kind && alert.threshold === threshold)) {
-      await account.broker.setAlert(kind, threshold);
-    }
+    const { kind, threshold, symbol = "" } = rule;
+    if (listed.some((one) => one.kind === kind && one.threshold === threshold && one.symbol === symbol)) continue;
+    await account.broker.setAlert(kind, threshold, symbol).catch((error) => refused.push(error));
   }
+  if (refused.length > 0) throw refused[0];
   await noteAlerts(audit, account);
 }
 
@@ -108,6 +109,6 @@ export async function noteAlerts(audit: AuditLog, { key, broker }: TradingAccoun
   const listed = await broker.listAlerts();
   for (const rule of audit.expertRules(key)) if (rule.action === "alert") audit.dropExpertRule(key, rule);
   for (const { id, kind, symbol, threshold, state } of listed) {
-    if (!symbol && state === "active") audit.keepExpertRule(key, { action: "alert", id, kind, threshold });
+    if (state === "active") audit.keepExpertRule(key, { action: "alert", id, kind, threshold, symbol });
   }
 }

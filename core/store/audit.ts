@@ -108,8 +108,8 @@ export type ExpertRule =
   | { action: "auto"; id: number; be_offset?: number; trail?: number }
   /** The profit of a whole grid; the id is the grid's. */
   | { action: "basket"; id: number; target?: number }
-  /** A figure of the account. */
-  | { action: "alert"; id: number; kind: AlertKind; threshold: number };
+  /** A symbol's price, or a figure of the account. */
+  | { action: "alert"; id: number; kind: AlertKind; threshold: number; symbol?: string };
 
 interface Outgoing<Request> {
   at: string;

@@ -84,7 +84,7 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
   const { broker } = rt.account();
   if (symbol) checkValues(await broker.getSymbolInfo(symbol), { op: kind, value });
   const alert = await broker.setAlert(kind, value, symbol);
-  if (!symbol) await alertsChanged(rt);
+  await alertsChanged(rt);
   const firesAtOnce = isAlreadyTrue(kind, alert.current, value);
   return {
     ...eaAlertView(alert),

@@ -42,8 +42,9 @@ test("without a key store nothing is kept; what can't be decrypted is no key, an
   expect(locked.put(KEY)).toBe(false);
   writeFileSync(join(folder, "b"), new Secrets(Buffer.alloc(32, 2)).encrypt(KEY));
   const keys = open("b");
-  expect(keys.status().present).toBe(false);
+  expect(keys.status()).toMatchObject({ present: false, unreadable: true });
   keys.put(KEY);
+  expect(keys.status().unreadable).toBeUndefined();
   expect(open("b").get()).toBe(KEY);
 });
 

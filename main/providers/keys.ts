@@ -42,7 +42,9 @@ export class KeyStore {
 
   status(): KeyStatus {
     const key = this.get();
-    return { present: key !== undefined, last4: key?.slice(-4) ?? null, encryption: this.#options.secrets.available };
+    const { file, secrets } = this.#options;
+    const unreadable = (key === undefined && existsSync(file)) || undefined;
+    return { present: key !== undefined, last4: key?.slice(-4) ?? null, encryption: secrets.available, unreadable };
   }
 
   /** Keeps an Anthropic key that the user typed, once Anthropic has accepted it. */

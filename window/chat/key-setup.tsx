@@ -13,7 +13,7 @@ import { SecretInput } from "../base/widgets/secret-input.tsx";
 const KEYS_PAGE = "console.anthropic.com/settings/keys";
 
 /** Shown in the conversation's place while there is no key. */
-export function ApiKeySetup() {
+export function ApiKeySetup({ wasLost }: { wasLost?: boolean }) {
   const [key, setKey] = useState("");
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string>();
@@ -30,6 +30,9 @@ export function ApiKeySetup() {
   return (
     <form className="chat-page chat-key" {...AI_DENY} onSubmit={(event) => void submit(event)}>
       <h3>{t("Pakai API key Anthropic Anda")}</h3>
+      {wasLost && (
+        <p>{t("Key yang tersimpan tidak bisa dibaca di komputer ini. Isi lagi: percakapan lama Anda masih ada.")}</p>
+      )}
       <p className="muted">
         {t(
           "AI Chat berjalan dengan akun Anthropic milik Anda sendiri. Biayanya ditagih langsung oleh Anthropic sesuai pemakaian, biasanya beberapa sen dolar per pertanyaan analisa.",

@@ -107,7 +107,7 @@ export function ChatPanel() {
           <ErrorText>{key.error}</ErrorText>
         </div>
       )}
-      {hasKey === false && <ApiKeySetup />}
+      {hasKey === false && <ApiKeySetup wasLost={key.value?.unreadable} />}
       {hasKey && managing && (
         <ChatManageView chat={chat} last4={key.value?.last4 ?? null} onClose={() => setManaging(false)} />
       )}

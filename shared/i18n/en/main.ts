@@ -18,6 +18,8 @@ export const main = {
   // Start-up, bridge and request-handler messages
   "Satu file rusak": "One file is damaged",
   "ZUV tidak bisa mulai: satu file rusak": "ZUV can't start: one file is damaged",
+  "File data ini rusak atau tidak tersalin lengkap: {file}. Salinan lengkap folder data, yang dibuat selagi ZUV tertutup, bisa memulihkannya.":
+    "This data file is damaged or was not copied completely: {file}. A complete copy of the data folder, made while ZUV was closed, can restore it.",
   "Atau lanjutkan dengan file baru; yang rusak tetap disimpan di sebelahnya.":
     "Or go on with a fresh file; the damaged one is kept beside it.",
   "Lanjut dengan file baru": "Go on with a fresh file",

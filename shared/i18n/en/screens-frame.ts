@@ -307,6 +307,8 @@ export const screensFrame = {
 
   // API key setup
   "Pakai API key Anthropic Anda": "Use your Anthropic API key",
+  "Key yang tersimpan tidak bisa dibaca di komputer ini. Isi lagi: percakapan lama Anda masih ada.":
+    "The stored key can't be read on this computer. Enter it again: your old conversations are still there.",
   "AI Chat berjalan dengan akun Anthropic milik Anda sendiri. Biayanya ditagih langsung oleh Anthropic sesuai pemakaian, biasanya beberapa sen dolar per pertanyaan analisa.":
     "AI Chat runs on your own Anthropic account. Anthropic bills you directly by usage, usually a few cents per analysis question.",
   "dan login.": "and log in.",

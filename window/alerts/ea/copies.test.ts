@@ -91,6 +91,12 @@ test("a copy is changed once its terminal is back, and another alert that has it
   await keeps("price_above 1.3");
 });
 
+test("a copy that a new expert got again under another number still goes with its alert", async () => {
+  kept[1].id = 4;
+  await removeAlert("a");
+  await keeps();
+});
+
 test("the copy of an alert that has fired is left to ring", async () => {
   await patchAlert("a", { state: "fired" });
   await keeps("price_above 1.1");

@@ -92,18 +92,21 @@ async function setCopy(id: string, copy: EaCopy, value: number): Promise<void> {
   await place(id, copy, { kind: value > info.data.bid ? "price_above" : "price_below", value });
 }
 
-/** An expert may number its alerts anew: the number alone could be another alert's. */
-const isCopy =
-  ({ ea }: EaCopy) =>
-  (one: { id: number; threshold: number }) =>
-    one.id === ea?.id && one.threshold === ea.threshold;
+/**
+ * An expert may number its alerts anew: the number alone could be another alert's. One that has lost them gets them again
+ * from the main process, and the copy is then known by its level.
+ */
+function copyAmong<One extends EaAlert>(all: readonly One[], { symbol, ea }: EaCopy): One | undefined {
+  const alike = all.filter((one) => one.symbol === symbol && one.threshold === ea?.threshold);
+  return alike.find(({ id }) => id === ea?.id) ?? (ea?.level === undefined ? undefined : alike[0]);
+}
 
 /** Whether the expert has it no more. */
 async function dropCopy(copy: EaCopy): Promise<boolean> {
   const listed = await expertsAlerts(copy);
   if (!listed.ok) return false;
-  const isThere = listed.data.some((one) => isCopy(copy)(one) && one.state === "active");
-  return !isThere || (await callTool("delete_alert", { which: copy.ea!.id, account: copy.account })).ok;
+  const one = copyAmong(listed.data, { ...copy, symbol: listed.symbol });
+  return one?.state !== "active" || (await callTool("delete_alert", { which: one.id, account: copy.account })).ok;
 }
 
 const levelOf = (alert: PriceAlert | undefined): number | undefined =>
@@ -137,28 +140,32 @@ const SAYS: Record<string, readonly string[]> = {
   price_below: ["cross", "cross_down", "lt"],
 };
 
-/** The expert's alerts that have rung, and when by this computer's clock; none while it can't tell. */
-async function rungOn(account: string | undefined): Promise<(EaAlert & { at: number })[]> {
+/** The expert's alerts, and when each last changed by this computer's clock; none while it can't tell. */
+async function datedOn(account: string | undefined): Promise<(EaAlert & { at: number })[]> {
   const listed = await callTool("list_alerts", { account });
   if (!listed.ok || !Array.isArray(listed.data)) return [];
   // The expert tells by its broker's clock when one has rung.
   const summary = await callTool("get_account_summary", { account });
   const clockOffset = summary.ok ? clockOffsetOf(summary.data.server_time, Date.now()) : null;
   if (clockOffset === null) return [];
-  return listed.data
-    .filter(({ state }) => state === "fired")
-    .map((one) => ({ ...one, at: Math.min(Date.parse(one.changed) - clockOffset, Date.now()) }));
+  return listed.data.map((one) => ({ ...one, at: Math.min(Date.parse(one.changed) - clockOffset, Date.now()) }));
 }
 
-const isRungCopy = (copy: EaCopy) => (one: EaAlert) => one.symbol === copy.symbol && isCopy(copy)(one);
+function rungCopy(all: Awaited<ReturnType<typeof datedOn>>, copy: EaCopy) {
+  const one = copyAmong(all, copy);
+  return one?.state === "fired" ? one : undefined;
+}
 
 /** When the copy of an alert that fires now has rung for it; nothing where the expert keeps none. */
 export function whenRung({ id, op }: PriceAlert): Promise<number | undefined> | undefined {
   const copy = copies.get()[id];
   if (copy?.ea?.level === undefined) return undefined;
-  const rung = asActor(undefined, () => rungOn(copy.account));
-  return rung.then(
-    (all) => all.find((one) => isRungCopy(copy)(one) && SAYS[one.kind]?.includes(op))?.at,
+  const listed = asActor(undefined, () => datedOn(copy.account));
+  return listed.then(
+    (all) => {
+      const rung = rungCopy(all, copy);
+      return rung && SAYS[rung.kind]?.includes(op) ? rung.at : undefined;
+    },
     () => undefined,
   );
 }
@@ -167,8 +174,8 @@ export function whenRung({ id, op }: PriceAlert): Promise<number | undefined> | 
  * A copy that has rung while nobody watched the alert was its one firing: it is told here too, and the alert doesn't
  * wait for another. An order would come too late, so it puts no team to work.
  */
-function takeRung(id: string, copy: EaCopy, all: Awaited<ReturnType<typeof rungOn>>): void {
-  const rung = all.find(isRungCopy(copy));
+function takeRung(id: string, copy: EaCopy, all: Awaited<ReturnType<typeof datedOn>>): void {
+  const rung = rungCopy(all, copy);
   if (!rung) return;
   const list = priceAlerts.get();
   const alert = list.find((one) => one.id === id);
@@ -200,8 +207,8 @@ async function settleAll(account: string | undefined): Promise<void> {
 async function takeAllRung(account: string | undefined): Promise<void> {
   const kept = copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined);
   if (!kept.length) return;
-  const rung = await asActor(undefined, () => rungOn(account));
-  for (const [id, copy] of kept) takeRung(id, copy, rung);
+  const listed = await asActor(undefined, () => datedOn(account));
+  for (const [id, copy] of kept) takeRung(id, copy, listed);
 }
 
 /** One piece of work after the other: each goes by what the one before has noted. */

@@ -8,7 +8,7 @@ import { analisa } from "./sharing.ts";
 import { alertChart, indikator, script } from "./signals.ts";
 import { mulai, pasangEa, pasangMac, pasangWindows } from "./start.ts";
 import { tim } from "./team.ts";
-import { keamanan, masalah, notifikasi, versi } from "./upkeep.ts";
+import { keamanan, masalah, notifikasi, salinan, versi } from "./upkeep.ts";
 import { pantau } from "./watch.ts";
 
 /** In the order of the contents. */
@@ -41,6 +41,7 @@ export const WRITTEN_SECTIONS: readonly WrittenSection[] = [
   analisa,
   notifikasi,
   versi,
+  salinan,
   masalah,
   keamanan,
 ];

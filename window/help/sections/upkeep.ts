@@ -36,6 +36,25 @@ export const versi: WrittenSection = {
   ],
 };
 
+export const salinan: WrittenSection = {
+  id: "salinan",
+  title: ["Salinan data dan pindah komputer", "Keeping a copy and moving to another computer"],
+  points: [
+    [
+      "Tutup aplikasi dulu, lalu salin seluruh [Folder data]; tempatnya tertulis di [Pengaturan > Aplikasi]. Salinan yang dibuat selagi aplikasi berjalan bisa kehilangan catatan terbaru. Di komputer lain, API key perlu diisi lagi.",
+      "Quit the app first, then copy the whole [Folder data]; [Pengaturan > Aplikasi] shows where it is. A copy made while the app runs may lack the newest notes. On another computer, API keys have to be entered again.",
+    ],
+    [
+      "Order bersyarat, stop otomatis, target grid, dan alert EA juga tersimpan di EA pada MT5 lama, yang terus mengirim dan menutup selama MT5 itu berjalan. Batalkan order bersyarat sebelum pindah, atau tutup MT5 lama sebelum yang baru mulai. Kalau tidak, keduanya bisa mengirim order yang sama.",
+      "Conditional orders, automatic stops, grid targets and EA alerts are also kept by the EA in the old MT5, which goes on sending and closing while that MT5 runs. Cancel conditional orders before you move, or close the old MT5 before the new one starts. Otherwise both can send the same order.",
+    ],
+    [
+      "Salinan lama yang dikembalikan juga membawa kembali yang sudah Anda batalkan sejak itu. Periksa [Otomasi] sesudahnya.",
+      "An old copy that is put back also brings back what you have cancelled since. Look at [Otomasi] afterwards.",
+    ],
+  ],
+};
+
 export const masalah: WrittenSection = {
   id: "masalah",
   title: ["Masalah umum", "Common problems"],
