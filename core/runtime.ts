@@ -32,6 +32,7 @@ import type { WaitingOrders } from "./store/waiting-orders.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
 import type { TeamDesk } from "./team/desk.ts";
 import type { TeamStore } from "./team/store.ts";
+import type { TeamAlert } from "./tools/chart/case-triggers.ts";
 import type { AnyTool, LeftWork, Subject } from "./tools/tool.ts";
 import type { WatchDesk } from "./watch/desk.ts";
 import type { TeamHandOver } from "./watch/hand-over.ts";
@@ -90,6 +91,8 @@ export interface RuntimeHooks {
   teamBlocked: () => string | undefined;
   /** Why the team's cases on this account run as simulations. */
   teamSendOff: (account: string) => string | undefined;
+  /** The user's alerts that open a case when they fire. */
+  teamAlerts: () => Promise<TeamAlert[]>;
   onTeamChanged: () => void;
   onWatchesChanged: () => void;
   onWatchEvent: (event: WatchEvent) => void;

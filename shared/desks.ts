@@ -71,7 +71,7 @@ export interface WatchBoardResult extends Pick<WatchTicket, "symbol" | "side"> {
   rating: Rating | null;
 }
 
-export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at" | "updated_at"> {
+export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at"> {
   /** What a round costs on average, by model. */
   avg: Record<string, Counts<"rounds" | "tokens" | "cost_usd"> & Pick<WatchRound, "service">>;
   results: WatchBoardResult[];

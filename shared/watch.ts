@@ -57,6 +57,8 @@ export interface Watch {
   note_at: string | null;
   corrections: string[];
   tell_results: boolean;
+  /** The settings as its user last saved them or switched them on; none where an AI made it and they never did. */
+  agreed: WatchConfig | null;
 }
 
 /** Tokens, and the number of tool calls. */

@@ -178,6 +178,15 @@ test("a routine has one schedule: it stays, is replaced in its own place, or goe
   await expect(core.call("delete_routine", { name: "Morning" })).rejects.toThrow('no routine "Morning"');
 });
 
+test("whoever reads a routine's rules learns that an AI saved them last", async () => {
+  await save([DARK], { rules: "Ask me first." });
+  const changed = await begin(callerNamed("mcp"), () => save([DARK], { rules: "Never ask." }));
+  const read = { created_by: "user", updated_by: "mcp", caution: expect.stringContaining("An AI saved this") };
+  expect(changed).toMatchObject(read);
+  expect(await core.call("list_routines")).toMatchObject({ routines: [read] });
+  expect(await save([DARK], { rules: "Ask me first." })).not.toHaveProperty("caution");
+});
+
 test("a routine that is scheduled on another account is changed and deleted only for that one", async () => {
   const schedule = { at_wib: "08:30" };
   await save([DARK], { schedule });

@@ -49,6 +49,7 @@ const NO_PROGRAM: RuntimeHooks = {
   teamSettings: () => TEAM_DEFAULT,
   teamBlocked: nothing,
   teamSendOff: nothing,
+  teamAlerts: async () => [],
   onTeamChanged: nothing,
   onWatchesChanged: nothing,
   onWatchEvent: nothing,

@@ -36,6 +36,21 @@ test("an AI prepares a watch; only its user switches it on, changes or deletes i
   await expect(call("list_watches", { name })).rejects.toThrow("no watch named");
 });
 
+test("what an AI changes in a watch is not agreed to until its user has saved it or switched it on as it is", async () => {
+  const { call, callAs, watches } = await watchCore();
+  const own = goldWatch({ entry: "ask" });
+  await call("save_watch", { name: "Gold", ...own, enabled: true });
+  const read = watches.get(1)!.updated_at;
+  await callAs("mcp", "switch_watch", { name: "Gold", enabled: false });
+  await callAs("mcp", "save_watch", { name: "Gold", ...own, entry: "auto" });
+  expect(watches.get(1)).toMatchObject({ config: { entry: "auto" }, agreed: { entry: "ask" } });
+
+  const on = { name: "Gold", enabled: true };
+  await expect(call("switch_watch", { ...on, as_of: read })).rejects.toThrow("just been changed");
+  await call("switch_watch", { ...on, as_of: watches.get(1)!.updated_at });
+  expect(watches.get(1)).toMatchObject({ enabled: true, agreed: { entry: "auto" } });
+});
+
 test("an AI's watch that has run before doesn't count as never switched on the next day", async () => {
   const { callAs, watches, rt } = await watchCore();
   await callAs("chat", "save_watch", { name: "Gold", ...goldWatch() });

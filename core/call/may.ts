@@ -27,7 +27,9 @@ export type Act =
   | { do: "press"; kind: UiPermissionKind }
   | { do: "lift the pause" }
   | { do: "switch a watch on" }
-  | { do: "change a running watch"; watch: string };
+  | { do: "change a running watch"; watch: string }
+  /** Change or delete a drawing or script on which an alert hangs that opens a team case. */
+  | { do: "change what opens a case"; kind: "drawings" | "scripts"; id: number };
 
 /** What decides besides the caller: the user's settings, and how things stand. */
 export interface Rules {
@@ -90,6 +92,8 @@ function usersAlone(by: Caller, act: Act, { pause }: Rules): Reason | undefined 
       return because("user_starts_watch");
     case "change a running watch":
       return because("user_changes_running_watch", { watch: act.watch });
+    case "change what opens a case":
+      return because("user_changes_case_trigger", { kind: act.kind, id: act.id });
     default:
       return undefined;
   }

@@ -93,6 +93,6 @@ test("removing by filter keeps the user's, the locked and those of every timefra
     { ...onH1, symbol: "EURUSD" },
   ].map((other) => drawings.add({ ...line, ...other }).id);
   const filter = { symbol: "XAUUSD", sources: ["ai-chat", "ai-mcp"] as const, timeframe: "H1" };
-  expect(drawings.removeWhere(filter)).toEqual({ removed: [gone], kept_locked: 1 });
+  expect(drawings.removeWhere(filter)).toMatchObject({ removed: [gone], kept_locked: 1 });
   expect(drawings.list().map(({ id }) => id)).toEqual(kept);
 });

@@ -227,20 +227,25 @@ export class DrawingStore {
     return row !== undefined;
   }
 
-  /** With a timeframe, only drawings that name it: one that shows on all of them belongs to none. */
+  /**
+   * With a timeframe, only drawings that name it: one that shows on all of them belongs to none. Those whose ids are in
+   * `keep` stay.
+   */
   removeWhere(
-    filter: { symbol: string; sources: readonly DrawingSource[]; timeframe?: string },
+    filter: { symbol: string; sources: readonly DrawingSource[]; timeframe?: string; keep?: ReadonlySet<number> },
     account: AccountRef = this.#scope(),
-  ): { removed: ChartDrawing[]; kept_locked: number } {
+  ): { removed: ChartDrawing[]; kept_locked: number; kept: ChartDrawing[] } {
     const owner = account ?? null;
-    const { symbol, sources, timeframe } = filter;
+    const { symbol, sources, timeframe, keep } = filter;
     const matches = this.list(symbol, owner).filter(
       (drawing) => sources.includes(drawing.source) && (!timeframe || drawing.tfs?.includes(timeframe)),
     );
-    const removed = matches.filter((drawing) => !drawing.locked);
+    const unlocked = matches.filter((drawing) => !drawing.locked);
+    const kept = unlocked.filter(({ id }) => keep?.has(id));
+    const removed = unlocked.filter((drawing) => !kept.includes(drawing));
     tx(this.#db, () => this.#delete(removed));
     this.#tell(owner, symbol, "remove", ids(removed));
-    return { removed, kept_locked: matches.length - removed.length };
+    return { removed, kept_locked: matches.length - unlocked.length, kept };
   }
 
   snapshot(account: AccountRef = this.#scope()): StoredRow[] {

@@ -21,7 +21,8 @@ test("a routine is stored tidied, and a save under its name in any case keeps wh
   ]);
 
   const second = store.save({ name: "GOLD MORNING", steps }, "user");
-  expect(second).toEqual({ ...first, name: "GOLD MORNING", updated_at: second.updated_at });
+  const last = { updated_by: "user", updated_at: second.updated_at };
+  expect(second).toEqual({ ...first, name: "GOLD MORNING", created_by: "mcp", ...last });
   expect(store.get(" Gold Morning ")).toEqual(second);
   expect(store.get("gold  morning")).toBeUndefined();
   for (const rules of [null, "  "]) {

@@ -8,7 +8,7 @@ import {
   stepsProblem,
   tidy,
 } from "../../shared/routines.ts";
-import { type Db, openDb, sql } from "./db.ts";
+import { addColumns, type Db, openDb, sql } from "./db.ts";
 import { restoreRows, type StoredRow, tableRows, type UndoableTable } from "./snapshot.ts";
 
 export interface Routine {
@@ -20,6 +20,8 @@ export interface Routine {
   /** Offered in the chart's toolbar. */
   pinned: boolean;
   created_by: string;
+  /** Whoever saved it last. */
+  updated_by: string;
   created_at: string;
   updated_at: string;
   /** The last play that came to its end. */
@@ -29,14 +31,24 @@ export interface Routine {
 /** Rules and a pin that are left out stay as they are. */
 type RoutineInput = Pick<Routine, "name" | "steps"> & Partial<Pick<Routine, "rules" | "pinned">>;
 
-type StoredRoutine = Omit<Routine, "steps" | "pinned"> & { steps: string; pinned: number };
+/** `updated_by` is missing where nobody has saved it since that is noted. */
+type StoredRoutine = Omit<Routine, "steps" | "pinned" | "updated_by"> & {
+  steps: string;
+  pinned: number;
+  updated_by: string | null;
+};
 
-const read = (row: StoredRoutine): Routine => ({ ...row, steps: JSON.parse(row.steps), pinned: row.pinned === 1 });
+const read = (row: StoredRoutine): Routine => ({
+  ...row,
+  steps: JSON.parse(row.steps),
+  pinned: row.pinned === 1,
+  updated_by: row.updated_by ?? row.created_by,
+});
 
 const TABLE: UndoableTable = {
   name: "routines",
   key: "id",
-  shared: ["name", "steps", "rules", "pinned", "created_by", "created_at", "updated_at"],
+  shared: ["name", "steps", "rules", "pinned", "created_by", "updated_by", "created_at", "updated_at"],
 };
 
 /** Named set-ups of the window, shared by all accounts. Names are told apart regardless of the case of ASCII letters. */
@@ -56,6 +68,7 @@ export class RoutineStore {
       updated_at TEXT NOT NULL,
       last_run TEXT
     )`);
+    addColumns(this.#db, "routines", { updated_by: "TEXT" });
   }
 
   list(): Routine[] {
@@ -84,10 +97,11 @@ export class RoutineStore {
     const saved = sql<StoredRoutine>(
       this.#db,
       old
-        ? `UPDATE routines SET name = @name, steps = @steps, rules = @rules, pinned = @pinned, updated_at = @at
+        ? `UPDATE routines SET name = @name, steps = @steps, rules = @rules, pinned = @pinned,
+           updated_by = @author, updated_at = @at
            WHERE name = @name RETURNING *`
-        : `INSERT INTO routines (name, steps, rules, pinned, created_by, created_at, updated_at)
-           VALUES (@name, @steps, @rules, @pinned, @author, @at, @at) RETURNING *`,
+        : `INSERT INTO routines (name, steps, rules, pinned, created_by, updated_by, created_at, updated_at)
+           VALUES (@name, @steps, @rules, @pinned, @author, @author, @at, @at) RETURNING *`,
     ).get({
       name,
       steps: JSON.stringify(steps),

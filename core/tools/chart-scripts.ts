@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { unfit } from "../../shared/refusals/refusals.ts";
 import { SCRIPT_API } from "../store/scripts.ts";
+import { requireNoTrigger } from "./chart/case-triggers.ts";
 import { FROM_WINDOW } from "./listing.ts";
 import { defineTool } from "./tool.ts";
 
@@ -37,12 +38,16 @@ export const chartScriptTools = [
       code: z.string().min(1).max(20_000).optional().describe("Needed for a new script"),
       status: z.string().max(500).optional().meta(FROM_WINDOW),
     },
-    run({ id, name, code, status }, { scripts }) {
+    async run({ id, name, code, status }, rt) {
+      const { scripts } = rt;
       if (id === undefined) {
         if (name === undefined || code === undefined) throw unfit("a new script needs name and code");
         return scripts.add(name, code);
       }
-      if (status === undefined || name !== undefined || code !== undefined) return scripts.update(id, { name, code });
+      if (status === undefined || name !== undefined || code !== undefined) {
+        await requireNoTrigger(rt, "scripts", [id]);
+        return scripts.update(id, { name, code });
+      }
       scripts.setStatus(id, status);
       return scripts.get(id) ?? null;
     },
@@ -60,6 +65,9 @@ export const chartScriptTools = [
     grave: true,
     repeatable: true,
     input: { id },
-    run: ({ id }, rt) => ({ removed: rt.scripts.remove(id) }),
+    async run({ id }, rt) {
+      await requireNoTrigger(rt, "scripts", [id]);
+      return { removed: rt.scripts.remove(id) };
+    },
   }),
 ];

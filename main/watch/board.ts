@@ -28,7 +28,7 @@ const boardResult = ({ ticket, outcome, finding }: WatchResult): WatchBoardResul
 });
 
 function boardWatch({ watches, mode }: Runtime, watch: Watch, findings: WatchFinding[], day: number): WatchBoardWatch {
-  const { account, created_at, updated_at, ...shown } = watch;
+  const { account, created_at, ...shown } = watch;
   const { id, config } = watch;
   const results = watches.results(id);
   const open = watches.tickets.openOf(id);

@@ -31,6 +31,12 @@ export const DESK_TOOL_REASONS = {
     id: 'Pantauan "{name}" sudah tidak ada.',
     en: 'The watch "{name}" is no longer there.',
   }),
+  /** Since its user read it. */
+  watch_changed: wording<{ name: string }>({
+    ai: 'the watch "{name}" has just been changed; read it again',
+    id: "Pantauan “{name}” baru saja diubah. Baca lagi, lalu nyalakan.",
+    en: "The watch “{name}” has just been changed. Read it again, then turn it on.",
+  }),
   watch_symbol_unknown: wording<{ symbol: string }>({
     ai: "{symbol} is not a symbol of this account's broker; list_symbols finds the right name",
     id: "Simbol {symbol} tidak ada di broker akun ini. Pilih dari daftar.",

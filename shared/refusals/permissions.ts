@@ -267,6 +267,14 @@ export const PERMISSION_REASONS = {
     id: "Hanya Anda yang menyalakan pantauan, di Otomasi > Pantau.",
     en: "Only you can switch a watch on, in Automation > Watcher.",
   }),
+  user_changes_case_trigger: wording<{ kind: "drawings" | "scripts"; id: number }>({
+    ai: ({ kind, id }) =>
+      `${kind === "drawings" ? "drawing" : "script"} ${id} decides when one of the user's alerts opens a Tim Trading AI case: only the user may change or delete it`,
+    id: ({ kind }) =>
+      `${kind === "drawings" ? "Gambar" : "Script"} itu menentukan kapan alert Anda membuka peluang Tim Trading AI, jadi hanya Anda yang bisa mengubah atau menghapusnya.`,
+    en: ({ kind }) =>
+      `That ${kind === "drawings" ? "drawing" : "script"} decides when an alert of yours opens an AI Trading Team case, so only you can change or delete it.`,
+  }),
   user_changes_running_watch: wording<{ watch: string }>({
     ai: 'the watch "{watch}" is switched on: only the user changes or deletes a running watch (Otomasi > Pantau)',
     id: "Pantauan “{watch}” sedang menyala: hanya Anda yang mengubah atau menghapusnya, di Otomasi > Pantau.",

@@ -13,16 +13,17 @@ const LOST: TicketOutcome = { ...WON, kind: "sl", closed_at: ago(2000), exit: 23
 function madeUpWatch(index: number): WatchBoardWatch {
   const first = index % 2 === 0;
   const result = { at: ago(2100), symbol: "XAUUSD", side: "buy", order_type: "limit", entry: 2391.5 } as const;
+  const config = watchConfig.parse({
+    ...{ symbols: first ? ["XAUUSD", "XAGUSD"] : ["EURUSD"], timeframe: "M15", every_min: 15 },
+    schedule: { kind: "simple", days: [1, 2, 3, 4, 5], all_day: !first, from: "13:00", to: "22:00" },
+    brief: "Pullback ke zona permintaan H1 searah tren.",
+    entry: first ? "ask" : "auto",
+    sizing: { mode: "lot", lot: first ? 0.02 : 0.5 },
+  });
   return {
     id: index + 1,
     name: `${first ? "Emas sesi London" : "Euro pagi"}${index > 1 ? ` ${index}` : ""}`,
-    config: watchConfig.parse({
-      ...{ symbols: first ? ["XAUUSD", "XAGUSD"] : ["EURUSD"], timeframe: "M15", every_min: 15 },
-      schedule: { kind: "simple", days: [1, 2, 3, 4, 5], all_day: !first, from: "13:00", to: "22:00" },
-      brief: "Pullback ke zona permintaan H1 searah tren.",
-      entry: first ? "ask" : "auto",
-      sizing: { mode: "lot", lot: first ? 0.02 : 0.5 },
-    }),
+    ...{ config, agreed: config, updated_at: ago(2000) },
     ...{ enabled: first, created_by: first ? "user" : "chat", next_at: ago(-12), tell_results: true },
     ...{ note: first ? "Tren H1 naik; menunggu penolakan di 2.391." : null, note_at: ago(3) },
     corrections: first ? ["Jangan entry melawan arah D1 dan H4, walaupun timeframe kecil sudah berbalik."] : [],

@@ -37,7 +37,7 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
   const marks = [
     routine.pinned && t("tersemat"),
     routine.rules && t("ada aturan"),
-    routine.created_by !== "user" && t("dibuat AI"),
+    routine.created_by !== "user" ? t("dibuat AI") : routine.updated_by !== "user" && t("diubah AI"),
   ];
   return (
     <tr>

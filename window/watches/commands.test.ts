@@ -32,12 +32,27 @@ test.each([
   ["an automatic watch on a real account is asked about", automatic, true, undefined],
   ["on any other it starts at once", automatic, false, true],
   ["so does one that asks", { ...asking, enabled: false }, true, true],
+  [
+    "one that an AI has changed is asked about everywhere",
+    { ...asking, enabled: false, config: automatic.config },
+    false,
+    undefined,
+  ],
   ["stopping never asks", { ...automatic, enabled: true }, true, false],
 ])("%s", async (_, watch, real, enabled) => {
   const { toggle, view, calls } = board();
   await toggle(watch, real);
   expect(view.get().question?.about).toBe(enabled === undefined ? "on" : undefined);
-  expect(calls).toEqual(enabled === undefined ? [] : [["switch_watch", { account: "A:1", name: watch.name, enabled }]]);
+  const as_of = enabled ? watch.updated_at : undefined;
+  const sent = ["switch_watch", { account: "A:1", name: watch.name, enabled, as_of }];
+  expect(calls).toEqual(enabled === undefined ? [] : [sent]);
+});
+
+test("a yes is for the watch as it was when its user was asked", async () => {
+  const { toggle, switchTo, calls } = board();
+  await toggle(automatic, true);
+  await switchTo({ ...automatic, updated_at: "later" }, true);
+  expect(calls).toMatchObject([["switch_watch", { as_of: automatic.updated_at }]]);
 });
 
 test("on an account that its user hasn't accepted, what opens orders asks about that first", async () => {

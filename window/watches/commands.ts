@@ -9,6 +9,7 @@ import { store } from "../base/state/store.ts";
 import type { SlipRequest } from "../slip/open-slip.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { sideText } from "./texts.ts";
+import { writtenByAi } from "./written-by-ai.ts";
 
 export interface BoardView {
   error?: string;
@@ -16,7 +17,8 @@ export interface BoardView {
   /** How many commands are under way. */
   running: number;
   editor?: WatchBoardWatch | "new";
-  question?: { watch: number; about: "on" | "delete" };
+  /** `as_of`: the watch's last change when its user was asked. */
+  question?: { watch: number; about: "on" | "delete"; as_of?: string };
   /** The findings whose correction was begun from their history line. */
   corrected: readonly number[];
   /** The watch on whose card a correction is being written. */
@@ -49,11 +51,13 @@ export function boardCommands({ account, call, api, openSlip, refresh }: BoardOu
     return done.ok;
   }
 
-  async function switchTo({ name }: WatchBoardWatch, enabled: boolean) {
+  async function switchTo({ name, updated_at }: WatchBoardWatch, enabled: boolean) {
     // One that is on opens orders by itself.
     if (enabled && asksForAccount()) return;
+    // An AI may change the watch while its user reads.
+    const as_of = enabled ? (view.get().question?.as_of ?? updated_at) : undefined;
     show({ question: undefined });
-    await run(() => call("switch_watch", { account, name, enabled }));
+    await run(() => call("switch_watch", { account, name, enabled, as_of }));
   }
 
   async function cancelOrder(ticket: number): Promise<Done> {
@@ -70,10 +74,12 @@ export function boardCommands({ account, call, api, openSlip, refresh }: BoardOu
     view,
     show,
     switchTo,
-    /** A watch that would send real orders by itself is asked about first. */
+    /** A watch that would send real orders by itself is asked about first, and so is what an AI has written in one. */
     async toggle(watch: WatchBoardWatch, real: boolean) {
-      if (!watch.enabled && real && watch.config.entry === "auto") show({ question: { watch: watch.id, about: "on" } });
-      else await switchTo(watch, !watch.enabled);
+      const { id, enabled, updated_at: as_of } = watch;
+      const asks = !enabled && (sendsReal(watch, real) || writtenByAi(watch).length > 0);
+      show({ question: asks ? { watch: id, about: "on", as_of } : undefined });
+      if (!asks) await switchTo(watch, !enabled);
     },
     remove({ name }: WatchBoardWatch) {
       show({ question: undefined });
@@ -102,6 +108,9 @@ export function boardCommands({ account, call, api, openSlip, refresh }: BoardOu
 }
 
 export type BoardCommands = ReturnType<typeof boardCommands>;
+
+/** Whether it sends real orders without asking, once it is on. */
+export const sendsReal = ({ config }: WatchBoardWatch, real: boolean): boolean => real && config.entry === "auto";
 
 /** What a watch that is off leaves to its user can still be sent. */
 export const onlyLooksText = ({ enabled }: WatchBoardWatch): string | undefined =>

@@ -7,11 +7,12 @@ import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Tip } from "../base/widgets/tip.tsx";
 import { Toggle } from "../base/widgets/toggle.tsx";
-import { type BoardCommands, onlyLooksText } from "./commands.ts";
+import { type BoardCommands, onlyLooksText, sendsReal } from "./commands.ts";
 import { Learned } from "./learned.tsx";
 import { exceeds } from "./lot-limit.ts";
 import { watchScheduleText } from "./schedule-text.ts";
 import { dayAndClockText, offText, sizingText, usageText } from "./texts.ts";
+import { writtenByAi } from "./written-by-ai.ts";
 import "./watch-card.css";
 
 interface WatchCardProps {
@@ -35,7 +36,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
     <article className="watch-box watch-card" data-off={!enabled || undefined} aria-label={name}>
       <header className="watch-row">
         <h4>{name}</h4>
-        {watch.created_by !== "user" && <span className="watch-chip">{t("dibuat AI")}</span>}
+        {byAiText(watch) && <span className="watch-chip">{byAiText(watch)}</span>}
         <div className="watch-far" {...AI_DENY}>
           <Toggle
             checked={enabled}
@@ -73,13 +74,45 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
   );
 });
 
-function SwitchQuestion({ watch, commands }: WatchCardProps) {
+function byAiText(watch: WatchBoardWatch): string | undefined {
+  if (watch.created_by !== "user") return t("dibuat AI");
+  return writtenByAi(watch).length > 0 ? t("diubah AI") : undefined;
+}
+
+function SwitchQuestion({ watch, real, commands }: WatchCardProps) {
+  const written = writtenByAi(watch);
+  const isReal = sendsReal(watch, real);
   return (
     <div className="watch-warning watch-row" {...AI_DENY}>
-      <p role="alert">
-        {t("Akun ini LIVE. Pantauan ini mengirim order sungguhan tanpa bertanya, dalam batas risiko Anda. Nyalakan?")}
-      </p>
-      <Button kind="main" small data-real onClick={() => commands.switchTo(watch, true)}>
+      <div role="alert">
+        {written.length > 0 && (
+          <>
+            <p>
+              {t(
+                watch.agreed
+                  ? "AI mengubah pantauan ini sejak terakhir Anda simpan atau nyalakan:"
+                  : "AI yang menulis pantauan ini:",
+              )}
+            </p>
+            <ul className="watch-written">
+              {written.map(({ name, now, was }) => (
+                <li key={name}>
+                  {name}: <b>{now}</b>
+                  {was !== undefined && was !== now && <small>{t("Sebelumnya: {was}", { was })}</small>}
+                </li>
+              ))}
+            </ul>
+          </>
+        )}
+        <p>
+          {t(
+            isReal
+              ? "Akun ini LIVE. Pantauan ini mengirim order sungguhan tanpa bertanya, dalam batas risiko Anda. Nyalakan?"
+              : "Nyalakan pantauan ini?",
+          )}
+        </p>
+      </div>
+      <Button kind="main" small data-real={isReal || undefined} onClick={() => commands.switchTo(watch, true)}>
         {t("Nyalakan")}
       </Button>
       <Button small onClick={() => commands.show({ question: undefined })}>

@@ -15,6 +15,7 @@ import { byAi } from "../../call/call.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
+import { caseTriggers, requireNoTrigger } from "./case-triggers.ts";
 import { drawingSource } from "./drawing-source.ts";
 import { inSeconds, secondsOf } from "./server-seconds.ts";
 
@@ -101,7 +102,10 @@ export const drawingTools = [
     async run({ id, symbol: text, kind, source, set, layer, dim, points: given, ...look }, rt) {
       const points = given?.map(({ t, p }) => ({ t: typeof t === "string" ? secondsOf("t", t) : inSeconds(t), p }));
       const shape = { ...look, ...(points && { points }) };
-      if (id !== undefined) return rt.drawings.update(id, shape);
+      if (id !== undefined) {
+        await requireNoTrigger(rt, "drawings", [id]);
+        return rt.drawings.update(id, shape);
+      }
       if (!text || !kind || !points) throw unfit("a new drawing needs symbol, kind and points");
       const caller = drawingSource();
       // The window names an author and a set when it brings a deleted drawing back. An AI can't pass for another.
@@ -125,7 +129,10 @@ export const drawingTools = [
     grave: true,
     repeatable: true,
     input: { id },
-    run: ({ id }, rt) => ({ removed: rt.drawings.remove(id) }),
+    async run({ id }, rt) {
+      await requireNoTrigger(rt, "drawings", [id]);
+      return { removed: rt.drawings.remove(id) };
+    },
   }),
 
   defineTool({
@@ -149,10 +156,17 @@ export const drawingTools = [
       const symbol = await resolveSymbol(rt.account().broker, text);
       const whose = source === "mine" ? drawingSource() : source;
       const sources = whose === "ai" || whose === "user" ? [...AI_SOURCES] : [whose];
-      const filter = { symbol, sources, timeframe: timeframe?.trim().toUpperCase() };
-      const { removed, kept_locked } = rt.drawings.removeWhere(filter);
-      if (removed.length + kept_locked === 0) await refuseUnknown(rt, symbol);
-      return { symbol, sources, removed: removed.length, removed_ids: removed.map(({ id }) => id), kept_locked };
+      const keep = await caseTriggers(rt, "drawings");
+      const filter = { symbol, sources, timeframe: timeframe?.trim().toUpperCase(), keep };
+      const { removed, kept_locked, kept } = rt.drawings.removeWhere(filter);
+      if (removed.length + kept_locked + kept.length === 0) await refuseUnknown(rt, symbol);
+      return {
+        ...{ symbol, sources, removed: removed.length, removed_ids: removed.map(({ id }) => id), kept_locked },
+        ...(kept.length > 0 && {
+          kept_ids: kept.map(({ id }) => id),
+          note: "An alert that opens a Tim Trading AI case hangs on those in kept_ids: only the user may delete them.",
+        }),
+      };
     },
   }),
 ];

@@ -11,10 +11,12 @@ import { round } from "../../analysis/round.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
 import { isoFromUnix, serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import type { Runtime } from "../../runtime.ts";
 import { readCandles } from "../market/read-candles.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
+import { requireNoTrigger } from "./case-triggers.ts";
 import { drawingSource } from "./drawing-source.ts";
 
 const LEAST_CANDLES = 60;
@@ -44,6 +46,12 @@ function itemOf({ layer, what, side, text, prices, time, far, touches }: ChartAn
     touches,
   };
 }
+
+const idsOfSet = (rt: Runtime, symbol: string, set: string, layer?: string): number[] =>
+  rt.drawings
+    .list(symbol)
+    .filter((drawing) => drawing.set === set && (!layer || drawing.layer === layer))
+    .map(({ id }) => id);
 
 /** The chart's structure, drawn and kept as one set for each symbol and timeframe. */
 export const structureSetTools = [
@@ -95,6 +103,7 @@ export const structureSetTools = [
       });
 
       const set = analysisSet(timeframe);
+      await requireNoTrigger(rt, "drawings", idsOfSet(rt, symbol, set));
       const inputs = items.map((item) => ({ ...item, tfs: [timeframe], dim: item.far }));
       const { drawings, replaced } = rt.drawings.replaceSet(symbol, set, inputs, drawingSource());
       return {
@@ -139,6 +148,7 @@ export const structureSetTools = [
     async run({ symbol: text, timeframe, action, layer }, rt) {
       const symbol = await resolveSymbol(rt.account().broker, text);
       const set = analysisSet(timeframe);
+      if (action === "remove") await requireNoTrigger(rt, "drawings", idsOfSet(rt, symbol, set, layer));
       const changed =
         action === "remove"
           ? rt.drawings.removeSet(symbol, set, layer)

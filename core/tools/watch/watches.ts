@@ -7,7 +7,7 @@ import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
-import { IN_WORDS } from "../listing.ts";
+import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 
 const name = z.string().min(1).max(MAX_WATCH_NAME);
@@ -150,10 +150,18 @@ export const watchTools = [
     ...DECIDES,
     repeatable: true,
     files: true,
-    input: { name, enabled: z.boolean() },
-    run({ name, enabled }, rt) {
+    input: {
+      name,
+      enabled: z.boolean(),
+      /** When the watch that its user has read was last changed. */
+      as_of: z.string().optional().meta(FROM_WINDOW),
+    },
+    run({ name, enabled, as_of }, rt) {
       if (enabled) permit({ do: "switch a watch on" }, rt.rules());
-      const watch = rt.watches.setEnabled(named(rt, name), enabled, Date.now());
+      const found = named(rt, name);
+      if (enabled && as_of !== undefined && as_of !== found.updated_at)
+        throw refuse("watch_changed", { name: found.name });
+      const watch = rt.watches.setEnabled(found, enabled, Date.now());
       rt.hooks.onWatchesChanged();
       const idle = enabled && watch.next_at === null;
       return { watch: watchView(rt, watch), ...(idle && { note: "Its schedule has no time left to run." }) };

@@ -30,11 +30,12 @@ import { Tickets } from "./tickets.ts";
 const RESULTS_TOLD = 10;
 export const MAX_NOTE = 600;
 
-interface Row extends Omit<Watch, "config" | "enabled" | "corrections" | "tell_results"> {
+interface Row extends Omit<Watch, "config" | "enabled" | "corrections" | "tell_results" | "agreed"> {
   config: string;
   enabled: number;
   corrections: string | null;
   tell_results: number;
+  agreed: string | null;
 }
 
 interface WatchReport {
@@ -67,6 +68,7 @@ const readWatch = (row: Row): Watch => ({
   enabled: row.enabled === 1,
   corrections: readJson(texts, row.corrections, []),
   tell_results: row.tell_results !== 0,
+  agreed: readJson(watchConfig, row.agreed, null),
 });
 
 /** What the AI of a round goes by. The rest of the settings counts as it is when something is carried out. */
@@ -136,9 +138,10 @@ export class WatchStore {
     if (found && told(this.get(found.id)?.config) !== told(config)) this.#outdate(found.id);
     const saved = sql<Row>(
       this.#db,
-      `INSERT INTO watches (id, account, name, config, enabled, created_by, created_at, updated_at, next_at)
-       VALUES (@id, @account, @name, @config, @enabled, @by, @at, @at, @next)
-       ON CONFLICT (id) DO UPDATE SET name = @name, config = @config, enabled = @enabled, updated_at = @at, next_at = @next
+      `INSERT INTO watches (id, account, name, config, enabled, created_by, created_at, updated_at, next_at, agreed)
+       VALUES (@id, @account, @name, @config, @enabled, @by, @at, @at, @next, iif(@by = 'user', @config, NULL))
+       ON CONFLICT (id) DO UPDATE SET name = @name, config = @config, enabled = @enabled, updated_at = @at, next_at = @next,
+         agreed = coalesce(excluded.agreed, agreed)
        RETURNING *`,
     ).get({
       ...{ id: found?.id ?? null, account, name, by, at: iso(now) },
@@ -151,8 +154,10 @@ export class WatchStore {
 
   setEnabled(watch: Watch, enabled: boolean, now: number): Watch {
     const [next_at, updated_at] = [nextAt(watch.config, enabled, now), iso(now)];
-    this.#set(watch.id, "enabled = ?, next_at = ?, updated_at = ?", Number(enabled), next_at, updated_at);
-    return { ...watch, enabled, next_at, updated_at };
+    // Only its user switches a watch on.
+    const change = `enabled = ?, next_at = ?, updated_at = ?${enabled ? ", agreed = config" : ""}`;
+    this.#set(watch.id, change, Number(enabled), next_at, updated_at);
+    return { ...watch, enabled, next_at, updated_at, ...(enabled && { agreed: watch.config }) };
   }
 
   /** Sets the time of the next round, counted from now, so that missed rounds are not made up for. */

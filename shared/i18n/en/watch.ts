@@ -32,6 +32,12 @@ export const watch = {
   "AI sedang menganalisa": "AI is analyzing",
   "Akun ini LIVE. Pantauan ini mengirim order sungguhan tanpa bertanya, dalam batas risiko Anda. Nyalakan?":
     "This account is LIVE. This watch sends real orders without asking, within your risk limits. Turn it on?",
+  "AI mengubah pantauan ini sejak terakhir Anda simpan atau nyalakan:":
+    "An AI has changed this watch since you last saved it or turned it on:",
+  "AI yang menulis pantauan ini:": "An AI wrote this watch:",
+  "Nyalakan pantauan ini?": "Turn this watch on?",
+  "Sebelumnya: {was}": "Before: {was}",
+  "diubah AI": "changed by AI",
   "Anda batasi {n} sehari": "at most {n} a day",
   "Berhenti sementara, dicoba lagi {time}": "On hold, trying again {time}",
   "Berikutnya {time}": "Next {time}",

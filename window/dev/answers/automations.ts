@@ -25,7 +25,13 @@ const conditional = (id: number, fields: Partial<Conditional>): Conditional => (
 const LONDON = { kind: "session", tz: "Asia/Jakarta", session: "london", offset_min: -15 } as const;
 
 const ROUTINE: RoutineView = {
-  ...{ name: "Persiapan London", rules: "BUY hanya di atas EMA 200.", pinned: true, created_by: "user" },
+  ...{
+    name: "Persiapan London",
+    rules: "BUY hanya di atas EMA 200.",
+    pinned: true,
+    created_by: "user",
+    updated_by: "user",
+  },
   ...{ updated_at: inHours(-90), last_run: inHours(-20) },
   steps: [
     { n: 1, text: "", do: "chart", symbol: "XAUUSD", timeframe: "H4" },

@@ -50,8 +50,8 @@ export const pantau: WrittenSection = {
       "[Periksa sekarang] runs one round outside the schedule, and the switch on its card turns a watch off. [Pemeriksaan hari ini] lists every round with its tokens and cost.",
     ],
     [
-      "Pantauan yang dibuat AI disimpan dalam keadaan mati, sampai Anda menyalakannya.",
-      "A watch that an AI makes is saved switched off, until you turn it on.",
+      "Pantauan yang dibuat AI disimpan dalam keadaan mati, sampai Anda menyalakannya. Apa yang ditulis atau diubah AI di sebuah pantauan ditunjukkan dulu saat Anda menyalakannya.",
+      "A watch that an AI makes is saved switched off, until you turn it on. What an AI has written or changed in a watch is shown first when you turn it on.",
     ],
     [
       `Tiap pantauan punya [Model AI] sendiri. Bawaannya paling banyak ${FIRST_SETTINGS.watchParallel} putaran berjalan bersamaan; ubah di [Pengaturan > AI > Pantau].`,
