@@ -10,6 +10,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { accountAsked, standsIn } from "./choice.ts";
 import { useSteadyAccounts } from "./steady-accounts.ts";
+import { AccountKindTag, AccountWho } from "./widgets.tsx";
 import "./choice-note.css";
 
 /** The active account and the one that the user chose, while the program has replaced the chosen one. */
@@ -60,7 +61,7 @@ export function AccountChoiceNote() {
     const { now, chosen } = standIn;
     const text = (
       <>
-        <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> {whyText(now, chosen)}{" "}
+        <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> <AccountKindTag a={now} /> {whyText(now, chosen)}{" "}
         {chosen && <LimitsLeft chosen={chosen} />}
         {t("Order cepat bertanya dulu sampai Anda menjawab.")}
       </>
@@ -116,6 +117,7 @@ function Question({ now, chosen }: { now: AccountView; chosen: AccountView | und
         </>
       }
     >
+      <AccountWho a={now} lines="login" />
       <p>{whyText(now, chosen)}</p>
       <p className="muted">{t("Klik tadi belum mengirim apa pun.")}</p>
     </Dialog>

@@ -135,7 +135,7 @@ export function ExecutionMode() {
       {!live && (wasLive || isAtBroker) && (
         <p className="settings-hint">
           {t(
-            "Yang dimulai di LIVE tetap berjalan di MT5: order pending masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai target totalnya. Di simulasi aplikasi tidak bisa menutup atau membatalkannya; lakukan di MT5.",
+            "Yang dimulai di LIVE tetap berjalan di MT5: posisi yang terbuka terus untung atau rugi sungguhan, order pending masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai target totalnya. Di simulasi aplikasi tidak bisa menutup atau membatalkannya; lakukan di MT5.",
           )}
         </p>
       )}

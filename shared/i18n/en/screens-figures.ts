@@ -36,8 +36,8 @@ export const screensFigures = {
   "Berlaku untuk semua akun, juga akun real yang baru terhubung nanti.":
     "This holds for every account, also for a real one that connects later.",
   "Bisa dikembalikan ke simulasi kapan saja.": "You can go back to simulation at any time.",
-  "Yang dimulai di LIVE tetap berjalan di MT5: order pending masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai target totalnya. Di simulasi aplikasi tidak bisa menutup atau membatalkannya; lakukan di MT5.":
-    "What began in LIVE goes on in MT5: pending orders can still fill, and the EA still moves automatic stops that an AI set and closes a grid that reaches its total target. In simulation the app can't close or cancel any of it; do that in MT5.",
+  "Yang dimulai di LIVE tetap berjalan di MT5: posisi yang terbuka terus untung atau rugi sungguhan, order pending masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai target totalnya. Di simulasi aplikasi tidak bisa menutup atau membatalkannya; lakukan di MT5.":
+    "What began in LIVE goes on in MT5: open positions go on winning or losing for real, pending orders can still fill, and the EA still moves automatic stops that an AI set and closes a grid that reaches its total target. In simulation the app can't close or cancel any of it; do that in MT5.",
   "Aktifkan LIVE": "Enable LIVE",
   "Batas risiko tetap berlaku di LIVE, tetapi tidak semua order menunggu konfirmasi: One-click, Beast, otomasi, dan AI bisa mengirim tanpa slip.":
     "Risk limits still apply in LIVE, but not every order waits for a confirmation: One-click, Beast, automations and AIs can send without a slip.",
