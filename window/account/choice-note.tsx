@@ -61,8 +61,8 @@ export function AccountChoiceNote() {
     const { now, chosen } = standIn;
     const text = (
       <>
-        <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> <AccountKindTag a={now} /> {whyText(now, chosen)}{" "}
-        {chosen && <LimitsLeft chosen={chosen} />}
+        <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> <AccountKindTag a={now} />{" "}
+        {whyText(now, chosen)} {chosen && <LimitsLeft chosen={chosen} />}
         {t("Order cepat bertanya dulu sampai Anda menjawab.")}
       </>
     );

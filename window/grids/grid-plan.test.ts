@@ -101,8 +101,12 @@ test("a dragged range buys below the price and sells above it, from the end near
 
 test("an end dragged past the other turns the grid around; at market only the step follows", () => {
   expect(pricesOf(moveGridEnd(PLAN, 1987, 1995, 2))).toEqual([1995, 1993, 1991, 1989, 1987]);
-  const atMarket = { ...PLAN, atMarket: true, sl: 1900 };
-  expect(moveGridEnd(atMarket, 1992.5, 2000.5, 2)).toMatchObject({ atMarket: true, step: 2, sl: undefined });
+  const atMarket = { ...PLAN, atMarket: true, sl: 1991, tp: 2010 };
+  expect(moveGridEnd(atMarket, 1992.5, 2000.5, 2)).toMatchObject({ atMarket: true, step: 2, sl: 1991, tp: 2010 });
+  // What was typed stays until the grid has come past it.
+  expect(moveGridEnd({ ...PLAN, sl: 1986, tp: 1996 }, 1986, 1995, 2)).toMatchObject({ sl: undefined, tp: 1996 });
+  const sell = { ...PLAN, side: "SELL", sl: 2020, tp: 2001 } as const;
+  expect(moveGridEnd(sell, 2010, 2001, 2)).toMatchObject({ sl: 2020, tp: undefined });
   expect(moveGridEnd(atMarket, 2000.51, 2000.5, 2)).toBe(atMarket);
 });
 

@@ -127,6 +127,14 @@ export function draggedGridPlan(a: number, b: number, quote: GridQuote): GridFor
   );
 }
 
+/** What was typed as the stop or target of the whole grid stays, unless an end of the grid has come past it. */
+function typedBeyond({ side, sl, tp }: GridFormState, ends: readonly number[]): Pick<GridFormState, "sl" | "tp"> {
+  const [low, high] = [Math.min(...ends), Math.max(...ends)];
+  const below = (level?: number) => (level !== undefined && level >= low ? undefined : level);
+  const above = (level?: number) => (level !== undefined && level <= high ? undefined : level);
+  return side === "BUY" ? { sl: below(sl), tp: above(tp) } : { sl: above(sl), tp: below(tp) };
+}
+
 /** One end goes to `price`, the other stays at `other`. A grid at market begins there whatever is dragged. */
 export function moveGridEnd(
   plan: GridFormState,
@@ -135,9 +143,10 @@ export function moveGridEnd(
   digits: number,
   tick?: number,
 ): GridFormState {
-  if (!plan.atMarket) return gridPlanFromRange(plan, price, other, digits, tick);
+  const typed = typedBeyond(plan, [price, other]);
+  if (!plan.atMarket) return { ...gridPlanFromRange(plan, price, other, digits, tick), ...typed };
   const step = onTick(Math.abs(price - other) / Math.max(1, plan.orders - 1), digits, tick);
-  return step > 0 ? { ...plan, step, ...AUTOMATIC_STOPS } : plan;
+  return step > 0 ? { ...plan, step, ...typed } : plan;
 }
 
 function gridRequest(plan: GridFormState, symbol: string, quote: GridQuote): GridRequest {
