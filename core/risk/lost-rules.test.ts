@@ -40,8 +40,9 @@ test("what an expert was to do by itself and has forgotten is told once, as long
     price: 0.5,
     comment: "ZUV grid 7",
   });
+  // The line was lost before the expert had it.
   const basket = { action: "basket", id: 7, target: 20, tickets: String(ticket) };
-  core.rt.audit.record("executed", { action: "basket", request: basket, account: core.rt.active });
+  core.rt.audit.record("failed", { action: "basket", request: basket, account: core.rt.active });
 
   // An alert that has rung isn't set again.
   await core.call("set_alert", { kind: "price_above", value: 0.9, symbol: "AUDUSD" });

@@ -181,7 +181,8 @@ export class AuditLog {
     tx(this.#db, () => {
       this.#insert(outcome, entry);
       sql(this.#db, "DELETE FROM outgoing WHERE token = ?").run(entry.token ?? null);
-      if (outcome === "executed") this.#noteExpertRule(entry);
+      // Whoever overlooks that a grid's target wasn't set counts on it: once the terminal is back without it, they are told.
+      if (outcome === "executed" || entry.action === "basket") this.#noteExpertRule(entry);
     });
   }
 

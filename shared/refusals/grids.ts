@@ -222,6 +222,11 @@ export const GRID_REASONS = {
     id: "Target total tidak terpasang: {why}",
     en: "The total profit target was not set: {why}",
   }),
+  grid_orders_stay: wording<{ orders: number }>({
+    ai: "{orders} order(s) of this grid stay and can still open positions; close_all cancels them too",
+    id: "{orders} order grid ini tetap menunggu dan masih bisa membuka posisi.",
+    en: "Orders of this grid that go on waiting, and can still open positions: {orders}.",
+  }),
   grid_target_cut: wording<{ target: number }>({
     ai: "the profit target of this grid ({target}, in the account's currency) was not set, since the program ended while it sent the grid: the EA doesn't close it at that profit",
     id: "Target total grid ini ({target}) tidak terpasang karena ZUV tertutup saat mengirimnya: EA tidak menutup grid ini saat untungnya tercapai.",

@@ -65,6 +65,9 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   if (action === "modify" && levels.tp !== undefined && grid.basket_profit) {
     warnings.push(because("grid_target_stays", { target: grid.basket_profit }));
   }
+  if (action === "close" && grid.waiting > 0) {
+    warnings.push(because("grid_orders_stay", { orders: grid.waiting }));
+  }
   const figures = {
     order: `${ACTION_WORDS[action]} grid ${grid_id} ${symbol}`,
     grid_id,

@@ -74,8 +74,8 @@ export const main = {
   "Aturan break-even yang diminta tidak terpasang: SL tidak pindah sendiri ke harga entry.":
     "The break-even rule that was asked for isn't set: the SL doesn't move to the entry price by itself.",
   "EA melupakan aturan otomatis": "The EA has forgotten automatic rules",
-  "Ini terjadi bila MT5 dipasang ulang atau dipindah ke komputer lain.":
-    "This happens when MT5 was installed anew or moved to another computer.",
+  "Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, atau terputus saat aturannya dikirim.":
+    "This happens when MT5 was installed anew, moved to another computer, or disconnected while the rule was being sent.",
   "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.":
     "The break-even or trailing stop of {n} position{+s} ({symbols}) no longer runs: the SL stays where it last was. Set it again if you still need it.",
   "Grid {symbols} tidak ditutup lagi saat target totalnya tercapai. Di panel Grid Anda bisa memasang TP.":
