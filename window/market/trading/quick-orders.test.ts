@@ -115,6 +115,21 @@ test("while an order like it has no answer, one click opens the slip, which says
   expect(calls).toHaveLength(1);
 });
 
+test("an order that is still being checked doesn't leave any more once all is being closed; the next one does", async () => {
+  const { press, answer, calls, say, orders } = openButtons();
+  orders.halt("main");
+  press();
+  orders.halt("other");
+  orders.halt("main");
+  await answer(previewed());
+  expect(calls).toHaveLength(1);
+  expect(say.mock.calls[0][1]).toBe("Buy XAUUSD 0,10 lot tidak dikirim. TUTUP SEMUA ditekan.");
+  await vi.advanceTimersByTimeAsync(1000);
+  press();
+  await answer(previewed());
+  expect(calls).toHaveLength(3);
+});
+
 const GONE = "Buy XAUUSD 0,10 lot terkirim, order #7.";
 test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part" | "checked" | "bad" | "unsure"]>([
   [[previewed(), filled(2350.5)], `${GONE} Terisi di 2.350,50, lebih buruk 0,30 dari harga saat klik.`, "sent"],

@@ -78,9 +78,16 @@ export class QuickOrders {
   readonly #outside: QuickOutside;
   /** The latest click was held, and sent nothing. */
   #wasHeld = false;
+  /** The accounts whose one-click order must not leave any more. */
+  readonly #halted = new Set<string>();
 
   constructor(outside: QuickOutside) {
     this.#outside = outside;
+  }
+
+  /** Keeps back the account's one-click order, as long as that is still being checked. */
+  halt(account: string): void {
+    if (this.flying.get().has(account)) this.#halted.add(account);
   }
 
   async sendQuickOrder(click: QuickClick, press: QuickPress): Promise<void> {
@@ -105,6 +112,7 @@ export class QuickOrders {
     if (mode === "beast" && !seen) return this.asking.set(true);
     if (mode === "beast") return this.#outside.enqueue(click, () => openSlip(slipOf(click)));
     this.flying.update((out) => new Map(out).set(account, side));
+    this.#halted.delete(account);
     try {
       await this.#sendAtOnce(click, { openSlip, waysOn });
     } finally {
@@ -170,6 +178,9 @@ export class QuickOrders {
     };
     const preview = await ask(call("preview_order", asked));
     if (!preview.ok) return refused(t("{name} {lot} lot tidak dikirim.", what), preview);
+    if (this.#halted.has(click.account)) {
+      return say(`${t("{name} {lot} lot tidak dikirim.", what)} ${t("TUTUP SEMUA ditekan")}.`, false);
+    }
     if (isFor(preview.data.why, ...ASKS_FIRST)) return openSlip(slipOf(click));
 
     const answer = await confirm<TradeReply>(this.#outside, preview.data);

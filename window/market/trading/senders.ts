@@ -78,9 +78,6 @@ export function leaveBeastQueue(account: string | undefined): void {
   if (n > 0 && account && !isShown(account)) tellAway(account, text);
 }
 
-// Clicks that wait would open again what is being closed.
-listen("zuv:closing-all", (account) => queues.get(account)?.halt(t("TUTUP SEMUA ditekan")));
-
 /** The active account's: what was sent on one account is never shown as another's. */
 export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
 
@@ -96,4 +93,10 @@ export const quickOrders = new QuickOrders({
   hush: () => quickMessage.set(null),
   sent: playOrderSound,
   unsure,
+});
+
+// Clicks that wait would open again what is being closed.
+listen("zuv:closing-all", (account) => {
+  queues.get(account)?.halt(t("TUTUP SEMUA ditekan"));
+  quickOrders.halt(account);
 });
