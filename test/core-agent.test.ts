@@ -664,6 +664,8 @@ describe("tasks", () => {
     await core.call("update_task", { id, schedule: { kind: "candle", timeframe: "H4" } });
     const { scheduled_tasks } = await core.call("list_automations");
     expect(scheduled_tasks).toMatchObject([{ ...ran, at_wib: null, schedule: { server_offset_min: 180 } }]);
+    const once = { kind: "candle", timeframe: "H4", end: { count: 1 } };
+    await expect(core.call("update_task", { id, schedule: once })).rejects.toThrow("has run 1 time(s) already");
   });
 });
 

@@ -13,6 +13,11 @@ export const AUTOMATION_REASONS = {
     id: "Tanggal dan jam jadwal ini sudah lewat. Pilih waktu lain.",
     en: "The date and time of this schedule have passed. Choose another time.",
   }),
+  schedule_used_up: wording<{ runs: number }>({
+    ai: "the task has run {runs} time(s) already, which is as often as that schedule lets it; give a larger count",
+    id: "Tugas ini sudah berjalan {runs} kali. Isi jumlah yang lebih besar.",
+    en: "This task has run this often already: {runs}. Enter a larger number.",
+  }),
   schedule_needs_mt5: wording({
     ai: "a candle schedule needs MT5 connected, to read the broker's clock",
     id: "Jadwal menurut candle butuh MT5 yang terhubung, untuk membaca jam broker.",

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
+import { AccountLine } from "../account/widgets.tsx";
 import { callTool } from "../base/data/call-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -58,6 +59,7 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
       }
       ai={startMark(task)}
     >
+      <AccountLine of={task.account} />
       <b>{team ? `${team.symbol}: ${team.request}` : taskText(task)}</b>
       <SchedulePicker
         value={draft}
