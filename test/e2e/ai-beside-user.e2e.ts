@@ -26,7 +26,7 @@ test("an AI's order waits until the user has answered their own slip, and anothe
 });
 
 test("an AI doesn't take the user away from a form that they fill in", async () => {
-  const { page, dataDir } = await openRoad();
+  const { page, dataDir } = await openRoad({ aiUiPermissions: { ...PERMS_DEFAULT, alert: "ask" } });
   const ai = await joinAi(dataDir);
   await ask(ai, "open_screen", { screen: "pengaturan", tab: "order" });
   const limit = page.getByLabel("Max daily loss (USD)");
@@ -40,12 +40,34 @@ test("an AI doesn't take the user away from a form that they fill in", async () 
       text: expect.stringContaining("using the app"),
     });
   }
+  // Nor does its question take the keyboard.
+  const asked = callTool(ai, "set_alert", { kind: "price_above", symbol: "XAUUSD", value: 2400 });
+  const decline = page.locator(".ai-bar").getByRole("button", { name: "Decline" });
+  await decline.waitFor();
   await page.keyboard.type("0");
   expect(await limit.inputValue()).toBe("100");
+  await decline.click();
+  expect((await asked).text).toContain("the user declined");
   await page.getByText("These changes are not saved and not in force yet.").waitFor();
   await page.getByRole("button", { name: "Save risk limits" }).click();
   await page.getByText("Saved and in effect.").waitFor();
   await ask(ai, "open_screen", { screen: "pasar" });
+});
+
+test("where an AI's bar has moved the positions under the hand, a close at one press asks first", async () => {
+  const { page, dataDir, terminal } = await openRoad({ instantClose: true });
+  const ai = await joinAi(dataDir);
+  for (let n = 0; n < 2; n++) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const close = page.getByRole("button", { name: "Close" }).nth(1);
+  await close.hover();
+  // Sooner, it would ask because the positions have only just come.
+  await page.waitForTimeout(3000);
+  await ask(ai, "add_journal_note", { note: "Gold is calm" });
+  await page.locator(".ai-bar").waitFor();
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.getByRole("dialog").getByText("It asks this time").waitFor();
+  expect(terminal.account.positions.size).toBe(2);
 });
 
 test("the user's answer and stop are for the AI that the bar names, whatever another one tries meanwhile", async () => {

@@ -44,7 +44,7 @@ export function AiAskBar({ ask }: { ask: GuideQuestion }) {
   const armed = useArmed("by itself");
   const left = useSecondsLeft(ask.until);
   const { kind } = ask;
-  useBorrowedFocus(answers, "[data-ask=no]");
+  useBorrowedFocus(answers, "[data-ask=no]", true);
   return (
     <footer ref={answers}>
       <UserButton data-ask="no" run={() => answerConsent(false)}>

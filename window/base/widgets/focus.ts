@@ -93,16 +93,22 @@ export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: ()
   }, [layer]);
 }
 
-/** Takes the focus into what has just opened, and gives it back at the end unless the user has put it elsewhere. */
-export function useBorrowedFocus(layer: RefObject<HTMLElement | null>, first: string): void {
+const TYPED_IN = "input:not([type=checkbox], [type=radio], [type=range]), textarea, [contenteditable=true]";
+
+/**
+ * Takes the focus into what has just opened, and gives it back at the end unless the user has put it elsewhere. `uncalled`:
+ * it opened by itself, and leaves the keyboard to whoever is in a text field.
+ */
+export function useBorrowedFocus(layer: RefObject<HTMLElement | null>, first: string, uncalled = false): void {
   useEffect(() => {
     const element = layer.current;
     if (!element || element.contains(document.activeElement)) return;
+    if (uncalled && document.activeElement?.matches(TYPED_IN)) return;
     const before = document.activeElement as HTMLElement | null;
     (element.querySelector<HTMLElement>(first) ?? element).focus({ preventScroll: true });
     return () => {
       const modal = topModal();
       if (document.activeElement === document.body && (!modal || modal.contains(before))) before?.focus();
     };
-  }, [layer, first]);
+  }, [layer, first, uncalled]);
 }

@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
+import { holdPresses } from "../state/held-presses.ts";
 import { OnTop, raise } from "./on-top.tsx";
 import "./work-bars.css";
 
@@ -13,6 +14,8 @@ export function WorkBars({ children }: { children: ReactNode }) {
     const make = () => {
       if (made === needed) return;
       made = needed;
+      // All but the market screen moves by that, and another row comes under the hand.
+      if (!document.querySelector(".market")) holdPresses("row");
       document.documentElement.style.setProperty("--work-room", `${made}px`);
     };
     const sizes = new ResizeObserver(([{ borderBoxSize }]) => {
