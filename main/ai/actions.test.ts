@@ -9,6 +9,7 @@ import { begin, callerNamed } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import type { Window } from "../../desktop/window.ts";
 import { setLang } from "../../shared/i18n/t.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { callTool, connected } from "../../test/mcp-client.ts";
@@ -447,6 +448,14 @@ test("refusals are noted; at a limit of steps the window offers to go on", async
   await expect(port("ui_click")).rejects.toThrow("the app window is minimised");
   await port("ui_tree");
   expect(asked.at(-1)?.op).toBe("ui_tree");
+});
+
+test("an AI whose first wish is declined doesn't keep the others out", async () => {
+  answers.ui_click = () => Promise.reject(refuse("user_declined", { what: "Buy" }));
+  await expect(port("ui_click", { ref: "b1" })).rejects.toThrow("the user declined");
+  answers = {};
+  await port("ui_click", { ref: "b1" }, "chat");
+  await expect(port("ui_click", { ref: "b1" })).rejects.toThrow("another AI");
 });
 
 test("settings: tools change the five that are theirs, all or none", async () => {

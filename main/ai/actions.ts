@@ -106,7 +106,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
         ? undo.follow(work, { operate, chart, opensChart: onChart(op), alerts: onControl(op) })
         : operate());
     } catch (error) {
-      if (refusedFor(error, "user_stopped_guide", "user_stopped_action", "given_up")) steps.end();
+      // An AI whose first wish was refused operates nothing, and keeps no other out.
+      const hasBegun = !step.fresh || !refusedFor(error, "user_declined", "user_unanswered", "another_question_open");
+      if (!hasBegun || refusedFor(error, "user_stopped_guide", "user_stopped_action", "given_up")) steps.end();
       throw error;
     }
   }
