@@ -576,6 +576,8 @@ export const marketTrading = {
   "Pilih paling sedikit satu cara pemberitahuan; tanpa itu alert hanya tercatat di Log.":
     "Choose at least one way to be notified; without one the alert is only kept in the Log.",
   "Juga dipasang di EA MetaTrader.": "Also set in the MetaTrader EA.",
+  "Di EA MetaTrader baru dipasang setelah harga kembali melewati levelnya.":
+    "It will be set in the MetaTrader EA once the price is back across its level.",
   "Di EA gagal dipasang: {error}": "Could not be set in the EA: {error}",
   "Alert diubah: {title}. Dipantau selama aplikasi berjalan.":
     "Alert changed: {title}. Watched while the app is running.",
@@ -653,6 +655,7 @@ export const marketTrading = {
     "Triggered between {from} and {to}, while ZUV was not watching.",
   "Alert dari AI: {condition}": "Alert from an AI: {condition}",
   "juga di EA MetaTrader": "also in the MetaTrader EA",
+  "belum di EA MetaTrader": "not in the MetaTrader EA yet",
   "Yang juga dipasang di EA MetaTrader tetap berbunyi di sana saat aplikasi ditutup.":
     "Those also set in the MetaTrader EA still ring there while the app is closed.",
   "Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.":

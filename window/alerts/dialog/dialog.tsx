@@ -10,7 +10,7 @@ import { useEaCopied } from "../ea/copies.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { useTelegramStatus } from "../telegram-status.ts";
 import { type AlertDialogDraft, choicesOf } from "./draft.ts";
-import { type AlertForm, eaCopyOf, eaLevelOf, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
+import { type AlertForm, eaCanKeep, eaCopyOf, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
 import { Notices, telegramReady } from "./notices.tsx";
 import { Conditions, Expiry, Message, Trigger } from "./sections.tsx";
 import "../alerts.css";
@@ -44,7 +44,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   const { symbol, edit, account } = choices;
   const { accounts } = useApp();
   const isCopied = useEaCopied();
-  const inEa = (edit ? isCopied(edit.id) : form.eaCopy) && eaLevelOf(form, choices) !== undefined;
+  const inEa = (edit ? isCopied(edit) : form.eaCopy) && eaCanKeep(form, choices, bid);
 
   // If this dialog is closed while the expert is asked, it must not close the dialog that came after it.
   const shown = useRef(false);

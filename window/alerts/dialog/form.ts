@@ -2,7 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { placeCopy } from "../ea/copies.ts";
+import { awaitCopy, copyKind, placeCopy } from "../ea/copies.ts";
 import { conditionMet } from "../evaluate.ts";
 import {
   type AlertCondition,
@@ -61,17 +61,26 @@ export function previewSummary({ main, extras }: AlertForm, choices: AlertChoice
 }
 
 /** The expert knows one thing: a level above or below the bid, once. None where the form asks for more. */
-export function eaLevelOf({ main, extras, trigger }: AlertForm, choices: AlertChoices): number | undefined {
+function eaLevelOf({ main, extras, trigger }: AlertForm, choices: AlertChoices): number | undefined {
   const cond = readConditionRow(main, choices);
   if (extras.length > 0 || trigger !== "once" || !readsWell(cond)) return undefined;
   return conditionNeedsCandles(cond) || isChannelOp(cond.op) ? undefined : cond.price;
 }
 
-/** The copy that can be set with a new alert. */
+/** Whether the expert can keep a copy as the price stands, as far as that is known. */
+export function eaCanKeep(form: AlertForm, choices: AlertChoices, bid: number | undefined): boolean {
+  const level = eaLevelOf(form, choices);
+  return level !== undefined && (bid === undefined || copyKind(form.main.op, level, bid) !== undefined);
+}
+
+/** The copy that can be set with a new alert. It has no kind while the price must come back first. */
 export function eaCopyOf(form: AlertForm, choices: AlertChoices, bid: number | undefined) {
   const value = eaLevelOf(form, choices);
   if (choices.edit || bid === undefined || value === undefined || value === bid) return;
-  return { kind: value > bid ? "price_above" : "price_below", value, symbol: choices.symbol } as const;
+  const kind = copyKind(form.main.op, value, bid);
+  // What holds already fires at once, and needs no copy.
+  if (!kind && (!isHappening(form.main.op) || choices.account === undefined)) return;
+  return { kind, value, symbol: choices.symbol };
 }
 
 /** Whether what the alert waits for has happened while the bid went from one to the other. It would wait for a next time. */
@@ -172,8 +181,19 @@ export async function submitAlertDialog(
   const copy = form.eaCopy && eaCopyOf(form, choices, circumstances.bid);
   if (!copy) return { ok: true, text: saved };
   const { account } = choices;
-  const { symbol } = copy;
-  const set = account === undefined ? callTool("set_alert", copy) : placeCopy(alert.id, { account, symbol }, copy);
+  const { symbol, kind, value } = copy;
+  if (!kind) {
+    if (account !== undefined) awaitCopy(alert.id, { account, symbol });
+    return {
+      ok: true,
+      text: `${saved} ${t("Di EA MetaTrader baru dipasang setelah harga kembali melewati levelnya.")}`,
+    };
+  }
+  const level = { kind, value };
+  const set =
+    account === undefined
+      ? callTool("set_alert", { ...level, symbol })
+      : placeCopy(alert.id, { account, symbol }, level);
   const answer = await set.catch(failed);
   const copied = answer.ok
     ? t("Juga dipasang di EA MetaTrader.")

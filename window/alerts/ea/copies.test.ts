@@ -5,7 +5,7 @@ import { fireAlert } from "../monitor/fire.ts";
 import { AlertWatcher } from "../monitor/watcher.ts";
 import { patchAlert, priceAlerts, removeAlert, returnAlert } from "../store.ts";
 import { alertWith } from "../testing.ts";
-import { placeCopy, settleCopies, takeUpCopies } from "./copies.ts";
+import { awaitCopy, forgetCopy, placeCopy, setDueCopies, settleCopies, takeUpCopies } from "./copies.ts";
 
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
 vi.mock("../monitor/fire.ts", () => ({ fireAlert: vi.fn() }));
@@ -18,6 +18,7 @@ const PLACE = { account: "mine", symbol: "EURUSD" };
 let kept: (typeof OTHER)[];
 let isAway: boolean;
 let hasPrice: boolean;
+let bid: number;
 /** The next copy is set, but nobody hears of it. */
 let losesAnswer: boolean;
 
@@ -27,7 +28,7 @@ const serverTime = (ago: number) => new Date(Date.now() + 3 * HOUR - ago).toISOS
 function expertAnswers(name: string, { which, value, ...fields }: Record<string, unknown>) {
   if (isAway) return { ok: false, error: "away" };
   if (name === "get_symbol_info" && !hasPrice) return { ok: false, error: "no price" };
-  if (name === "get_symbol_info") return { ok: true, data: { symbol: OWN, bid: 1 } };
+  if (name === "get_symbol_info") return { ok: true, data: { symbol: OWN, bid } };
   if (name === "list_alerts") return { ok: true, data: kept };
   // The broker's clock is three hours ahead.
   if (name === "get_account_summary") return { ok: true, data: { server_time: serverTime(0) } };
@@ -48,6 +49,7 @@ beforeEach(async () => {
   fakeStorage();
   isAway = false;
   hasPrice = true;
+  bid = 1;
   losesAnswer = false;
   kept = [OTHER];
   vi.mocked(callTool).mockImplementation(async (name, args) => expertAnswers(name, { ...args }) as never);
@@ -80,6 +82,41 @@ test("an expert's copy goes where its alert goes", async () => {
   hasPrice = true;
   await returnAlert(alert);
   await keeps("price_below 0.9");
+});
+
+test("an alert for one way has no copy while the price stands beyond its level", async () => {
+  for (const [op, back, copy] of [
+    ["cross_down", 1.2, "price_below 1.1"],
+    ["cross_up", 1, "price_above 1.1"],
+  ] as const) {
+    // The copy that it has waits for the other way.
+    await patchAlert("a", { op });
+    await keeps();
+    await setDueCopies("mine");
+    expect(kept).toEqual([OTHER]);
+    bid = back;
+    await setDueCopies("mine");
+    expect(kept).toHaveLength(2);
+    await keeps(copy);
+  }
+});
+
+test("a new alert's copy can wait for the price, and one that its user deletes at the expert isn't set again", async () => {
+  priceAlerts.set([alertWith({ id: "b", account: "mine", op: "cross_up", price: 0.9 }), ...priceAlerts.get()]);
+  awaitCopy("b", PLACE);
+  await keeps("price_above 1.1");
+  bid = 0.8;
+  await setDueCopies("mine");
+  await keeps("price_above 1.1", "price_above 0.9");
+  const [, , { id }] = kept;
+  const listed = [...kept] as unknown as Parameters<typeof forgetCopy>[2];
+  kept.pop();
+  await forgetCopy("mine", id, listed);
+  await patchAlert("b", { price: 0.95 });
+  await setDueCopies("mine");
+  await keeps("price_above 1.1");
+  await patchAlert("a", { price: 1.2 });
+  await keeps("price_above 1.2");
 });
 
 test("a copy is changed once its terminal is back, and another alert that has its number now is left", async () => {

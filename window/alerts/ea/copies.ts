@@ -14,10 +14,12 @@ const eaCopy = z.object({
   account: z.string(),
   symbol: z.string(),
   /**
-   * None while the expert has none: the alert is paused, or was deleted and may be put back. It has no level any more once
-   * the alert has fired: then it has rung as well, or is left to.
+   * None while the expert has none: the alert is paused, waits for the price to come back, or was deleted and may be put
+   * back. It has no level any more once the alert has fired: then it has rung as well, or is left to.
    */
-  ea: z.object({ id: z.int(), threshold: z.number(), level: z.number().optional() }).optional(),
+  ea: z
+    .object({ id: z.int(), threshold: z.number(), level: z.number().optional(), kind: z.string().optional() })
+    .optional(),
   /** The expert was asked for a copy and hasn't answered: it may have it. The `others` stood at that level before. */
   asked: z.object({ level: z.number(), others: z.array(z.int()) }).optional(),
 });
@@ -27,10 +29,32 @@ type Place = Pick<EaCopy, "account" | "symbol">;
 /** The copies that experts keep of the window's alerts, by the alert's id. */
 const copies = stored("zuv.alertCopies", z.record(z.string(), eaCopy).catch({}), {});
 
-/** Tells of an alert whether the expert keeps a copy of it, which rings while the program is closed, too. */
-export function useEaCopied(): (id: string | undefined) => boolean {
+/** What an alert waits for where its copy is such a one. */
+const SAYS: Record<string, readonly string[]> = {
+  price_above: ["cross", "cross_up", "gt"],
+  price_below: ["cross", "cross_down", "lt"],
+};
+
+/**
+ * The expert knows a level above or below the bid alone, and rings at once for one that the price has reached. None while a
+ * copy would say something else than the alert: one that waits for a rise can't be copied from above its level.
+ */
+export function copyKind(op: PriceAlert["op"], level: number, bid: number): Level["kind"] | undefined {
+  if (level === bid) return undefined;
+  const kind = level > bid ? "price_above" : "price_below";
+  return SAYS[kind].includes(op) ? kind : undefined;
+}
+
+/**
+ * Tells of an alert whether the expert keeps a copy of it, which rings while the program is closed, too. Nothing where none
+ * is wanted.
+ */
+export function useEaCopied(): (alert: PriceAlert) => boolean | undefined {
   const all = copies.use();
-  return (id) => id !== undefined && all[id]?.ea?.level !== undefined;
+  return (alert) => {
+    const copy = all[alert.id];
+    return copy?.ea?.level !== undefined || (copy && levelOf(alert) !== undefined ? false : undefined);
+  };
 }
 
 function keep(id: string, { account, symbol }: Place, has: Pick<EaCopy, "ea" | "asked"> = {}): void {
@@ -66,7 +90,7 @@ async function place(id: string, { account, symbol }: Place, { kind, value }: Le
   keep(id, of, { asked: { level: value, others } });
   const set = await callTool("set_alert", { kind, value, ...of });
   if (set.ok && "threshold" in set.data) {
-    keep(id, of, { ea: { id: set.data.id, threshold: set.data.threshold, level: value } });
+    keep(id, of, { ea: { id: set.data.id, threshold: set.data.threshold, level: value, kind } });
   }
   return set;
 }
@@ -80,16 +104,15 @@ async function afterLostAnswer(
   const listed = await expertsAlerts(copy);
   if (!listed.ok) return undefined;
   const one = listed.data.find(({ id, threshold }) => threshold === asked.level && !asked.others.includes(id));
-  keep(id, copy, one && { ea: { id: one.id, threshold: one.threshold, level: asked.level } });
+  keep(id, copy, one && { ea: { id: one.id, threshold: one.threshold, level: asked.level, kind: one.kind } });
   return copies.get()[id];
 }
 
-/** The expert keeps a level above or below the bid, and rings once. */
-async function setCopy(id: string, copy: EaCopy, value: number): Promise<void> {
+async function setCopy(id: string, copy: EaCopy, op: PriceAlert["op"], value: number): Promise<void> {
   const { symbol, account } = copy;
   const info = await callTool("get_symbol_info", { symbol, account });
-  if (!info.ok || info.data.bid === value) return;
-  await place(id, copy, { kind: value > info.data.bid ? "price_above" : "price_below", value });
+  const kind = info.ok && copyKind(op, value, info.data.bid);
+  if (kind) await place(id, copy, { kind, value });
 }
 
 /**
@@ -118,27 +141,24 @@ const levelOf = (alert: PriceAlert | undefined): number | undefined =>
     ? alert.price
     : undefined;
 
+const alertOf = (id: string): PriceAlert | undefined => priceAlerts.get().find((one) => one.id === id);
+
 async function settle(id: string, noted: EaCopy): Promise<void> {
-  const alert = priceAlerts.get().find((one) => one.id === id);
+  const alert = alertOf(id);
   if (alert?.state === "fired") {
     if (noted.ea?.level !== undefined) keep(id, noted, { ea: { ...noted.ea, level: undefined } });
     return;
   }
   const copy = noted.asked ? await afterLostAnswer(id, noted, noted.asked) : noted;
   const level = levelOf(alert);
-  if (!copy || copy.ea?.level === level) return;
+  const isSame = !alert || level === undefined || SAYS[copy?.ea?.kind ?? ""]?.includes(alert.op);
+  if (!copy || (copy.ea?.level === level && isSame)) return;
   if (copy.ea) {
     if (!(await dropCopy(copy))) return;
     keep(id, copy);
   }
-  if (level !== undefined) await setCopy(id, copy, level);
+  if (alert && level !== undefined) await setCopy(id, copy, alert.op, level);
 }
-
-/** What an alert waits for where its copy is such a one. */
-const SAYS: Record<string, readonly string[]> = {
-  price_above: ["cross", "cross_up", "gt"],
-  price_below: ["cross", "cross_down", "lt"],
-};
 
 /** The expert's alerts, and when each last changed by this computer's clock; none while it can't tell. */
 async function datedOn(account: string | undefined): Promise<(EaAlert & { at: number })[]> {
@@ -199,10 +219,14 @@ let settled: Promise<unknown> = Promise.resolve();
 const copiesOn = (account: string | undefined) =>
   Object.entries(copies.get()).filter(([, copy]) => copy.account === account);
 
-async function settleAll(account: string | undefined): Promise<void> {
+async function settleEach(found: ReturnType<typeof copiesOn>): Promise<void> {
   // Each anew: one that asks the expert nothing ends without an answer that would carry the actor on.
-  for (const [id, copy] of copiesOn(account)) await asActor(undefined, () => settle(id, copy));
+  for (const [id, copy] of found) await asActor(undefined, () => settle(id, copy));
 }
+
+/** Those that the expert hasn't got yet, since the price stood beyond their level. */
+const copiesDue = (account: string | undefined) =>
+  copiesOn(account).filter(([id, { ea, asked }]) => !ea && !asked && levelOf(alertOf(id)) !== undefined);
 
 async function takeAllRung(account: string | undefined): Promise<void> {
   const kept = copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined);
@@ -229,7 +253,29 @@ export function placeCopy(id: string, of: Place, level: Level): ReturnType<typeo
  * that nobody waits for, and stays silent at the new one. What fails is done at the next call.
  */
 export const settleCopies = (account: string | undefined): Promise<void> =>
-  next(() => settleAll(account)).catch(reportError);
+  next(() => settleEach(copiesOn(account))).catch(reportError);
+
+/** The accounts whose copies are being looked at for the price's return. */
+const looking = new Set<string | undefined>();
+
+/** Sets the copies for which the price has come back to the side from which their alerts wait. */
+export async function setDueCopies(account: string | undefined): Promise<void> {
+  if (looking.has(account) || copiesDue(account).length === 0) return;
+  looking.add(account);
+  await next(() => settleEach(copiesDue(account))).catch(reportError);
+  looking.delete(account);
+}
+
+/** Notes that a new alert is to have a copy once the price has come back. */
+export const awaitCopy = (id: string, of: Place): void => keep(id, of);
+
+/** For one that its user deletes from the expert's own `list`: if it was a copy, its alert goes on without. */
+export const forgetCopy = (account: string | undefined, deleted: number, list: readonly EaAlert[]): Promise<void> =>
+  next(async () => {
+    const isDeleted = (copy: EaCopy) => copy.ea?.level !== undefined && copyAmong(list, copy)?.id === deleted;
+    const gone = copiesOn(account).find(([, copy]) => isDeleted(copy));
+    if (gone) copies.set(Object.fromEntries(Object.entries(copies.get()).filter(([id]) => id !== gone[0])));
+  });
 
 /** For an expert that is back: first come the copies that have rung meanwhile. */
 export async function takeUpCopies(account: string | undefined): Promise<void> {

@@ -15,6 +15,7 @@ import { EmptyLine } from "../../base/widgets/empty-state.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { NumberHeads } from "../../base/widgets/number-heads.tsx";
 import { AlertStateChip } from "../state-chip.tsx";
+import { forgetCopy } from "./copies.ts";
 import { eaKindLabel, isPriceKind } from "./kinds.ts";
 
 const POLL_MS = 5000;
@@ -113,6 +114,9 @@ export function EaAlertList({ choice, onChoice, onError }: EaAlertListProps) {
   async function remove(which: number | "fired", account: string | undefined): Promise<void> {
     const answer = await callTool("delete_alert", { which, account }).catch(failed);
     onError(answer.ok ? undefined : answer.error);
+    if (!answer.ok || which === "fired") return;
+    const listed = rows?.filter((row) => row.account === account) ?? [];
+    await forgetCopy(account, which, listed);
   }
 
   return (

@@ -6,7 +6,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { envOfOffset } from "../../candles/study-env.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
-import { settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
+import { setDueCopies, settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
 import { evaluateAlerts } from "../evaluate.ts";
 import { alertReading } from "../readings.ts";
 import {
@@ -279,7 +279,7 @@ export function watchAlerts(account: string | undefined): () => void {
   const pass = () => watcher.pass().catch(reportError);
   // What the price itself tells comes first: that may still put the team to work.
   void pass().then(() => takeUpCopies(account));
-  const timer = setInterval(() => void pass(), MONITOR_PERIOD_MS);
+  const timer = setInterval(() => void pass().then(() => setDueCopies(account)), MONITOR_PERIOD_MS);
   // When an alert is set, read the bid at once: the price's way is judged from there.
   const changed = () => {
     void pass();

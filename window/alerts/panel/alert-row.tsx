@@ -24,16 +24,16 @@ interface AlertRowProps extends ListedAlert {
   /** It is on another symbol than the host shows. */
   elsewhere: boolean;
   lineGone: boolean;
-  /** The expert keeps a copy of it. */
-  inEa: boolean;
+  /** Whether the expert keeps a copy of it; nothing where none is wanted. */
+  inEa: boolean | undefined;
   onEdit?(alert: PriceAlert): void;
   /** Told whether a change was stored. */
   onStored(stored: boolean): void;
 }
 
-function facts({ trigger, state, expires, lastFired, count, byAi }: PriceAlert, inEa: boolean): string {
+function facts({ trigger, state, expires, lastFired, count, byAi }: PriceAlert, inEa: boolean | undefined): string {
   const parts = [trigger === "once" ? t("sekali") : t("setiap kali")];
-  if (inEa) parts.push(t("juga di EA MetaTrader"));
+  if (inEa !== undefined) parts.push(inEa ? t("juga di EA MetaTrader") : t("belum di EA MetaTrader"));
   if (byAi) parts.push(t("dibuat AI"));
   if (state === "active" && expires !== null) parts.push(t("sampai {when}", { when: localMoment(expires) }));
   if (lastFired !== undefined) parts.push(t("terakhir {when}", { when: localMoment(lastFired) }));

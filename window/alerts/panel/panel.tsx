@@ -86,7 +86,7 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
               {...{ alert, title, onEdit }}
               elsewhere={isShown?.(alert.symbol) === false}
               lineGone={missing.has(alert.id)}
-              inEa={isCopied(alert.id)}
+              inEa={isCopied(alert)}
               onStored={setStored}
             />
           )}
@@ -94,8 +94,7 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
       </ul>
       <p className="al-hint">
         {t("Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.")}{" "}
-        {list.some(({ id }) => isCopied(id)) &&
-          t("Yang juga dipasang di EA MetaTrader tetap berbunyi di sana saat aplikasi ditutup.")}
+        {list.some(isCopied) && t("Yang juga dipasang di EA MetaTrader tetap berbunyi di sana saat aplikasi ditutup.")}
       </p>
     </>
   );
