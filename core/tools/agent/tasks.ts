@@ -200,7 +200,8 @@ export const updateTaskTools = [
         const { schedule, due } = await readSchedule(asked, broker);
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
-        if (data.runs >= (schedule.end?.count ?? Number.POSITIVE_INFINITY)) throw refuse("schedule_used_up", { runs: data.runs });
+        if (data.runs >= (schedule.end?.count ?? Number.POSITIVE_INFINITY))
+          throw refuse("schedule_used_up", { runs: data.runs });
         const timed = { schedule, repeat: repeatWord(schedule), at_wib: null };
         const team = data.team && mode ? { ...data.team, mode } : data.team;
         rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED, team } });
