@@ -63,6 +63,8 @@ export interface ScheduledTask {
   forced?: boolean;
   /** Who asked for it: the run then has their rights, not its maker's. */
   forced_by?: string;
+  /** What that one calls itself, if it is an outside client. */
+  forced_client?: string;
   /** The user was told that no AI is there for the current run. */
   warned?: boolean;
   /** The time of the newest run that the program was there for, begun or not. */

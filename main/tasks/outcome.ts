@@ -30,6 +30,7 @@ export function outcome(
       warned: false,
       forced: false,
       forced_by: undefined,
+      forced_client: undefined,
       last_result: result,
       runs,
       [ran ? "last_run" : "left_out_at"]: new Date(now).toISOString(),

@@ -45,7 +45,13 @@ export interface TaskHooks {
    * `maker` is who made the task, or started it early: with their rights it runs. A play may wait for its user, so each
    * step first asks `revoked` why it may not be played any more.
    */
-  play: (account: string | null, name: string, maker: string, revoked: () => Reason | undefined) => Promise<IpcResult>;
+  play: (
+    account: string | null,
+    name: string,
+    maker: string,
+    revoked: () => Reason | undefined,
+    client?: string,
+  ) => Promise<IpcResult>;
   /** Absent while there is no AI team. */
   team?: {
     open: (account: string | null, request: TeamRequest, maker: string) => Promise<IpcResult>;
@@ -196,7 +202,7 @@ export class TaskRunner {
     this.#plays = true;
     this.#held.add(row.id);
     try {
-      const answer = await play(row.account, name, makerOf(row), revoked).catch(failed);
+      const answer = await play(row.account, name, makerOf(row), revoked, clientOf(row)).catch(failed);
       // While the play waited for its user, they went to another account, or cancelled, paused or edited it: the next look
       // takes it as it is now.
       if (!correct && (isOffScreen(answer) || revoked())) return;
@@ -391,6 +397,8 @@ const graceMs = (schedule?: Schedule): number => (schedule?.missed === "skip" ? 
 const earlierFirst = (a: TaskRow, b: TaskRow): number => Date.parse(a.due_at) - Date.parse(b.due_at) || a.id - b.id;
 
 const makerOf = ({ data, created_by }: TaskRow): string => data.forced_by ?? created_by;
+/** What that one calls itself, if it is an outside client: its own work in the window must not keep its task out. */
+const clientOf = ({ data, client }: TaskRow) => (data.forced_by ? data.forced_client : client);
 
 /** Only a task for an AI has a prompt. */
 const workOf = ({ data }: TaskRow): string => data.prompt || data.routine || data.team?.symbol || "";

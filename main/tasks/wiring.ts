@@ -66,9 +66,9 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       return waitsForScreen(rt, steps, account) ? "screen" : undefined;
     },
     // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.
-    play: (account, name, maker, revoked) =>
+    play: (account, name, maker, revoked, client) =>
       begin(
-        uiSourceOf(maker) ? callerNamed(maker) : PROGRAM,
+        uiSourceOf(maker) ? callerNamed(maker, client) : PROGRAM,
         () => going({ revoked }, () => tools.call("run_routine", { name, account: account ?? undefined })),
         { arranged: true },
       ),

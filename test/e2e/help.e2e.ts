@@ -16,7 +16,7 @@ test.skipIf(process.platform === "win32")(
       .click();
     await page.getByRole("heading", { name: "Zuvara guide" }).waitFor();
     const sections = page.locator(".help-section");
-    expect(await sections.count()).toBe(30);
+    expect(await sections.count()).toBe(31);
 
     await page.getByRole("navigation", { name: "Guide contents" }).getByRole("link", { name: "Risk limits" }).click();
     expect(await page.evaluate("[location.hash, document.activeElement.id]")).toEqual(["#/bantuan", "help-risiko"]);

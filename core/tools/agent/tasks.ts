@@ -100,7 +100,7 @@ function waitingTask(rt: Runtime, id: number): TaskRow {
 }
 
 /** When a task gets another time, a run that was asked for at once and hasn't begun is dropped. */
-const NOT_FORCED = { forced: false, forced_by: undefined };
+const NOT_FORCED = { forced: false, forced_by: undefined, forced_client: undefined };
 
 function resume(rt: Runtime, row: TaskRow): void {
   if (row.status !== "paused") throw refuse("task_not_paused", { number: row.id });
@@ -209,7 +209,10 @@ export const updateTaskTools = [
         if (team && mode === "auto") rt.automations.setMaker(id, author(), clientName());
       } else if (run_now) {
         if (row.status === "paused") throw refuse("task_paused", { number: id });
-        rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true, forced_by: author() } });
+        rt.automations.patch(id, {
+          due: Date.now(),
+          data: { ...row.data, forced: true, forced_by: author(), forced_client: clientName() },
+        });
       } else if (!paused) {
         resume(rt, row);
       } else if (!rt.automations.claim(id, "pending", "paused")) {

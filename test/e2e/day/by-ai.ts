@@ -69,7 +69,7 @@ export async function teamTrades({ page, scriptDesks }: Day, terminal: Simulated
   await press(page, "Start case");
   await teamSays(page, "BUY 0.01 XAUUSD open at");
   terminal.setPrice("XAUUSD", bid + 10);
-  await teamSays(page, "closed. Result +10 (+1R).");
+  await teamSays(page, "closed. Result +10 USD (+1R).");
   await page.getByText("It went as planned.").first().waitFor({ timeout: 60_000 });
   expect(terminal.account.positions.size).toBe(2);
 }

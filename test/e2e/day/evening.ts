@@ -44,7 +44,7 @@ export async function allIsWhereItWas({ page }: Day, { account }: SimulatedTermi
     .waitFor();
   await chatOf(page).getByRole("log").getByText("The order waits for you.").waitFor();
   await goTo(page, "AI Trading Team");
-  await teamSays(page, "closed. Result +10 (+1R).");
+  await teamSays(page, "closed. Result +10 USD (+1R).");
   await openWatches(page);
   await page.getByRole("switch", { name: "Gold pullback", checked: true }).waitFor();
   await findingOf(page).getByRole("button", { name: "Cancel order" }).waitFor();

@@ -6,9 +6,7 @@ import { guideNow } from "./state.ts";
 
 /** The user's own stop, by the bar's button or Escape. An AI that only pointed at something may go on in words. */
 export async function stopByUser(): Promise<void> {
-  const { on, who, by, session, label, mode, undone } = guideNow();
-  // The bar only tells what was refused: its user puts that away, and stops nobody.
-  if (undone) return stopGuide(false);
+  const { on, who, by, session, label, mode } = guideNow();
   stopGuide(true);
   if (!on || !by || mode !== "act") return;
   emit("zuv:ai-stopped", session ?? by);
