@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { isRecord } from "../../shared/is-record.ts";
+import { keptAlerts, opensCase } from "../team/alerts.ts";
 
 /** As much of an alert's request as the window sends. */
 const MAX_REQUEST = 500;
@@ -13,15 +14,10 @@ const teamAlert = z.object({
   account: z.string(),
   name: z.string().catch(""),
   price: z.number().catch(0),
-  notify: z.object({ team: z.string().trim().min(1) }),
+  notify: opensCase,
 });
 
 type TeamAlert = z.output<typeof teamAlert>;
-
-function alertsIn(text = "[]"): TeamAlert[] {
-  const list: unknown = JSON.parse(text);
-  return Array.isArray(list) ? list.flatMap((alert) => teamAlert.safeParse(alert).data ?? []) : [];
-}
 
 /** The alerts that put the AI team to work, as the user left them when the window locked. */
 export class TeamAlerts {
@@ -29,7 +25,7 @@ export class TeamAlerts {
 
   /** `texts` are those that the window keeps in the data folder. */
   constructor(texts: Promise<Record<string, string>>) {
-    this.#alerts = texts.then((all) => alertsIn(all["zuv.priceAlerts"]));
+    this.#alerts = texts.then((all) => keptAlerts(all, teamAlert));
     // It fails where it is asked for.
     this.#alerts.catch(() => {});
   }

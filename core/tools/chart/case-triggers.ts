@@ -4,7 +4,6 @@ import type { Runtime } from "../../runtime.ts";
 
 /** An alert that opens a team case when it fires, and the drawings and scripts on which its firing hangs. */
 export interface TeamAlert {
-  id: string;
   drawings: readonly number[];
   scripts: readonly number[];
 }
