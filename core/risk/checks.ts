@@ -73,6 +73,20 @@ export function spreadProblems(limits: RiskLimits, { spread }: SymbolInfo, again
   return [because(code, { limit: "max_spread_points", spread, most })];
 }
 
+/** A click is for the price that its user saw. One that got worse by no more than the allowed slippage is still that. */
+export function leftClickProblems(
+  { max_deviation_points }: RiskLimits,
+  { side, clicked_price: clicked }: { side: Side; clicked_price?: number },
+  { bid, ask, point }: SymbolInfo,
+): Reason[] {
+  if (!clicked) return [];
+  const now = side === "BUY" ? ask : bid;
+  const worse = side === "BUY" ? now - clicked : clicked - now;
+  // Within the spread nothing has run away, however tight the slippage is.
+  const most = Math.max(max_deviation_points * point, ask - bid);
+  return worse > most + EPS ? [because("price_left_click", { limit: "max_deviation_points", clicked, now })] : [];
+}
+
 /**
  * Of waiting orders that would be stopped out as they fill. They aren't refused: a spread that is wide for the moment may be
  * narrow again by then. `from`: the price at which an order fills.

@@ -16,7 +16,7 @@ import type { StoredPreview } from "./open-previews.ts";
 import { goneOrder } from "./ownership.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
-import { recheckAgreed, recheckChange, recheckClose, recheckOpen } from "./recheck.ts";
+import { recheckAgreed, recheckChange, recheckClicked, recheckClose, recheckOpen } from "./recheck.ts";
 import { noteUnclosed } from "./unclosed.ts";
 
 const INVALID_VOLUME = 10014;
@@ -133,7 +133,11 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
   const isCovered = checked !== undefined && coversNext(guard, checked);
   let problems: Reason[] = [];
   if (request.action === "open" && !isCovered) {
-    problems = [...(await recheckOpen(guard, request)), ...(await recheckAgreed(guard, preview))];
+    problems = [
+      ...(await recheckOpen(guard, request)),
+      ...(await recheckAgreed(guard, preview)),
+      ...(await recheckClicked(guard, preview)),
+    ];
   }
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview);

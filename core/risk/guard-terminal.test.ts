@@ -32,6 +32,29 @@ test("a line that is cut while an order is under way leaves it unknown, and coun
   expect(terminal.sent).toBe(1);
 });
 
+test("a click that the price has left for the worse isn't sent, whichever check notices", async () => {
+  const { guard, terminal } = await start({ max_deviation_points: 500 });
+  const at = (bid: number) => terminal.setPrice("XAUUSD", bid, 0);
+  const click = (side: "BUY" | "SELL", clicked_price: number) =>
+    guard.quickOpen({ symbol: "XAUUSD", side, volume: 0.01, clicked_price });
+  vi.spyOn(guard, "now").mockImplementation(() => now);
+  let now = 1_000_000;
+  at(2000);
+  await expect(click("BUY", 1994)).rejects.toThrow("has moved from 1994 to 2000 since the click");
+  await expect(click("SELL", 2006)).rejects.toThrow("has moved from 2006 to 2000 since the click");
+  expect(await click("BUY", 1995)).toMatchObject({ executed: true });
+  expect(await click("SELL", 1900)).toMatchObject({ executed: true });
+  // Shortly after an order its check is still good, but not for a click at the price of now.
+  at(2010);
+  expect(await click("SELL", 2010)).toMatchObject({ executed: true });
+
+  const { confirm_token } = await guard.previewOpen({ ...buy, clicked_price: 2010 });
+  now += 3000;
+  at(2016);
+  await expect(guard.confirm(confirm_token)).rejects.toThrow("has moved from 2010 to 2016");
+  expect(terminal.sent).toBe(3);
+});
+
 test("whoever loses the answer to an automatic stop is sent to where it shows", async () => {
   const { guard, terminal } = await start({});
   const { ticket } = terminal.open({ ...buy, own: true });

@@ -30,6 +30,8 @@ export interface StoredPreview extends Confirmable {
   request: TradeRequest;
   /** The price at which a market order would have been filled. */
   entry?: number;
+  /** For a market order without a slip: the price that its user saw. */
+  clicked?: number;
   /** For a change: what the entry had. */
   seen?: OrderChange;
   /** For a change: the entry would have more to lose. */

@@ -4,7 +4,7 @@ import type { Side } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { previewCloseEach } from "./bundles/close-each.ts";
-import { lotProblems } from "./checks.ts";
+import { leftClickProblems, lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
@@ -17,6 +17,8 @@ export interface QuickOrder {
   symbol: string;
   side: Side;
   volume: number;
+  /** What the market stood at when its user clicked. */
+  clicked_price?: number;
   comment?: string;
   /** The order is dropped if it hasn't left by then. */
   within_seconds?: number;
@@ -41,7 +43,7 @@ export async function quickOpen(
   const order = { ...quick, type: "market" } as const;
 
   const burst = guard.quickBurst;
-  if (burst && goesOn(guard, burst, account, symbol, quick.volume)) {
+  if (burst && goesOn(guard, burst, account, symbol, quick)) {
     const { info } = burst.check;
     const { confirm_token } = guard.store({
       request: openRequest(guard, order, symbol, 0),
@@ -74,15 +76,21 @@ function goesOn(
   burst: QuickBurst,
   account: string | undefined,
   symbol: string,
-  volume: number,
+  quick: QuickOrder,
 ): boolean {
+  const { info } = burst.check;
+  const { volume } = quick;
   return (
     !guard.broker.hasProvenNetting() &&
     burst.account === account &&
     burst.symbol === symbol &&
     coversNext(guard, burst.check) &&
     volume <= burst.check.volume &&
-    [...lotProblems(guard.limits, volume), ...volumeProblems(burst.check.info, volume)].length === 0
+    [
+      ...lotProblems(guard.limits, volume),
+      ...volumeProblems(info, volume),
+      ...leftClickProblems(guard.limits, quick, info),
+    ].length === 0
   );
 }
 

@@ -7,7 +7,15 @@ import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, Trad
 import { assertGone } from "../broker/line.ts";
 import { byAi } from "../call/call.ts";
 import { gridMemberProblems, loosens, orderRiskProblems, positionRiskProblems } from "./change.ts";
-import { EPS, lotProblems, nettingProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
+import {
+  EPS,
+  leftClickProblems,
+  lotProblems,
+  nettingProblems,
+  notAllowed,
+  spreadProblems,
+  symbolAllowed,
+} from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
 import { movedOrderProblems } from "./moved-order.ts";
@@ -71,6 +79,14 @@ export async function recheckAgreed({ broker }: TradeGuard, { request, entry }: 
   const now = side === "BUY" ? info.ask : info.bid;
   const times = fixed((now - sl) / (entry - sl), 1);
   return times >= MOST_TIMES ? [because("loss_grown", { before: entry, now, times })] : [];
+}
+
+/** The checks may have taken so long that the price has left the one that was clicked. */
+export async function recheckClicked({ broker, limits }: TradeGuard, preview: StoredPreview): Promise<Reason[]> {
+  const { request, clicked } = preview;
+  if (request.action !== "open" || !clicked) return [];
+  const info = await broker.checked.getSymbolInfo(request.symbol);
+  return leftClickProblems(limits, { side: request.side, clicked_price: clicked }, info);
 }
 
 /**

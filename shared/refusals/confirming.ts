@@ -110,6 +110,11 @@ export const CONFIRMING_REASONS = {
     id: "Klik ini menunggu terlalu lama, jadi order tidak dikirim.",
     en: "This click waited too long, so no order was sent.",
   }),
+  price_left_click: wording<{ limit: "max_deviation_points"; clicked: number; now: number }>({
+    ai: "the price has moved from {clicked} to {now} since the click, which is more than {limit}, so the order was not sent",
+    id: "Harga sudah {now}, padahal {clicked} saat diklik: melebihi deviasi harga, jadi order tidak dikirim.",
+    en: "The price is {now} by now, and was {clicked} at the click: beyond the price deviation, so no order was sent.",
+  }),
   simulation_began: wording({
     ai: "DRY_RUN was switched on meanwhile",
     id: "Mode simulasi dinyalakan sementara itu.",

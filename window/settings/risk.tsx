@@ -189,7 +189,9 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
       </div>
       <p className="settings-hint">{dayLossNote}</p>
       <p className="settings-hint">
-        {t("Deviasi harga berlaku di broker sejak order berangkat dari MT5, bukan sejak Anda mengklik.")}
+        {t(
+          "Bila harga memburuk lebih dari deviasi ini sejak Anda mengklik, order tidak dikirim. Sejak order berangkat dari MT5, brokerlah yang menjaganya.",
+        )}
       </p>
       <Unkept />
       <AllowedSymbols

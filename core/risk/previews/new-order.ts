@@ -14,6 +14,7 @@ import {
   EPS,
   entriesProblems,
   insideSpreadWarnings,
+  leftClickProblems,
   lotProblems,
   mayJoin,
   nettingProblems,
@@ -51,6 +52,8 @@ export interface NewOrder {
   volume: number;
   /** Pending orders; the trigger of a stop-limit order. */
   price?: number;
+  /** Market orders: what the market stood at when their user clicked. */
+  clicked_price?: number;
   /** Stop-limit orders: the price of the limit order that the trigger places. */
   limit_price?: number;
   expires_in_minutes?: number;
@@ -96,7 +99,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...levelProblems(info, { price: order.price, limit_price: order.limit_price }),
     ...levelProblems(info, { sl: order.sl, tp: order.tp }, entry),
     ...(entry ? stopProblems(side, entry, order.sl, order.tp, info) : []),
-    ...(type === "market" ? insideSpreadProblems(order, info) : []),
+    ...(type === "market" ? [...insideSpreadProblems(order, info), ...leftClickProblems(limits, order, info)] : []),
     ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
     ...when.problems,
@@ -159,7 +162,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   };
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
-  const atMarket = type === "market" && { entry };
+  const atMarket = type === "market" && { entry, clicked: order.clicked_price };
   return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...earlier, ...atMarket };
 }
 

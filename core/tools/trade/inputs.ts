@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
+import { FROM_WINDOW } from "../listing.ts";
 
 /** Ends the description of every preview. */
 export const APPROVAL =
@@ -12,6 +13,8 @@ export const side = z.enum(["BUY", "SELL"]);
 export const ticket = z.int().positive();
 export const lots = z.number().positive().default(0.01);
 export const price = z.number().positive().optional();
+/** What the market stood at when the user clicked. */
+export const clickedPrice = price.meta(FROM_WINDOW);
 
 /**
  * Whoever gives a price without a type means an order at that price and has forgotten to say so. The usual type would

@@ -3,7 +3,7 @@ import { unfit } from "../../../shared/refusals/refusals.ts";
 import { autoStops } from "../../risk/auto-stops.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { APPROVAL, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
+import { APPROVAL, clickedPrice, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
 
 const distance = z.number().min(0).default(0);
 
@@ -41,6 +41,7 @@ export const previewTools = [
       ),
       sl: price.describe("Stop loss price"),
       tp: price.describe("Take profit price"),
+      clicked_price: clickedPrice,
       comment: z.string().max(24).optional(),
     },
     run({ type, ...order }, rt) {

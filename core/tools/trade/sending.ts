@@ -3,7 +3,7 @@ import { byAi } from "../../call/call.ts";
 import { addWarnings, noteFilled } from "../../risk/filled.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { BUNDLE_LIMIT_MS, lots, side } from "./inputs.ts";
+import { BUNDLE_LIMIT_MS, clickedPrice, lots, side } from "./inputs.ts";
 
 export const sendingTools = [
   defineTool({
@@ -39,6 +39,7 @@ export const sendingTools = [
       symbol: symbolText.describe("Symbol, e.g. XAUUSD"),
       side,
       volume: lots.describe("Lots"),
+      clicked_price: clickedPrice,
       within_seconds: z.number().min(0).optional().describe("Not sent any more when it can't leave within this time"),
     },
     async run(order, rt) {

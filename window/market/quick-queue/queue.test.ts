@@ -36,8 +36,14 @@ test("clicks go out one at a time, each for the account that it was made on", as
   expect(calls).toHaveLength(1);
   await answer(filled(2350.2));
   expect(calls).toEqual([
-    ["quick_order", { account: "main", symbol: "XAUUSD", side: "BUY", volume: 0.1, within_seconds: 120 }],
-    ["quick_order", { account: "other", symbol: "XAUUSD", side: "SELL", volume: 0.1, within_seconds: 120 }],
+    [
+      "quick_order",
+      { account: "main", symbol: "XAUUSD", side: "BUY", volume: 0.1, clicked_price: 2350.2, within_seconds: 120 },
+    ],
+    [
+      "quick_order",
+      { account: "other", symbol: "XAUUSD", side: "SELL", volume: 0.1, clicked_price: 2350.2, within_seconds: 120 },
+    ],
   ]);
 });
 

@@ -152,13 +152,13 @@ export class BeastQueue {
   }
 
   async #send(job: BeastJob): Promise<BeastJob> {
-    const { account, symbol, side, lot: volume } = job;
+    const { account, symbol, side, lot: volume, click: clicked_price } = job;
     // The reason of an earlier stop is none for this order.
     this.#publish({ note: undefined });
     this.#change(job, { st: "fly" });
     // The order may also wait at the gate, which refuses it once the click is too old.
     const within_seconds = this.rules.ageSec - (this.#outside.now() - job.t0) / 1000;
-    const order = { account, symbol, side, volume, within_seconds };
+    const order = { account, symbol, side, volume, clicked_price, within_seconds };
     const answer = await send(
       asActor(job.actor, () => this.#outside.call("quick_order", order)),
       true,

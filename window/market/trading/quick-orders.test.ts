@@ -87,7 +87,7 @@ test("one click is one order, however the hand goes on", async () => {
   await vi.advanceTimersByTimeAsync(400);
   press();
   expect(calls).toEqual([
-    ["preview_order", ORDER],
+    ["preview_order", { ...ORDER, clicked_price: CLICK.click }],
     ["confirm_trade", { confirm_token: "token" }],
   ]);
   await vi.advanceTimersByTimeAsync(100);

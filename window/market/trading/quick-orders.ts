@@ -176,7 +176,7 @@ export class QuickOrders {
       this.#outside.refused(click, failed.reason, failed.why);
       say(`${text} ${failed.reason}`, true, waysOn(failed.why, click.account, asked).at(0));
     };
-    const preview = await ask(call("preview_order", asked));
+    const preview = await ask(call("preview_order", { ...asked, clicked_price: click.click }));
     if (!preview.ok) return refused(t("{name} {lot} lot tidak dikirim.", what), preview);
     if (this.#halted.has(click.account)) {
       return say(`${t("{name} {lot} lot tidak dikirim.", what)} ${t("TUTUP SEMUA ditekan")}.`, false);
