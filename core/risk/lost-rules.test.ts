@@ -66,28 +66,35 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   await core.stop();
 }, 30_000);
 
-test("a grid that its expert closed at its target while nobody heard it is told once", async () => {
-  const core = await startCore();
-  const port = Number(core.rt.bridge.address.split(":")[1]);
-  const terminal = await startTerminal({ port, reconnectEvery: 20 });
-  await expect.poll(() => core.rt.online().length).toBe(1);
-  const { price_open } = terminal.open({
-    symbol: "XAUUSD",
-    side: "BUY",
-    volume: 0.1,
-    comment: "ZUV grid 7",
-    own: true,
-  });
-  const [ticket] = terminal.account.positions.keys();
-  const basket = { action: "basket", id: 7, target: 20, tickets: String(ticket) };
-  core.rt.audit.record("executed", { action: "basket", request: basket, account: core.rt.active });
-  await terminal.offline();
-  terminal.setPrice("XAUUSD", price_open + 3, 10);
-  terminal.close(ticket);
-  await terminal.online();
-  const told = () => core.rt.events.recent({ kind: "basket" }).map(({ data }) => [data.id, data.target, data.profit]);
-  await expect.poll(told, { timeout: 10_000 }).toEqual([[7, 20, 30]]);
-  await expect.poll(() => core.rt.audit.expertRules(core.rt.active!)).toEqual([]);
-  await terminal.stop();
-  await core.stop();
-}, 30_000);
+test.each([
+  ["closed at its target while nobody heard it is told once", "executed", [[7, 20, 30]]],
+  ["never got a target for has not been closed by it", "failed", []],
+] as const)(
+  "a grid that its expert %s",
+  async (_, outcome, said) => {
+    const core = await startCore();
+    const port = Number(core.rt.bridge.address.split(":")[1]);
+    const terminal = await startTerminal({ port, reconnectEvery: 20 });
+    await expect.poll(() => core.rt.online().length).toBe(1);
+    const { price_open } = terminal.open({
+      symbol: "XAUUSD",
+      side: "BUY",
+      volume: 0.1,
+      comment: "ZUV grid 7",
+      own: true,
+    });
+    const [ticket] = terminal.account.positions.keys();
+    const basket = { action: "basket", id: 7, target: 20, tickets: String(ticket) };
+    core.rt.audit.record(outcome, { action: "basket", request: basket, account: core.rt.active });
+    await terminal.offline();
+    terminal.setPrice("XAUUSD", price_open + 3, 10);
+    terminal.close(ticket);
+    await terminal.online();
+    const told = () => core.rt.events.recent({ kind: "basket" }).map(({ data }) => [data.id, data.target, data.profit]);
+    await expect.poll(() => core.rt.audit.expertRules(core.rt.active!), { timeout: 10_000 }).toEqual([]);
+    expect(told()).toEqual(said);
+    await terminal.stop();
+    await core.stop();
+  },
+  30_000,
+);

@@ -52,7 +52,7 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
     for (const rule of gone) {
       const [first] = neededFor(rule, positions, orders);
       if (first) lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
-      else if (rule.action === "basket") over.push(rule);
+      else if (rule.action === "basket" && !rule.unset) over.push(rule);
     }
     await tellReached(rt, known, over);
     for (const rule of held) rt.audit.keepExpertRule(account, rule);

@@ -107,7 +107,13 @@ export type ExpertRule =
   /** A position's stop; the id is its ticket. */
   | { action: "auto"; id: number; be_offset?: number; trail?: number }
   /** The profit of a whole grid; the id is the grid's. */
-  | { action: "basket"; id: number; target?: number }
+  | {
+      action: "basket";
+      id: number;
+      target?: number;
+      /** The expert never got it. */
+      unset?: boolean;
+    }
   /** A symbol's price, or a figure of the account. */
   | { action: "alert"; id: number; kind: AlertKind; threshold: number; symbol?: string };
 
@@ -182,16 +188,17 @@ export class AuditLog {
       this.#insert(outcome, entry);
       sql(this.#db, "DELETE FROM outgoing WHERE token = ?").run(entry.token ?? null);
       // Whoever overlooks that a grid's target wasn't set counts on it: once the terminal is back without it, they are told.
-      if (outcome === "executed" || entry.action === "basket") this.#noteExpertRule(entry);
+      const isSet = outcome === "executed";
+      if (isSet || entry.action === "basket") this.#noteExpertRule(entry, !isSet && outcome !== "unknown");
     });
   }
 
-  #noteExpertRule({ request, account = this.#scope() }: AuditRecord): void {
+  #noteExpertRule({ request, account = this.#scope() }: AuditRecord, unset: boolean): void {
     const rule = request as TradeRequest;
     if (!account || (rule.action !== "auto" && rule.action !== "basket")) return;
     const id = rule.action === "auto" ? rule.ticket : rule.id;
     if (rule.action === "auto" && !rule.be_trigger && !rule.trail) this.dropExpertRule(account, { ...rule, id });
-    else this.keepExpertRule(account, { ...rule, id });
+    else this.keepExpertRule(account, { ...rule, id, ...(unset && { unset }) });
   }
 
   keepExpertRule(account: string, rule: ExpertRule): void {

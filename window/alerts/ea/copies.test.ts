@@ -92,10 +92,10 @@ test("an alert for one way has no copy while the price stands beyond its level",
     // The copy that it has waits for the other way.
     await patchAlert("a", { op });
     await keeps();
-    await setDueCopies("mine");
+    await setDueCopies("mine", () => bid);
     expect(kept).toEqual([OTHER]);
     bid = back;
-    await setDueCopies("mine");
+    await setDueCopies("mine", () => bid);
     expect(kept).toHaveLength(2);
     await keeps(copy);
   }
@@ -106,14 +106,14 @@ test("a new alert's copy can wait for the price, and one that its user deletes a
   awaitCopy("b", PLACE);
   await keeps("price_above 1.1");
   bid = 0.8;
-  await setDueCopies("mine");
+  await setDueCopies("mine", () => bid);
   await keeps("price_above 1.1", "price_above 0.9");
   const [, , { id }] = kept;
   const listed = [...kept] as unknown as Parameters<typeof forgetCopy>[2];
   kept.pop();
   await forgetCopy("mine", id, listed);
   await patchAlert("b", { price: 0.95 });
-  await setDueCopies("mine");
+  await setDueCopies("mine", () => bid);
   await keeps("price_above 1.1");
   await patchAlert("a", { price: 1.2 });
   await keeps("price_above 1.2");

@@ -224,9 +224,18 @@ async function settleEach(found: ReturnType<typeof copiesOn>): Promise<void> {
   for (const [id, copy] of found) await asActor(undefined, () => settle(id, copy));
 }
 
-/** Those that the expert hasn't got yet, since the price stood beyond their level. */
-const copiesDue = (account: string | undefined) =>
-  copiesOn(account).filter(([id, { ea, asked }]) => !ea && !asked && levelOf(alertOf(id)) !== undefined);
+/** The bid by which an alert was last judged. */
+type BidOf = (alert: PriceAlert) => number | undefined;
+
+/** Those that the expert hasn't got yet, since the price stood beyond their level, and could have now. */
+const copiesDue = (account: string | undefined, bidOf: BidOf) =>
+  copiesOn(account).filter(([id, { ea, asked }]) => {
+    const alert = alertOf(id);
+    const level = levelOf(alert);
+    const bid = alert && bidOf(alert);
+    if (ea || asked || !alert || level === undefined || bid === undefined) return false;
+    return copyKind(alert.op, level, bid) !== undefined;
+  });
 
 async function takeAllRung(account: string | undefined): Promise<void> {
   const kept = copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined);
@@ -259,10 +268,10 @@ export const settleCopies = (account: string | undefined): Promise<void> =>
 const looking = new Set<string | undefined>();
 
 /** Sets the copies for which the price has come back to the side from which their alerts wait. */
-export async function setDueCopies(account: string | undefined): Promise<void> {
-  if (looking.has(account) || copiesDue(account).length === 0) return;
+export async function setDueCopies(account: string | undefined, bidOf: BidOf): Promise<void> {
+  if (looking.has(account) || copiesDue(account, bidOf).length === 0) return;
   looking.add(account);
-  await next(() => settleEach(copiesDue(account))).catch(reportError);
+  await next(() => settleEach(copiesDue(account, bidOf))).catch(reportError);
   looking.delete(account);
 }
 

@@ -75,6 +75,8 @@ export class AlertWatcher {
     this.#wicks = wicks;
   }
 
+  readonly lastBid = (alert: PriceAlert): number | undefined => this.#previousBids.get(bidKey(alert))?.bid;
+
   readonly #watches = (alert: PriceAlert) => accountOf(alert) === this.#account;
 
   /** Does nothing while the one before is under way. */
@@ -279,7 +281,7 @@ export function watchAlerts(account: string | undefined): () => void {
   const pass = () => watcher.pass().catch(reportError);
   // What the price itself tells comes first: that may still put the team to work.
   void pass().then(() => takeUpCopies(account));
-  const timer = setInterval(() => void pass().then(() => setDueCopies(account)), MONITOR_PERIOD_MS);
+  const timer = setInterval(() => void pass().then(() => setDueCopies(account, watcher.lastBid)), MONITOR_PERIOD_MS);
   // When an alert is set, read the bid at once: the price's way is judged from there.
   const changed = () => {
     void pass();
