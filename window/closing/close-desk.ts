@@ -8,6 +8,7 @@ import {
   type CloseProgress,
   type CloseRun,
   closeAllOneByOne,
+  closeLosing,
   closeManyTogether,
   closeProfitable,
 } from "./close-many.ts";
@@ -142,6 +143,8 @@ export class CloseDesk {
     const watched = { ...run, onProgress, stopped: () => this.#stopped };
     const start = { done: 0, total: ask.tickets.length, sum: 0 };
     onProgress({ ...start, together: true });
+    if (ask.only === "win") return closeProfitable(asked, watched, outside);
+    if (ask.only === "lose") return closeLosing(asked, watched, outside);
     const outcome = await closeManyTogether(asked, false, watched, outside);
     if (outcome) return outcome;
     onProgress({ ...start, together: false });

@@ -417,6 +417,29 @@ test("a gain that is all swap is taken by itself: the expert would pass over it"
   });
 });
 
+test.each([
+  ["win", 1, "1 dilewati: sudah tidak untung."],
+  ["lose", 2, "1 dilewati: sudah tidak rugi."],
+] as const)(
+  "of a list that shows only the %s side, whatever has just left it stays open",
+  async (only, turned, note) => {
+    const sign = only === "win" ? 1 : -1;
+    open = [position(1, 10 * sign), position(2, 10 * sign), position(3, 10 * sign)];
+    const { desk } = openDesk();
+    // The list is two seconds old, and the price has moved since.
+    onLook = () => {
+      open = open.map((one) => (one.ticket === turned ? { ...one, profit: -10 * sign } : one));
+    };
+    result = { sent: [1, 2, 3].filter((ticket) => ticket !== turned).map((ticket) => ({ ticket, profit: 10 * sign })) };
+    if (only === "win") result.skipped = [{ ticket: turned, reason: "not_profit" }];
+    await desk.run({ kind: "close", tickets: [1, 2, 3], locked: 0, only });
+    expect(asked.find(([tool]) => tool === "preview_close_positions")?.[1]).toMatchObject(
+      only === "win" ? { only_profit: true } : { only_profit: false, tickets: [1, 3] },
+    );
+    expect(closeReceipts.get().at(-1)?.notes).toContain(note);
+  },
+);
+
 test("right after a change of account an instant close asks, for the press may be meant for the other one's row", () => {
   open = [position(1)];
   const { desk } = openDesk();

@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { problemLine } from "../base/errors.ts";
 import { ask } from "../slip/without-slip.ts";
+import { PROFIT_FILTERS } from "./close-ask.ts";
 import {
   type CloseOutcome,
   type CloseOutside,
@@ -39,6 +40,9 @@ export interface CloseRun {
   /** Asked before each position that is closed on its own. */
   stopped?(): boolean;
 }
+
+/** Those that are meant, as they are when they close. */
+type Only = keyof typeof PROFIT_FILTERS;
 
 const countNote = (n: number, text: () => string) => (n > 0 ? [text()] : []);
 const profitOf = (rows: readonly { profit: number }[]) => rows.reduce((sum, { profit }) => sum + profit, 0);
@@ -197,22 +201,22 @@ async function untilClosed(
   return { rows, left: [...awaited.keys()] };
 }
 
-async function closeEach(tickets: readonly number[], onlyProfit: boolean, run: CloseRun, outside: CloseOutside) {
+async function closeEach(tickets: readonly number[], only: Only, run: CloseRun, outside: CloseOutside) {
   const id = crypto.randomUUID();
   if (tickets.length > 1) outside.underWay(run.account, id, true);
   try {
-    return await closeInTurn(tickets, onlyProfit, run, outside);
+    return await closeInTurn(tickets, only, run, outside);
   } finally {
     if (tickets.length > 1) outside.underWay(run.account, id, false);
   }
 }
 
 /** Closes one position after the other, each as it is at its turn. */
-async function closeInTurn(tickets: readonly number[], onlyProfit: boolean, run: CloseRun, outside: CloseOutside) {
+async function closeInTurn(tickets: readonly number[], only: Only, run: CloseRun, outside: CloseOutside) {
   const outcome: CloseOutcome = { rows: [], validated: 0, notes: [], open: [] };
   const total = tickets.length;
   let done = 0;
-  /** Those that have closed, or lost their profit, since the list was shown. */
+  /** Those that have closed, or changed sides, since the list was shown. */
   let passed = 0;
   for (const ticket of tickets) {
     if (run.stopped?.()) break;
@@ -221,7 +225,7 @@ async function closeInTurn(tickets: readonly number[], onlyProfit: boolean, run:
     if (!open) {
       outcome.notes.push(t("Posisi #{ticket} tidak ditutup: daftar posisi tidak terbaca.", { ticket }));
       outcome.open.push(ticket);
-    } else if (!position || (onlyProfit && position.profit <= 0)) {
+    } else if (!position || !PROFIT_FILTERS[only](position)) {
       passed += 1;
     } else {
       const one = await closeOneForReceipt(position, run.factsOf, run.account, outside);
@@ -258,16 +262,39 @@ export async function closeProfitable(positions: readonly ListedPosition[], run:
 }
 
 export async function closeProfitableOneByOne(tickets: readonly number[], run: CloseRun, outside = PAGE) {
-  const { outcome, passed } = await closeEach(tickets, true, run, outside);
+  const { outcome, passed } = await closeEach(tickets, "win", run, outside);
   const notes = [...countNote(passed, () => t("{n} dilewati: sudah tidak untung.", { n: passed })), ...outcome.notes];
   return { ...outcome, notes };
 }
 
-export async function closeAllOneByOne(tickets: readonly number[], run: CloseRun, outside = PAGE) {
-  const { outcome, passed, left } = await closeEach(tickets, false, run, outside);
+/** Those that have turned to a profit stay. The expert can't be told so: the look is right before its request. */
+export async function closeLosing(positions: readonly ListedPosition[], run: CloseRun, outside = PAGE) {
+  const open = await openPositions(run.account, outside);
+  const still = positions.filter((one) => PROFIT_FILTERS.lose(open?.get(one.ticket) ?? one));
+  const tickets = still.map(({ ticket }) => ticket);
+  const outcome =
+    (await closeManyTogether(still, false, run, outside)) ?? (await closeAllOneByOne(tickets, run, outside, "lose"));
+  const turned = positions.length - still.length;
+  return {
+    ...outcome,
+    notes: [...countNote(turned, () => t("{n} dilewati: sudah tidak rugi.", { n: turned })), ...outcome.notes],
+  };
+}
+
+export async function closeAllOneByOne(
+  tickets: readonly number[],
+  run: CloseRun,
+  outside = PAGE,
+  only: "all" | "lose" = "all",
+) {
+  const { outcome, passed, left } = await closeEach(tickets, only, run, outside);
   const notes = [
     ...countNote(left, () => t("{n} dibatalkan, masih terbuka.", { n: left })),
-    ...countNote(passed, () => t("{n} dilewati: sudah tertutup.", { n: passed })),
+    ...countNote(passed, () =>
+      only === "all"
+        ? t("{n} dilewati: sudah tertutup.", { n: passed })
+        : t("{n} dilewati: sudah tidak rugi.", { n: passed }),
+    ),
     ...outcome.notes,
   ];
   return { ...outcome, notes };

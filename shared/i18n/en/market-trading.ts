@@ -128,6 +128,7 @@ export const marketTrading = {
   "Posisi #{ticket} tidak ditutup: daftar posisi tidak terbaca.":
     "Position #{ticket} was not closed: the position list could not be read.",
   "{n} dilewati: sudah tidak untung.": "{n} skipped: no longer in profit.",
+  "{n} dilewati: sudah tidak rugi.": "{n} skipped: no longer at a loss.",
   "Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.":
     "Closes every position shown, in profit or not. Figures are estimates from the current floating.",
   "{n} rugi": "{n} in loss",
