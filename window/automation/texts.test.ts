@@ -79,11 +79,13 @@ test("in English an order whose time is over reads as over, and the team has its
 
 test.each([
   ["sent", { order: 7, fill_price: 2401.2 }, "Tiket 7. Terisi di 2401,2."],
+  ["sent", { order: 7, fill_price: 2460.5 }, "Tiket 7. Terisi di 2460,5, 59 lebih buruk dari levelnya."],
   ["sent", { order: 7, fill_price: 0 }, "Tiket 7"],
   ["sent", "not readable", ""],
   ["dry_run", { order: 7, fill_price: 2401.2 }, ""],
 ])("a conditional order that is %s with the reply %j has the receipt %j", (status, result, text) => {
-  expect(conditionalReceipt({ status, result })).toBe(text);
+  const waited = { condition: { type: "price_above", level: 2401.5 }, order: { side: "BUY", type: "market" } };
+  expect(conditionalReceipt({ status, result, ...waited } as Conditional)).toBe(text);
 });
 
 test.each([

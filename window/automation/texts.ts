@@ -1,4 +1,6 @@
 import { z } from "zod";
+import { directionOf } from "../../core/analysis/positions.ts";
+import { exact } from "../../core/analysis/sum.ts";
 import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { number } from "../../shared/refusals/wording.ts";
@@ -81,22 +83,27 @@ const replySchema = z.object({
 });
 
 type Answered = Pick<Conditional, "status" | "result">;
+type Sent = Answered & Pick<Conditional, "condition" | "order">;
 
 const replyOf = ({ status, result }: Answered) => (status === "sent" ? replySchema.safeParse(result).data : undefined);
 
 /** What is wrong with the position that a sent order opened. */
 export const conditionalTrouble = (order: Answered): string => problemLine({ why: replyOf(order)?.why });
 
+/** How much worse a market order was filled than at the level that it waited for: the price may have jumped over that. */
+function beyondLevel({ condition, order: { side, type } }: Sent, price: number): string {
+  const worse = exact(directionOf(side) * (price - condition.level));
+  if (type !== "market" || !condition.type.startsWith("price") || worse <= 0)
+    return t("Terisi di {price}.", { price: number(price) });
+  return t("Terisi di {price}, {gap} lebih buruk dari levelnya.", { price: number(price), gap: number(worse) });
+}
+
 /** What the broker made of an order that was sent. */
-export function conditionalReceipt(order: Answered): string {
+export function conditionalReceipt(order: Sent): string {
   const reply = replyOf(order);
   if (!reply) return "";
   const { order: ticket, fill_price: price } = reply;
-  return joined(
-    ". ",
-    ticket && t("Tiket {ticket}", { ticket }),
-    price && t("Terisi di {price}.", { price: number(price) }),
-  );
+  return joined(". ", ticket && t("Tiket {ticket}", { ticket }), price && beyondLevel(order, price));
 }
 
 /** Why a run was left out, by how the task runner's result begins. The first match counts. */

@@ -28,7 +28,7 @@ import { orderType, price, side } from "../trade/inputs.ts";
 const MAX_WAITING = 10;
 
 const NOTES = {
-  mt5: "Kept by the EA in MT5, not at the broker: it works while MT5 is running with the EA attached and Algo Trading on, also when Zuvara is closed. When the condition comes true the EA checks the app's limits as they were last sent to it (mode DRY_RUN / LIVE, AI pause, lot, entries, risk per order, daily loss, spread, trading hours, news) and sends the order or records why not.",
+  mt5: "Kept by the EA in MT5, not at the broker: it works while MT5 is running with the EA attached and Algo Trading on, also when Zuvara is closed. When the condition comes true the EA checks the app's limits as they were last sent to it (mode DRY_RUN / LIVE, AI pause, lot, entries, risk per order, daily loss, spread, trading hours, news) and sends the order or records why not. If the price jumps over the level, as after a weekend, a market order fills where the price is by then, and its stop may lose more than loss_if_sl.",
   app: "Waits in the app, not at the broker: it works only while Zuvara is open and this account is connected (the EA on this account is older than 1.24, which can keep it in MT5). The risk guard checks the order again when it triggers.",
 };
 
@@ -122,7 +122,7 @@ export const conditionalTools = [
     name: "set_conditional_order",
     title: "Send an order when a condition comes true",
     description:
-      "Leaves an order that is sent once when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. EA 1.24 or later keeps it in MT5 (runs_in = mt5) while MT5 runs, also with the app closed. With an older EA the app watches it (runs_in = app) while open and connected. Either way the order is checked against the limits when it triggers (lot, entries, risk, daily loss, spread, trading hours, news, the AI pause) and in LIVE mode is sent with real money without anyone confirming; a refusal ends it with the reason, as does a level passed unwatched, unless minutes ago with the price still close. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. list_automations shows them, cancel_automation removes one.",
+      "An order that is sent once when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. EA 1.24 or later keeps it in MT5 (runs_in = mt5) while MT5 runs, also with the app closed. With an older EA the app watches it (runs_in = app) while open and connected. Either way the order is checked against the limits when it triggers (all of get_trade_limits, and the AI pause) and in LIVE mode is sent with real money without anyone confirming; a refusal ends it with the reason. After a price gap the EA sends a market order all the same; the app ends one whose level was passed unwatched, unless minutes ago with the price still close. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. See list_automations, cancel_automation.",
     does: "sends",
     accounts: "one",
     opensRisk: true,

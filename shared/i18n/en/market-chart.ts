@@ -41,6 +41,7 @@ export const marketChart = {
   "{name} {lot} lot terkirim, order #{order}.": "{name} {lot} lot sent, order #{order}.",
   "{name} {lot} lot terkirim.": "{name} {lot} lot sent.",
   "Terisi di {price}.": "Filled at {price}.",
+  "Terisi di {price}, {gap} lebih buruk dari levelnya.": "Filled at {price}, {gap} worse than its level.",
   "Terisi {lots} lot.": "{lots} lots filled.",
   "Terisi {lots} lot di {price}.": "{lots} lots filled at {price}.",
   "Baru {lots} lot yang terisi.": "Only {lots} lots are filled so far.",

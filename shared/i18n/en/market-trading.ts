@@ -618,6 +618,10 @@ export const marketTrading = {
   "Atur bot Telegram di Pengaturan": "Set up the Telegram bot in Settings",
   "Pasang juga di EA MetaTrader, supaya tetap berbunyi saat aplikasi ditutup (hanya level harga, sekali)":
     "Also set it in the MetaTrader EA, so that it fires while the app is closed (price levels only, once)",
+  "EA tidak mengenal masa berlaku: saat aplikasi ditutup, alert di sana berbunyi juga sesudahnya.":
+    "The EA knows no expiry: while the app is closed, its alert also fires after that.",
+  "Akun {label} tidak terhubung: sampai terhubung lagi, hanya EA MetaTrader yang memantau.":
+    "Account {label} isn't connected: until it is again, only the MetaTrader EA watches.",
   "Dipantau oleh aplikasi ini, dan oleh EA MetaTrader juga saat aplikasi ditutup.":
     "Watched by this app, and by the MetaTrader EA also while the app is closed.",
   "Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.":

@@ -45,7 +45,7 @@ export const telegramReady = (status: TelegramStatus | undefined): boolean => st
 
 export function Notices(props: NoticesProps) {
   const { form, choices, change, telegram, eaCopyOffered, onSettings } = props;
-  const { notify, eaCopy } = form;
+  const { notify, eaCopy, expiry } = form;
   const { toast, sound, seconds, system, team } = notify;
   const set = (patch: Partial<AlertNotify>) => change({ notify: { ...notify, ...patch } });
   const ready = telegramReady(telegram);
@@ -118,7 +118,13 @@ export function Notices(props: NoticesProps) {
             )}
             on={eaCopy}
             onChange={(eaCopy) => change({ eaCopy })}
-          />
+          >
+            {eaCopy && expiry !== "none" && (
+              <span className="al-hint">
+                {t("EA tidak mengenal masa berlaku: saat aplikasi ditutup, alert di sana berbunyi juga sesudahnya.")}
+              </span>
+            )}
+          </Way>
         )}
       </div>
     </Section>

@@ -40,7 +40,7 @@ function facts({ trigger, state, expires, lastFired, count, byAi }: PriceAlert, 
   return parts.join(", ") + (count > 1 ? ` (${count}×)` : "");
 }
 
-function useUnwatched(alert: PriceAlert): string | undefined {
+function useUnwatched(alert: PriceAlert, inEa: boolean | undefined): string | undefined {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const why = useWhyUnwatched(alert);
@@ -52,14 +52,17 @@ function useUnwatched(alert: PriceAlert): string | undefined {
   const known = accounts.find((account) => account.key === key);
   const login = key.slice(key.lastIndexOf(":") + 1);
   const label = known?.label ?? (hidden ? maskLogin(login) : login);
+  if (why === "account" && inEa) {
+    return t("Akun {label} tidak terhubung: sampai terhubung lagi, hanya EA MetaTrader yang memantau.", { label });
+  }
   return why === "account"
     ? t("Akun {label} tidak terhubung: alert ini tidak dipantau sampai MT5-nya terhubung lagi.", { label })
     : t("{symbol} tidak punya harga di akun {label}: alert ini tidak dipantau.", { symbol: alert.symbol, label });
 }
 
 /** Why it can't fire. Its name may hide the conditions, so this is said apart from the title. */
-function useObstacle(alert: PriceAlert, lineGone: boolean): string | undefined {
-  const unwatched = useUnwatched(alert);
+function useObstacle(alert: PriceAlert, lineGone: boolean, inEa: boolean | undefined): string | undefined {
+  const unwatched = useUnwatched(alert, inEa);
   const trouble = useScriptTrouble(alert);
   if (unwatched !== undefined) return unwatched;
   if (lineGone) return lineGoneText();
@@ -72,9 +75,10 @@ export function AlertRow({ alert, title, elsewhere, lineGone, inEa, onEdit, onSt
   const { id, state, account, notify } = alert;
   const chart = watchedChart(alert);
   const { accounts } = useApp();
-  const why = useObstacle(alert, lineGone);
+  const why = useObstacle(alert, lineGone, inEa);
+  const isLeftToEa = useWhyUnwatched(alert) === "account" && inEa === true;
   const onlySimulates = useOnlySimulates(account);
-  const broken = why !== undefined && state === "active";
+  const broken = why !== undefined && state === "active" && !isLeftToEa;
   // If it puts the team to work, only the user may switch it on: the team acts in the user's name.
   const armsTeam = notify.team !== undefined && state !== "active";
   const switchState = () => {
