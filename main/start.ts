@@ -88,7 +88,7 @@ async function tellFiles(shell: Shell): Promise<void> {
 
 async function tellLost({ lost, app, ask, push }: Shell): Promise<void> {
   const answer = await ask({ ...lostQuestion(lost, app.userData), unasked: true });
-  if (answer === 0 && lost.includes("risk.json")) push("onNavigate", "pengaturan/order");
+  if (answer === 0 && lost.includes("risk.json")) push("onNavigate", "pengaturan/order/risk-limits");
 }
 
 function readSettings(shell: Shell): void {

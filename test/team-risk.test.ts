@@ -38,6 +38,20 @@ test.each<[string, number, Partial<RiskLimits>, number, string]>([
   expect(plan?.tps).toHaveLength(lot === 0.02 ? 2 : 3);
 });
 
+test("without a calendar, the news check warns that the user's pause isn't kept", { timeout: 20_000 }, async () => {
+  const { open, team, desk, terminal } = await teamCore({ limits: { news_block_minutes: 30 } });
+  terminal.setCalendar([]);
+  const id = open();
+  team.move(id, start());
+  team.move(id, submitAnalysis("analyst", { plan: GOLD_PLAN }));
+  const [failed, ...others] = (await desk.riskChecks(id)).risk.checks.filter(({ ok }) => !ok);
+  expect([failed.hard, checkTexts(failed).found, others]).toEqual([
+    false,
+    "kalender tidak tersedia, jadi jeda 30 menit sekitar berita besar tidak dijaga",
+    [],
+  ]);
+});
+
 test.each<[string, Partial<RiskLimits>, string]>([
   ["plan's risk", {}, "Risiko 0,2% hanya cukup untuk 2 posisi"],
   [

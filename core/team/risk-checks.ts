@@ -118,14 +118,22 @@ const held = (positions: readonly Position[], named: boolean): Reason =>
         list: positions.map(({ symbol, type, volume }) => ({ ...(named && { symbol }), type, volume })),
       });
 
-function marketChecks({ side }: TeamPlan, { info, positions, news }: RiskFacts): RiskCheck[] {
+function newsCheck({ news, budget }: RiskFacts): RiskCheck {
+  const pause = budget.news_block_minutes;
+  if (!news && pause !== null) return soft("news", false, because("check_news_unkept", { pause }));
+  if (!news) return soft("news", true, because("check_no_calendar"));
+  if (news.length === 0) return soft("news", true, because("check_none"));
+  const [{ currency, event, minutes }] = news;
+  return soft("news", false, because("check_news", { currency, event, minutes }));
+}
+
+function marketChecks({ side }: TeamPlan, facts: RiskFacts): RiskCheck[] {
+  const { info, positions } = facts;
   const same = positions.filter(({ symbol }) => symbol === info.symbol);
   const currencies = symbolCurrencies(info);
   const related = positions.filter(
     ({ symbol }) => symbol !== info.symbol && currencies.some((code) => symbol.toUpperCase().includes(code)),
   );
-  const next = news?.[0];
-  const ahead = next && because("check_news", { currency: next.currency, event: next.event, minutes: next.minutes });
   return [
     soft(
       "same_symbol",
@@ -133,6 +141,6 @@ function marketChecks({ side }: TeamPlan, { info, positions, news }: RiskFacts):
       held(same, false),
     ),
     soft("correlation", related.length === 0, held(related, true)),
-    soft("news", !next, ahead ?? because(news ? "check_none" : "check_no_calendar")),
+    newsCheck(facts),
   ];
 }

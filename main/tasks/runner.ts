@@ -257,7 +257,7 @@ export class TaskRunner {
     const { prompt } = data;
     if (paused()) {
       this.#finish(row, `skipped: ${PAUSED}`, false);
-      this.#note(row, t("Dilewati karena AI sedang dijeda: {prompt}", { prompt }), "pengaturan/ai");
+      this.#note(row, t("Dilewati karena AI sedang dijeda: {prompt}", { prompt }), "pengaturan/ai/jeda");
       return;
     }
     if (this.#typed) return;

@@ -94,4 +94,9 @@ export const TEAM_CHECK_REASONS = {
     id: "kalender tidak tersedia",
     en: "calendar not available",
   }),
+  check_news_unkept: wording<{ pause: number }>({
+    ai: "calendar not available, so the user's pause of {pause} min around news is not kept",
+    id: "kalender tidak tersedia, jadi jeda {pause} menit sekitar berita besar tidak dijaga",
+    en: "calendar not available, so the pause of {pause} min around high-impact news is not kept",
+  }),
 };

@@ -43,11 +43,15 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   await saved.waitFor();
   expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.02 lot per order" });
 
-  // The default limits don't claim to hold there, and lead to those that do.
+  // The default limits tell which of them hold there, and lead to those that don't.
   await page.evaluate('location.hash = "/pengaturan/order"');
   await page.getByLabel("Lot per order", { exact: true }).fill("0,03");
   await page.getByRole("button", { name: "Simpan batas risiko" }).click();
   await page.getByText("Tersimpan. Akun aktif tetap memakai batasnya sendiri.").waitFor();
+  await page.getByLabel("Lot per order", { exact: true }).fill("0,04");
+  await page.getByLabel("Jeda sekitar berita besar (menit)").fill("30");
+  await page.getByRole("button", { name: "Simpan batas risiko" }).click();
+  await page.getByText("tetapi ini berubah juga di sana: Jeda sekitar berita besar (menit)").waitFor();
   await page.getByRole("link", { name: "Akun aktif punya batas sendiri: 0,02" }).click();
   await page.locator("#own-max_lot_per_order:focus").waitFor();
 

@@ -6,6 +6,8 @@ import { Button, IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { useLayer } from "../base/widgets/layers.ts";
 import { showTerminal } from "../panels/open-terminal.ts";
+import { usePinState } from "../pin/state.ts";
+import { PauseAis } from "../slip/pause-ais.tsx";
 import { longPhase, PHASES, phaseMark, runTitle, shortPhase, sourceName } from "./runs.ts";
 import "./panel.css";
 
@@ -111,6 +113,8 @@ function Step({ step }: { step: AiRunStep }) {
 }
 
 function Running({ run, onClose }: { run: AiRun; onClose(): void }) {
+  const pin = usePinState();
+  const asksPin = pin?.set && pin.cfg.ask.ai && !pin.granted;
   const openTerminal = () => {
     onClose();
     showTerminal();
@@ -129,10 +133,14 @@ function Running({ run, onClose }: { run: AiRun; onClose(): void }) {
           </Button>
         )}
         {run.source === "terminal" && !run.waiting && <Button onClick={openTerminal}>{t("Buka Terminal")}</Button>}
-        {/* biome-ignore lint/a11y/useValidAnchor: the link does lead somewhere; its click only closes the panel, which would cover the target */}
-        <a href="#/pengaturan/ai/jeda" onClick={onClose}>
-          {t("Ke jeda order AI")}
-        </a>
+        {asksPin ? (
+          <PauseAis />
+        ) : (
+          // biome-ignore lint/a11y/useValidAnchor: the link does lead somewhere; its click only closes the panel, which would cover the target
+          <a href="#/pengaturan/ai/jeda" onClick={onClose}>
+            {t("Ke jeda order AI")}
+          </a>
+        )}
       </div>
     </>
   );

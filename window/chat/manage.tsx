@@ -45,7 +45,7 @@ export function ChatManageView({ chat, last4, onClose }: ChatManageViewProps) {
   const view = useRef<HTMLDivElement>(null);
   useLayer("beside", view, onClose);
   const openSettings = () => {
-    go("pengaturan/ai");
+    go("pengaturan/ai/ai-chat");
     onClose();
   };
   return (

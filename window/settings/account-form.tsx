@@ -35,7 +35,7 @@ import {
   ownText,
   unsentOwnLimits,
 } from "./own-limits.ts";
-import { riskErrorText } from "./risk-form.ts";
+import { limitNames, riskErrorText } from "./risk-form.ts";
 import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
@@ -223,6 +223,13 @@ function OwnLimits({ form, isActive, figures, onChange }: OwnLimitsProps) {
               </Field>
             ))}
           </div>
+          <p className="settings-hint">
+            {t("Selebihnya mengikuti batas bawaan di Order dan risiko: {limits}", {
+              limits: limitNames(
+                (limit) => !ownFields.some(([field]) => field === limit) && !(limit in form.risk.override),
+              ),
+            })}
+          </p>
           {isActive && <p className="settings-hint">{dayLossNote}</p>}
           <p className="settings-hint">
             {t(

@@ -107,6 +107,7 @@ export function ExecutionMode() {
   };
   return (
     <SettingsSection
+      id="mode"
       title={t("Mode eksekusi")}
       tag={live ? "LIVE" : t("Simulasi")}
       tone={live ? "live" : "warn"}

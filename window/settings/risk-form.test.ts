@@ -44,9 +44,12 @@ test("a refusal names the fields as the form does", () => {
   expect(
     riskErrorText("max_spread_points: too small\nallowed_symbols.2: empty; something else: x; Aplikasi mati"),
   ).toBe(
-    "Spread maks. (point): nilai tidak valid. Simbol diizinkan: nilai tidak valid. something else: x. Aplikasi mati",
+    "Spread maks. (point): nilai tidak valid (bilangan bulat, minimal 1). Simbol diizinkan: nilai tidak valid (pilih minimal satu). something else: x. Aplikasi mati",
   );
   expect(riskErrorText("max_daily_loss_usd: too small", ["0,1", "", "1.000"])).toBe(
-    "Rugi harian maks. (USD): nilai tidak valid. Tulis angka tanpa pemisah ribuan, misalnya 1000.",
+    "Rugi harian maks. (USD): nilai tidak valid (di atas 0). Tulis angka tanpa pemisah ribuan, misalnya 1000.",
+  );
+  expect(riskErrorText("max_lot_per_order: too small; news_block_minutes: too small")).toBe(
+    "Lot per order: nilai tidak valid (minimal 0,01). Jeda sekitar berita besar (menit): nilai tidak valid (1 sampai 720)",
   );
 });

@@ -88,14 +88,32 @@ const LABELS: Record<string, Phrase | undefined> = {
   trading_hours_wib: "Jam order baru (WIB)",
 };
 
+/** Names the limits that `isMeant` picks as the form does. */
+export function limitNames(isMeant: (limit: keyof RiskLimits) => boolean): string {
+  const labels = { ...LABELS, manage_foreign_positions: "Kelola juga entry manual dan milik EA lain" as const };
+  const named = Object.entries(labels) as [keyof RiskLimits, Phrase][];
+  return named.flatMap(([limit, label]) => (isMeant(limit) ? [t(label)] : [])).join(", ");
+}
+
+/** What the form takes for a limit. */
+function allowedText(limit: string): string {
+  if (limit === "allowed_symbols") return t("pilih minimal satu");
+  if (limit === "trading_hours_wib") return t("isi kedua jamnya");
+  const { whole, min, max }: NumberField = RISK_FIELDS[limit as RiskField];
+  if (max !== undefined) return t("{a} sampai {b}", { a: min, b: max });
+  if (whole) return t("bilangan bulat, minimal {n}", { n: min });
+  return min > 0 ? t("minimal {n}", { n: numberText(min) }) : t("di atas 0");
+}
+
 /**
  * Names the fields that the main process refused, each with what is wrong on a line or before a semicolon. `texts`: what
  * was typed, of which a "1.000" looks like a good number to who wrote it.
  */
 export function riskErrorText(error: string, texts: readonly string[] = []): string {
   const items = error.split(/; |\n/).map((item) => {
-    const label = LABELS[/^([a-z_]+)(?:\.\d+)?: /.exec(item)?.[1] ?? ""];
-    return label ? t("{field}: nilai tidak valid", { field: t(label) }) : item;
+    const limit = /^([a-z_]+)(?:\.\d+)?: /.exec(item)?.[1] ?? "";
+    const label = LABELS[limit];
+    return label ? t("{field}: nilai tidak valid ({allowed})", { field: t(label), allowed: allowedText(limit) }) : item;
   });
   const unread = texts.some((text) => Number.isNaN(typedNumber(text)));
   if (unread) items.push(t("Tulis angka tanpa pemisah ribuan, misalnya 1000."));

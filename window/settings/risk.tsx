@@ -24,6 +24,7 @@ import { useDayLossNote } from "./day-loss.ts";
 import { type Loosened, loosenedElsewhere } from "./loosened-elsewhere.ts";
 import { NotInForce } from "./not-in-force.tsx";
 import {
+  limitNames,
   limitsOf,
   type RiskForm,
   riskErrorText,
@@ -33,7 +34,7 @@ import {
   withTyped,
 } from "./risk-form.ts";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
-import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
+import { LimitsSaved, OldLimits, type OwnKept, useOldLimits } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
 const unsentLimits = new Unsent<TypedLimits>("limits");
@@ -76,7 +77,7 @@ export function RiskLimitsSection() {
         <>
           <p>
             {areDefaults &&
-              `${t("Dipakai tiap akun yang tidak punya batas sendiri (atur per akun di bagian Akun MT5). Dihitung per akun, tidak ada batas gabungan.")} `}
+              `${t("Berlaku di tiap akun, kecuali batas yang diatur sendiri di akun itu (di bagian Akun MT5). Dihitung per akun, tidak ada batas gabungan.")} `}
             {t(
               "Berlaku untuk setiap order dari aplikasi, AI Chat, dan Claude. Kosongkan kolom opsional untuk tanpa batas. Perubahan berlaku begitu disimpan.",
             )}
@@ -106,7 +107,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   const ownMoney = useOwnMoney();
   const old = useOldLimits();
   const { accounts, active } = useApp();
-  const [outcome, setOutcome] = useState<{ error?: string; own?: boolean }>();
+  const [outcome, setOutcome] = useState<{ error?: string; own?: OwnKept }>();
   /** The limits that wait for their user's yes, since they loosen other accounts as well. */
   const [asked, setAsked] = useState<{ wanted: RiskLimits; loosened: Loosened[]; from: Element[] }>();
   const change = (changed: TypedLimits) => {
@@ -135,8 +136,9 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
     const answer = await windowApi.riskSave(wanted);
     if (!answer.ok) return setOutcome({ error: riskErrorText(answer.error, Object.values(form.numbers)) });
     const { data: now = limits } = answer;
-    const kept = Object.keys(own) as (keyof RiskOverride)[];
-    setOutcome({ own: kept.some((key) => JSON.stringify(limits[key]) !== JSON.stringify(now[key])) });
+    const isNew = (limit: keyof RiskLimits) => JSON.stringify(limits[limit]) !== JSON.stringify(now[limit]);
+    const keepsOwn = (Object.keys(own) as (keyof RiskOverride)[]).some(isNew);
+    setOutcome({ own: keepsOwn ? { butNew: limitNames((limit) => isNew(limit) && !(limit in own)) } : undefined });
     onSaved(now);
     setTyped({});
     limitsSaved();

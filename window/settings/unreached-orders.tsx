@@ -20,20 +20,28 @@ export function useOldLimits(account?: string) {
   return (data?.armed ?? []).filter((one) => one.under_old_limits && (!account || one.account === account));
 }
 
+/** The active account has its own in place of some default limits that were changed. */
+export interface OwnKept {
+  /** The names of the changed ones that hold there too. */
+  butNew: string;
+}
+
 interface LimitsSavedProps {
   old: ReturnType<typeof useOldLimits>;
-  /** What was changed of the default limits doesn't hold on the active account, which has its own. */
-  own?: boolean;
+  own?: OwnKept;
 }
 
 /** What a save of limits has come to. */
 export function LimitsSaved({ old, own }: LimitsSavedProps) {
-  const text = own
-    ? t("Tersimpan. Akun aktif tetap memakai batasnya sendiri.")
-    : old.length > 0
-      ? t("Tersimpan.")
-      : t("Tersimpan dan langsung berlaku.");
-  return <span role="status">{text}</span>;
+  const saved = old.length > 0 ? t("Tersimpan.") : t("Tersimpan dan langsung berlaku.");
+  const kept =
+    own &&
+    (own.butNew
+      ? t("Tersimpan. Akun aktif tetap memakai batasnya sendiri, tetapi ini berubah juga di sana: {limits}", {
+          limits: own.butNew,
+        })
+      : t("Tersimpan. Akun aktif tetap memakai batasnya sendiri."));
+  return <span role="status">{kept ?? saved}</span>;
 }
 
 export const OldLimits = ({ old }: { old: ReturnType<typeof useOldLimits> }) =>

@@ -68,7 +68,8 @@ export function useCategory(onOpened: () => void): OpenCategory {
     addEventListener("hashchange", follow);
     return () => removeEventListener("hashchange", follow);
   }, []);
-  // For a link to a certain place, such as the emergency stop, ask for the PIN instead of showing another category.
+  // A link to a certain place, such as the emergency stop, asks for the PIN instead of showing another category. One to a
+  // guarded category must therefore name a place: without it, the hash is also what the page leaves when it is loaded anew.
   const known = gate !== "unknown";
   useEffect(() => {
     if (known && arrival) void latest.current(arrival.category, arrival);

@@ -142,7 +142,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
       foot={
         <>
           {foot}
-          {ofAi && <PauseAis desk={desk} disabled={!mayCancel} />}
+          {ofAi && <PauseAis disabled={!mayCancel} onPaused={() => desk.declineAis()} />}
         </>
       }
       about={[order, ...levels, ...closed].join(", ")}

@@ -7,17 +7,24 @@ import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { isSecondPress } from "../base/widgets/single-press.ts";
-import type { SlipDesk } from "./desk.ts";
 
-/** The emergency stop, where an AI that has run away meets its user: its slips may cover the way to the settings. */
-export function PauseAis({ desk, disabled }: { desk: SlipDesk; disabled: boolean }) {
+interface PauseAisProps {
+  disabled?: boolean;
+  onPaused?(): Promise<void>;
+}
+
+/**
+ * The emergency stop, where an AI that has run away meets its user: its slips may cover the way to the settings, or the PIN
+ * guard them.
+ */
+export function PauseAis({ disabled, onPaused }: PauseAisProps) {
   const { status, accounts, go } = useApp();
   const [error, setError] = useState<string>();
   if (status?.aiPause?.by === "user") return null;
   const press = async () => {
     const answer = await callTool("pause_trading").catch(failed);
     if (!answer.ok) return setError(answer.error);
-    await desk.declineAis();
+    await onPaused?.();
     // What these terminals may still send is told there.
     if (answer.data.unreached) go("pengaturan/ai/jeda");
   };

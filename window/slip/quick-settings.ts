@@ -149,5 +149,5 @@ export const focusQuickWish = stored("zuv-focus-quick", z.boolean(), false, { se
 
 export function openQuickOrderSettings(): void {
   focusQuickWish.set(true);
-  location.hash = "/pengaturan/order";
+  location.hash = "/pengaturan/order/quick-close";
 }

@@ -99,15 +99,20 @@ export const screensFigures = {
   "Lot per order": "Lot per order",
   "Entry asisten maksimal": "Maximum assistant entries",
   "Simbol diizinkan": "Allowed symbols",
-  "{field}: nilai tidak valid": "{field}: not a valid value",
+  "{field}: nilai tidak valid ({allowed})": "{field}: not a valid value ({allowed})",
+  "pilih minimal satu": "choose at least one",
+  "isi kedua jamnya": "fill in both times",
+  "bilangan bulat, minimal {n}": "a whole number, at least {n}",
+  "minimal {n}": "at least {n}",
+  "di atas 0": "above 0",
   "Tulis angka tanpa pemisah ribuan, misalnya 1000.":
     "Write numbers without separators for thousands, for example 1000.",
 
   // Settings: default risk limits
   "Batas risiko": "Risk limits",
   "Batas risiko bawaan": "Default risk limits",
-  "Dipakai tiap akun yang tidak punya batas sendiri (atur per akun di bagian Akun MT5). Dihitung per akun, tidak ada batas gabungan.":
-    "Used by every account without limits of its own (set them per account in the MT5 accounts section). Counted per account; there is no combined limit.",
+  "Berlaku di tiap akun, kecuali batas yang diatur sendiri di akun itu (di bagian Akun MT5). Dihitung per akun, tidak ada batas gabungan.":
+    "Used by every account, except for the limits that it sets itself (in the MT5 accounts section). Counted per account; there is no combined limit.",
   "Berlaku untuk setiap order dari aplikasi, AI Chat, dan Claude. Kosongkan kolom opsional untuk tanpa batas. Perubahan berlaku begitu disimpan.":
     "Applies to every order from the app, AI Chat and Claude. Leave optional fields empty for no limit. Changes take effect once saved.",
   "Waktu konfirmasi (detik)": "Confirmation time (seconds)",
@@ -127,6 +132,8 @@ export const screensFigures = {
   "Tersimpan dan langsung berlaku.": "Saved and in effect.",
   "Yang terbuka atau menunggu pada saat yang sama, bukan per hari.": "Open or waiting at the same time, not per day.",
   "Tersimpan. Akun aktif tetap memakai batasnya sendiri.": "Saved. The active account keeps its own limits.",
+  "Tersimpan. Akun aktif tetap memakai batasnya sendiri, tetapi ini berubah juga di sana: {limits}":
+    "Saved. The active account keeps its own limits, but this has changed there too: {limits}",
   "Akun aktif punya batas sendiri: {text}": "The active account has its own limit: {text}",
 
   // Settings: updates
@@ -220,6 +227,8 @@ export const screensFigures = {
   "Pakai bawaan lagi": "Use the default again",
   "Yang Anda isi di sini tetap milik akun ini, juga saat batas bawaan berubah. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.":
     "What you fill in here stays this account's own, also when the default limits change. The limits in the EA (Max lot per order, Max open entries) are 0 by default, which means no limit; if they are set, the stricter one wins.",
+  "Selebihnya mengikuti batas bawaan di Order dan risiko: {limits}":
+    "The rest follows the default limits in Orders and risk: {limits}",
   "Memakai batas bawaan di bagian Batas risiko:": "Uses the default limits in the Risk limits section:",
   "lot {lot}, {n} entry": "lot {lot}, {n} entr{+ies}",
   "memuat…": "loading…",

@@ -167,7 +167,7 @@ function ModeBadge({ mode }: { mode: ExecutionMode }) {
     : t("Mode simulasi: order hanya divalidasi, tidak dikirim. Klik untuk mengubah.");
   return (
     <Tip text={label} named>
-      <a className="mode-badge" data-live={live || undefined} href="#/pengaturan/order" aria-label={label}>
+      <a className="mode-badge" data-live={live || undefined} href="#/pengaturan/order/mode" aria-label={label}>
         <Icon name={live ? "send" : "flask"} size={14} />
         {live ? "LIVE" : t("Simulasi")}
       </a>
