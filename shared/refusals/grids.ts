@@ -182,11 +182,11 @@ export const GRID_REASONS = {
       `The total target of ${money(target)} ${currency} is no more than the commission of all its orders (about ${money(commission)} ${currency}), which the EA doesn't count: this grid may close at a loss.`,
   }),
   grid_margin_short: wording<{ margin: number; free: number; currency: string }>({
-    ai: "filled as a whole it takes {margin} {currency} of margin, and only {free} is free: the broker would refuse some of its orders, or stop the account out",
+    ai: "filled as a whole it takes {margin} {currency} of margin, and only {free} is free by then, after any loss on the way to its last order: the broker would refuse some of its orders, or stop the account out",
     id: ({ margin, free, currency }) =>
-      `Bila semua order terisi, butuh margin ${money(margin)} ${currency}, padahal yang bebas hanya ${money(free)}: broker bisa menolak sebagian order atau menutup posisi Anda (stop-out).`,
+      `Bila semua order terisi, butuh margin ${money(margin)} ${currency}, padahal saat harga sampai di order terakhir yang bebas hanya ${money(free)}, setelah dikurangi rugi sampai di sana: broker bisa menolak sebagian order atau menutup posisi Anda (stop-out).`,
     en: ({ margin, free, currency }) =>
-      `If every order fills, it takes ${money(margin)} ${currency} of margin, and only ${money(free)} is free: the broker may refuse some of them, or close your positions (stop-out).`,
+      `If every order fills, it takes ${money(margin)} ${currency} of margin, and only ${money(free)} is free by then, after any loss on the way to the last order: the broker may refuse some of them, or close your positions (stop-out).`,
   }),
 
   // A grid that is out
