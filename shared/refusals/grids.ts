@@ -232,6 +232,11 @@ export const GRID_REASONS = {
     id: "Target total grid ini ({target}) tidak terpasang karena ZUV tertutup saat mengirimnya: EA tidak menutup grid ini saat untungnya tercapai.",
     en: "This grid's total target ({target}) was not set because ZUV was closed while sending it: the EA does not close the grid at that profit.",
   }),
+  grid_target_late: wording<{ target: number }>({
+    ai: "the profit target of this grid ({target}, in the account's currency) had not reached the EA when the grid was sent. It is set now: the EA closes the whole grid at that profit",
+    id: "Target total grid ini ({target}) belum terpasang saat gridnya dikirim. Sekarang sudah terpasang: EA menutup seluruh grid begitu untungnya mencapai angka itu.",
+    en: "This grid's total target ({target}) was not set when the grid was sent. It is set now: the EA closes the whole grid once its profit gets there.",
+  }),
   grid_target_unsure: wording<{ why: readonly Reason[] }>({
     ai: "No answer from MT5 ({why}). The profit target MAY have been set: check list_grids.",
     id: "MT5 tidak menjawab. Target total MUNGKIN sudah terpasang: periksa grid ini di MT5 sebelum memasangnya lagi.",
