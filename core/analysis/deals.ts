@@ -48,7 +48,7 @@ export const balanceDisagrees = (rebuilt: number, balance: number): boolean =>
   Math.abs(round(balance - rebuilt)) > Math.max(1, Math.abs(balance) * 0.001);
 
 /**
- * A history has no reasons: that the broker has closed a position stands in the deal's comment alone, as "[sl 1.0852]".
+ * Not every history has reasons: that the broker has closed a position stands in the deal's comment, as "[sl 1.0852]".
  * Another expert may call its own closing "TP1".
  */
 export function closedByBroker({ entry, comment }: Pick<Deal, "entry" | "comment">): string | undefined {

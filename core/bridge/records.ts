@@ -145,6 +145,8 @@ export interface Deal {
   time: number;
   /** Of an entry that this program opened; absent from older experts. */
   own?: boolean;
+  /** What made it, as its event tells: "EXPERT", "CLIENT", "SL" and others. Not every expert tells it here. */
+  reason?: string;
 }
 
 export interface CalendarEvent {

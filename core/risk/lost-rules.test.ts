@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import type { DealReason } from "../../sim/terminal/account.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import type { LostRules } from "./lost-rules.ts";
@@ -40,9 +41,8 @@ test("what an expert was to do by itself and has forgotten is told once, as long
     price: 0.5,
     comment: "ZUV grid 7",
   });
-  // The line was lost before the expert had it.
   const basket = { action: "basket", id: 7, target: 20, tickets: String(ticket) };
-  core.rt.audit.record("failed", { action: "basket", request: basket, account: core.rt.active });
+  core.rt.audit.record("executed", { action: "basket", request: basket, account: core.rt.active });
 
   // An alert that has rung isn't set again.
   await core.call("set_alert", { kind: "price_above", value: 0.9, symbol: "AUDUSD" });
@@ -66,35 +66,104 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   await core.stop();
 }, 30_000);
 
-test.each([
-  ["closed at its target while nobody heard it is told once", "executed", [[7, 20, 30]]],
-  ["never got a target for has not been closed by it", "failed", []],
-] as const)(
-  "a grid that its expert %s",
-  async (_, outcome, said) => {
-    const core = await startCore();
-    const port = Number(core.rt.bridge.address.split(":")[1]);
-    const terminal = await startTerminal({ port, reconnectEvery: 20 });
-    await expect.poll(() => core.rt.online().length).toBe(1);
-    const { price_open } = terminal.open({
-      symbol: "XAUUSD",
-      side: "BUY",
-      volume: 0.1,
-      comment: "ZUV grid 7",
-      own: true,
-    });
-    const [ticket] = terminal.account.positions.keys();
-    const basket = { action: "basket", id: 7, target: 20, tickets: String(ticket) };
-    core.rt.audit.record(outcome, { action: "basket", request: basket, account: core.rt.active });
-    await terminal.offline();
-    terminal.setPrice("XAUUSD", price_open + 3, 10);
-    terminal.close(ticket);
-    await terminal.online();
-    const told = () => core.rt.events.recent({ kind: "basket" }).map(({ data }) => [data.id, data.target, data.profit]);
-    await expect.poll(() => core.rt.audit.expertRules(core.rt.active!), { timeout: 10_000 }).toEqual([]);
-    expect(told()).toEqual(said);
+/** A connected terminal whose grid 7, of two buys, was to be closed at 20 USD. */
+async function startGrid(outcome: "executed" | "failed") {
+  const told: LostRules[] = [];
+  const core = await startCore({ hooks: { onRulesLost: async (lost) => void told.push(lost) } });
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  onTestFinished(async () => {
     await terminal.stop();
     await core.stop();
+  });
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const leg = { symbol: "XAUUSD", side: "BUY", volume: 0.1, comment: "ZUV grid 7", own: true } as const;
+  const tickets = [terminal.open(leg).ticket, terminal.open(leg).ticket];
+  const basket = { action: "basket", id: 7, target: 20, tickets: tickets.join(",") };
+  core.rt.audit.record(outcome, { action: "basket", request: basket, account: core.rt.active });
+  const rules = () => core.rt.audit.expertRules(core.rt.active!);
+  return { rt: core.rt, terminal, tickets, rules, told };
+}
+
+test.each<[string, "executed" | "failed", "away" | "heard", [price: number, reason: DealReason][], number[][]]>([
+  [
+    "reached after a stop, is told",
+    "executed",
+    "away",
+    [
+      [1997, "SL"],
+      [2003, "EXPERT"],
+    ],
+    [[7, 20, 30]],
+  ],
+  [
+    "not reached, but closed by hand",
+    "executed",
+    "away",
+    [
+      [2001, "CLIENT"],
+      [2002, "CLIENT"],
+    ],
+    [],
+  ],
+  [
+    "not reached, but closed here",
+    "executed",
+    "heard",
+    [
+      [2001, "EXPERT"],
+      [2002, "EXPERT"],
+    ],
+    [],
+  ],
+  [
+    "that never arrived",
+    "failed",
+    "away",
+    [
+      [2003, "EXPERT"],
+      [2003, "EXPERT"],
+    ],
+    [],
+  ],
+])(
+  "a grid's target %s",
+  async (_, outcome, how, closings, said) => {
+    const { rt, terminal, tickets, rules } = await startGrid(outcome);
+    if (how === "away") await terminal.offline();
+    for (const [i, [price, reason]] of closings.entries()) {
+      terminal.setPrice("XAUUSD", price, 0);
+      terminal.close(tickets[i], undefined, reason);
+    }
+    if (how === "heard") {
+      await expect.poll(() => rt.events.recent({ kind: "deal" }).length).toBe(4);
+      await terminal.offline();
+    }
+    await terminal.online();
+    await expect.poll(rules, { timeout: 10_000 }).toEqual([]);
+    expect(rt.events.recent({ kind: "basket" }).map(({ data }) => [data.id, data.target, data.profit])).toEqual(said);
+  },
+  30_000,
+);
+
+test.each([
+  ["is set once the line is back", 2000.5, 0, true],
+  ["isn't where the grid would close at once", 2001, 0, false],
+  ["isn't where its user has set a take profit instead", 2000.5, 2010, false],
+])(
+  "a target that never arrived %s",
+  async (_, price, tp, isSet) => {
+    const { rt, terminal, tickets, rules, told } = await startGrid("failed");
+    await terminal.offline();
+    terminal.setPrice("XAUUSD", price, 0);
+    terminal.account.positions.get(tickets[0])!.tp = tp;
+    await terminal.online();
+    const warnings = () => rt.events.recent({ kind: "warning" }).map(({ data }) => data.why);
+    await expect.poll(() => told.length + warnings().length, { timeout: 10_000 }).toBe(1);
+    expect([...terminal.expert.baskets.values()]).toEqual(isSet ? [{ id: 7, target: 20, tickets }] : []);
+    expect(told).toMatchObject(isSet ? [] : [{ grids: ["XAUUSD"] }]);
+    await expect.poll(rules).toEqual(isSet ? [expect.not.objectContaining({ unset: true })] : []);
   },
   30_000,
 );

@@ -1,8 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
+import { because } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import type { PendingOrder, Position } from "../bridge/records.ts";
+import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
-import { hasItsBroker } from "../broker/line.ts";
+import { hasItsBroker, isOfLine } from "../broker/line.ts";
+import { asProgram } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditLog, ExpertRule } from "../store/audit.ts";
 import { canMoveStop } from "./auto-stops.ts";
@@ -44,15 +46,18 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
       ...autos.map(({ ticket, be_offset, trail }) => ({ action: "auto" as const, id: ticket, be_offset, trail })),
       ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
     ];
-    const gone = rt.audit
-      .expertRules(account)
-      .filter(({ action, id }) => action !== "alert" && !held.some((one) => one.action === action && one.id === id));
+    const gone: ExpertRule[] = [];
+    for (const rule of rt.audit.expertRules(account)) {
+      if (rule.action === "alert" || held.some(({ action, id }) => action === rule.action && id === rule.id)) continue;
+      const isSetNow = rule.action === "basket" && rule.unset && (await asProgram(() => setLate(rt, known, rule)));
+      if (!isSetNow) gone.push(rule);
+    }
     const lost: LostRules = { account, stops: [], grids: [] };
     const over: BasketRule[] = [];
     for (const rule of gone) {
       const [first] = neededFor(rule, positions, orders);
       if (first) lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
-      else if (rule.action === "basket" && !rule.unset) over.push(rule);
+      else if (rule.action === "basket" && rule.unset !== true) over.push(rule);
     }
     await tellReached(rt, known, over);
     for (const rule of held) rt.audit.keepExpertRule(account, rule);
@@ -70,6 +75,35 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
   }
 }
 
+/**
+ * Gives the expert the target of a grid that lost its line while it was sent; answers whether it has it now. No grid is
+ * closed by surprise: not where its profit is there already, nor where its user has since set a take profit instead.
+ */
+async function setLate(rt: Runtime, { key, guard, broker }: TradingAccount, { id, target }: BasketRule) {
+  const grid = (await guard.listGrids()).find(({ grid_id }) => grid_id === id);
+  if (!grid || !target || guard.mode !== "LIVE" || !(grid.floating < target)) return false;
+  const { symbol } = grid;
+  const members = [...grid.positions, ...grid.orders];
+  if (members.some(({ tp }) => tp > 0)) return false;
+  const request: TradeRequest = {
+    action: "basket",
+    id,
+    target,
+    tickets: members.map(({ ticket }) => ticket).join(","),
+  };
+  try {
+    await broker.trade(request, false);
+  } catch (error) {
+    // It is tried again once the line is back.
+    if (isOfLine(error)) throw error;
+    rt.log(`the target of grid ${id} could not be set late (${key}):`, errorText(error));
+    return false;
+  }
+  guard.auditSafe("executed", { action: "basket", symbol, request, account: key });
+  guard.opts.onTrouble?.({ event: "warning", symbol, why: [because("grid_target_late", { target })] });
+  return true;
+}
+
 /** Tells of the grids that the expert has closed at their target while nobody heard it. */
 async function tellReached({ events, bridge }: Runtime, { key, broker }: TradingAccount, over: readonly BasketRule[]) {
   const heard = events.recent({ kind: "basket", account: key }).map(({ data }) => data.id);
@@ -77,9 +111,12 @@ async function tellReached({ events, bridge }: Runtime, { key, broker }: Trading
   if (unheard.length === 0) return;
   const deals = await broker.getHistory(HISTORY_DAYS);
   for (const { id, target } of unheard) {
-    const last = lastClosing(deals, id);
-    if (!target || !last || last.profit < target) continue;
-    bridge.tellEvent(key, { event: "basket", id, target, ...last });
+    const closing = lastClosing(deals, id);
+    if (!target || !closing || closing.profit < target) continue;
+    const { profit, last } = closing;
+    // The line stood as the last position closed: had that been for the target, the expert would have told it itself.
+    if (events.wasPushed(last.ticket, key)) continue;
+    bridge.tellEvent(key, { event: "basket", id, target, profit, time: last.time });
   }
 }
 

@@ -111,8 +111,8 @@ export type ExpertRule =
       action: "basket";
       id: number;
       target?: number;
-      /** The expert never got it. */
-      unset?: boolean;
+      /** The expert never got it, or may not have. */
+      unset?: true | "unsure";
     }
   /** A symbol's price, or a figure of the account. */
   | { action: "alert"; id: number; kind: AlertKind; threshold: number; symbol?: string };
@@ -189,11 +189,12 @@ export class AuditLog {
       sql(this.#db, "DELETE FROM outgoing WHERE token = ?").run(entry.token ?? null);
       // Whoever overlooks that a grid's target wasn't set counts on it: once the terminal is back without it, they are told.
       const isSet = outcome === "executed";
-      if (isSet || entry.action === "basket") this.#noteExpertRule(entry, !isSet && outcome !== "unknown");
+      if (isSet) this.#noteExpertRule(entry);
+      else if (entry.action === "basket") this.#noteExpertRule(entry, outcome === "unknown" ? "unsure" : true);
     });
   }
 
-  #noteExpertRule({ request, account = this.#scope() }: AuditRecord, unset: boolean): void {
+  #noteExpertRule({ request, account = this.#scope() }: AuditRecord, unset?: true | "unsure"): void {
     const rule = request as TradeRequest;
     if (!account || (rule.action !== "auto" && rule.action !== "basket")) return;
     const id = rule.action === "auto" ? rule.ticket : rule.id;

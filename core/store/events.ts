@@ -114,6 +114,12 @@ export class EventStore {
     return sql<{ event_time: number | null }>(this.#db, query).get(dealKey(ticket, account))?.event_time ?? undefined;
   }
 
+  /** Whether the expert told of this deal as it was made. */
+  wasPushed(ticket: number, account: string): boolean {
+    const query = "SELECT 1 FROM events WHERE dedupe = ? AND source = 'push'";
+    return sql(this.#db, query).get(dealKey(ticket, account)) !== undefined;
+  }
+
   /** Newest first by the event's own time, those without one last; of every account when there is none. */
   recent(query: EventQuery = {}): StoredEvent[] {
     const account = query.account === undefined ? this.#scope() : query.account;

@@ -127,7 +127,7 @@ describe("how a job ends", () => {
       {
         state: "ok",
         result: "Terkirim sebagian: order yang disiapkan",
-        reason: "4 dari 5 tidak berhasil. Periksa tab Posisi sebelum melakukan hal lain.",
+        reason: "4 dari 5 tidak berhasil. Periksa tab Posisi dan tab Pending sebelum melakukan hal lain.",
       },
     ],
     [

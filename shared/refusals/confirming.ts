@@ -310,8 +310,8 @@ export const CONFIRMING_REASONS = {
   }),
   steps_failed: wording<{ failed: number; total: number }>({
     ai: "{failed} of {total} did not go through. Check get_positions and get_pending_orders before doing anything else.",
-    id: "{failed} dari {total} tidak berhasil. Periksa tab Posisi sebelum melakukan hal lain.",
-    en: "{failed} of {total} did not go through. Check the Positions tab before doing anything else.",
+    id: "{failed} dari {total} tidak berhasil. Periksa tab Posisi dan tab Pending sebelum melakukan hal lain.",
+    en: "{failed} of {total} did not go through. Check the Positions and Pending tabs before doing anything else.",
   }),
   /** Steps without an answer don't count as failed, or an AI would send them again. */
   steps_unsure: wording<{ unsure: number; total: number; failed: number; account?: string }>({

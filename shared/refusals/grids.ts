@@ -182,11 +182,11 @@ export const GRID_REASONS = {
       `The total target of ${money(target)} ${currency} is no more than the commission of all its orders (about ${money(commission)} ${currency}), which the EA doesn't count: this grid may close at a loss.`,
   }),
   grid_margin_short: wording<{ margin: number; free: number; currency: string }>({
-    ai: "filled as a whole it takes {margin} {currency} of margin, and only {free} is free: the broker would refuse some of its orders, or stop the account out",
+    ai: "filled as a whole it takes {margin} {currency} of margin, and only {free} is free by then, after any loss on the way to its last order: the broker would refuse some of its orders, or stop the account out",
     id: ({ margin, free, currency }) =>
-      `Bila semua order terisi, butuh margin ${money(margin)} ${currency}, padahal yang bebas hanya ${money(free)}: broker bisa menolak sebagian order atau menutup posisi Anda (stop-out).`,
+      `Bila semua order terisi, butuh margin ${money(margin)} ${currency}, padahal saat harga sampai di order terakhir yang bebas hanya ${money(free)}, setelah dikurangi rugi sampai di sana: broker bisa menolak sebagian order atau menutup posisi Anda (stop-out).`,
     en: ({ margin, free, currency }) =>
-      `If every order fills, it takes ${money(margin)} ${currency} of margin, and only ${money(free)} is free: the broker may refuse some of them, or close your positions (stop-out).`,
+      `If every order fills, it takes ${money(margin)} ${currency} of margin, and only ${money(free)} is free by then, after any loss on the way to the last order: the broker may refuse some of them, or close your positions (stop-out).`,
   }),
 
   // A grid that is out
@@ -231,6 +231,11 @@ export const GRID_REASONS = {
     ai: "the profit target of this grid ({target}, in the account's currency) was not set, since the program ended while it sent the grid: the EA doesn't close it at that profit",
     id: "Target total grid ini ({target}) tidak terpasang karena ZUV tertutup saat mengirimnya: EA tidak menutup grid ini saat untungnya tercapai.",
     en: "This grid's total target ({target}) was not set because ZUV was closed while sending it: the EA does not close the grid at that profit.",
+  }),
+  grid_target_late: wording<{ target: number }>({
+    ai: "the profit target of this grid ({target}, in the account's currency) had not reached the EA when the grid was sent. It is set now: the EA closes the whole grid at that profit",
+    id: "Target total grid ini ({target}) belum terpasang saat gridnya dikirim. Sekarang sudah terpasang: EA menutup seluruh grid begitu untungnya mencapai angka itu.",
+    en: "This grid's total target ({target}) was not set when the grid was sent. It is set now: the EA closes the whole grid once its profit gets there.",
   }),
   grid_target_unsure: wording<{ why: readonly Reason[] }>({
     ai: "No answer from MT5 ({why}). The profit target MAY have been set: check list_grids.",

@@ -233,6 +233,7 @@ export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   level("Take profit", preview.new_tp);
   if (scope?.order_types) rows.push({ term: t("Jenis order"), value: scope.order_types.map(typeName).join(", ") });
   if (isNumber(preview.result_at_sl)) rows.push(result(t("Hasil jika kena SL"), preview.result_at_sl, units));
+  if (isNumber(preview.result_at_tp)) rows.push(result(t("Hasil jika kena TP"), preview.result_at_tp, units));
   count(t("Dilewati, bukan milik asisten"), left_out);
   if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
   return rows;

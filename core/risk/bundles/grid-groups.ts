@@ -1,4 +1,5 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
+import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, PendingOrder, Position } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedByRules } from "../auto-stops.ts";
@@ -6,6 +7,7 @@ import { gridStopFigures, gridStopProblems } from "../change.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
+import { fixed } from "../volume.ts";
 import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
@@ -76,11 +78,28 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     orders: action === "close" ? 0 : grid.waiting,
     ...(action === "modify" && { new_sl: sl ?? null, new_tp: tp ?? null }),
     ...(result_at_sl !== undefined && { result_at_sl }),
+    ...(action === "modify" && tp && { result_at_tp: resultAtTarget(grid, previews) }),
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     ...((action === "close" || action === "close_all") && { estimated_result: grid.floating }),
     steps: legs.map((leg) => leg.label),
   };
   return guard.storeBundle({ kind: "grid_action", legs, symbol, grid_id }, asked, figures);
+}
+
+/**
+ * What one target for all of it brings. Stop orders fill on the price's way there. Limit orders don't, and count only while
+ * nothing else is left of the grid.
+ */
+function resultAtTarget(
+  { positions, orders }: GridGroup,
+  previews: readonly { result_at_tp?: number | null }[],
+): number {
+  const isReached = [...positions.map(() => true), ...orders.map(({ type }) => type.endsWith("_STOP"))];
+  const reached = previews.filter((_, i) => isReached[i]);
+  return fixed(
+    sum(reached.length > 0 ? reached : previews, (preview) => preview.result_at_tp ?? 0),
+    2,
+  );
 }
 
 function modifySteps(

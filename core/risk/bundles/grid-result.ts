@@ -1,4 +1,4 @@
-import { dealNet, isClosing, isTrade } from "../../analysis/deals.ts";
+import { closedByBroker, dealNet, inTimeOrder, isClosing, isTrade } from "../../analysis/deals.ts";
 import { exact, sum } from "../../analysis/sum.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { gridIdOf } from "./grid-legs.ts";
@@ -15,13 +15,19 @@ function dealsOf(deals: readonly Deal[], gridId: unknown): Deal[] {
 /** An expert closes a grid's positions one after the other. */
 const STROKE_S = 10;
 
-/** What the grid's last positions brought as they were closed together, by their price and swap, and when. */
-export function lastClosing(deals: readonly Deal[], gridId: number): { profit: number; time: number } | undefined {
-  const closings = dealsOf(deals, gridId).filter(isClosing);
-  if (closings.length === 0) return undefined;
-  const time = Math.max(...closings.map((deal) => deal.time));
-  const together = closings.filter((deal) => deal.time >= time - STROKE_S);
-  return { profit: exact(sum(together, ({ profit, swap }) => profit + swap)), time };
+const isByExpert = (deal: Deal): boolean =>
+  deal.reason === undefined ? !closedByBroker(deal) : deal.reason === "EXPERT";
+
+/**
+ * The deal that ended the grid, and what the expert's closing brought with it, by price and swap. What a stop or somebody
+ * by hand closed just before doesn't count; none where the last position was closed so.
+ */
+export function lastClosing(deals: readonly Deal[], gridId: number): { last: Deal; profit: number } | undefined {
+  const closings = inTimeOrder(dealsOf(deals, gridId).filter(isClosing));
+  const last = closings.at(-1);
+  if (!last || !isByExpert(last)) return undefined;
+  const together = closings.filter((deal) => isByExpert(deal) && deal.time >= last.time - STROKE_S);
+  return { last, profit: exact(sum(together, ({ profit, swap }) => profit + swap)) };
 }
 
 /**

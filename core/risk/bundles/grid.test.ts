@@ -321,6 +321,17 @@ describe("actions on a grid", () => {
     expect(await guard.previewGridAction(5, "modify", 0)).toMatchObject({ new_sl: 0, warnings: unlimited });
   });
 
+  test("one target for all tells what it brings, with the orders that fill on the way there", async () => {
+    const { guard, paper, order } = filled();
+    const at = async (tp: number) => (await guard.previewGridAction(5, "modify", undefined, tp)).result_at_tp;
+    expect(await at(2005)).toBe(49);
+    Object.assign(order, { type: "BUY_STOP", price_open: 2003 });
+    expect(await at(2005)).toBe(51);
+    paper.hold({ comment: "ZUV grid 5", price_open: 2100 });
+    expect(await at(2005)).toBe(-44);
+    expect(await at(0)).toBeUndefined();
+  });
+
   test("moved one by one, its stops and prices lose no more than one trade may", async () => {
     const { guard, paper, limits, positions, order } = filled();
     limits.max_risk_per_trade_usd = 80;

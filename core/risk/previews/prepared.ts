@@ -19,6 +19,8 @@ export interface Figures {
   broker_check?: BrokerCheck;
   /** Of its warnings. */
   why?: readonly Reason[];
+  /** Of a changed position or waiting order; null without a target. */
+  result_at_tp?: number | null;
 }
 
 /** A checked request, ready to be kept under a token. */
