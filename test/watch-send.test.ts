@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { briefFor } from "../main/watch/brief.ts";
 import type { Finding, WatchConfig } from "../shared/watch.ts";
+import { wibDayStart } from "../shared/wib.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { isOpening } from "./team-plan.ts";
 import { watchCore } from "./watch-core.ts";
@@ -23,6 +24,26 @@ test("findings are sized and sent one after the other, up to the day's limit", a
   expect([kinds(), watches.tickets.openOf(gold.id).length]).toEqual([["sent", "sent", "skipped"], 2]);
   clock.ahead = 86_400_000;
   expect(await found(gold, {})).toMatchObject([{ status: "sent" }]);
+});
+
+test("an order counts on the day on which it leaves, whenever it was found", async () => {
+  const { watch, found, desk, clock, key, watches } = await watchCore();
+  const midnight = wibDayStart(Date.now()) + 86_400_000;
+  clock.ahead = midnight - 60_000 - Date.now();
+  const gold = watch({ entry: "ask", max_entries_day: 1 });
+  const sell = { side: "sell", sl: 2010, tp: 1990 } as const;
+  const [first, second] = await found(gold, {}, sell);
+  clock.ahead += 120_000;
+  const read = await desk.preview(second.id);
+  await desk.confirm((await desk.preview(first.id)).confirm_token);
+  await expect(desk.confirm(read.confirm_token)).rejects.toThrow("Batas 1 entry sehari");
+  await expect(desk.preview(second.id)).rejects.toThrow("Batas 1 entry sehari");
+  const auto = watches.save(key, "Gold", { ...gold.config, entry: "auto" }, "user", {});
+  expect(await found(auto, sell)).toMatchObject([
+    { status: "skipped", status_note: expect.stringMatching(/^Batas 1/) },
+  ]);
+  clock.ahead += 86_400_000;
+  expect(await found(auto, sell)).toMatchObject([{ status: "sent" }]);
 });
 
 test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
@@ -296,7 +317,7 @@ test("after a kill the broker says what became of what was being sent", async ()
   const serverTime = terminal.market.clock.server();
   for (const { id } of findings.slice(0, 2)) {
     watches.findings.claimFinding(id, "new", "sending");
-    watches.findings.setFindingSize(id, { lot: 0.01, size: null, serverTime });
+    watches.findings.setFindingSize(id, { lot: 0.01, size: null, serverTime, now: Date.now() });
   }
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true } as const;
   const { ticket } = terminal.open({ ...order, comment: "pantau#1:1" });

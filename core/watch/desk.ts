@@ -12,7 +12,7 @@ import { careFor, Looks } from "./care.ts";
 import { hand, type TeamHandOver } from "./hand-over.ts";
 import { type Books, endFinding, isOverdue, type Job, type WatchEvent } from "./job.ts";
 import type { SizedOrder } from "./order.ts";
-import { prepare, resume, sendClaimed, sender, sendShown } from "./send.ts";
+import { dayIsFull, prepare, resume, sendClaimed, sender, sendShown } from "./send.ts";
 import type { StoredReport, WatchStore } from "./store/store.ts";
 
 /** Between two ticks. */
@@ -118,9 +118,14 @@ export class WatchDesk {
 
   async #sendShown(token: string, { id, account, sized }: Shown): Promise<ConfirmResult> {
     const finding = this.#waiting(id);
-    this.#books.watches.findings.claimFinding(id, "waiting", "sending");
-    this.#books.changed();
+    const { watches, changed } = this.#books;
     const job = { ...this.#books, ...account };
+    const watch = watches.get(finding.watch_id);
+    // The watch may have entered by itself while its user read the slip.
+    const full = watch && dayIsFull(job, watch);
+    if (full) throw refuse("finding_refused", { why: full.text });
+    watches.findings.claimFinding(id, "waiting", "sending");
+    changed();
     return this.#flying(id, () => onAccount(account, () => sendShown(job, finding, sized, token)));
   }
 
