@@ -159,12 +159,13 @@ test("a finding that waits is let go at its void level, and a later yes sends no
 
 test("the user sends a finding as its slip shows it at the price of now; a refusal leaves it waiting", async () => {
   const { watch, found, terminal, rt, call, opens } = await watchCore();
-  const [{ id }] = await found(watch({ entry: "ask", sizing: { mode: "lot", lot: 0.1 } }), {});
+  const [{ id }] = await found(watch({ entry: "ask", sizing: { mode: "lot", lot: 0.1 } }), { valid_minutes: 1 });
   terminal.setPrice("XAUUSD", 2010);
   rt.setAiPause(true, "user");
   const press = async () => {
     const shown = await call("preview_watch_finding", { id });
     expect(shown).toMatchObject({ entry_price: 2010, loss_if_sl: -200, profit_if_tp: 100 });
+    expect(shown.expires_in_s).toBeLessThan(60);
     return call("confirm_trade", { confirm_token: shown.confirm_token });
   };
   terminal.fault("trade", { refuse: "not enough money", times: 1, match: isOpening });

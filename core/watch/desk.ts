@@ -107,7 +107,9 @@ export class WatchDesk {
     const preview = await onAccount(account, () => account.guard.previewOpen(sized.order));
     for (const [token, { account }] of this.#shown) if (!account.guard.has(token)) this.#shown.delete(token);
     this.#shown.set(preview.confirm_token, { id, account, sized });
-    return preview;
+    // After its finding's time the order is refused, however long its token would stand.
+    const left = Math.floor((Date.parse(finding.valid_until) - this.#books.now()) / 1000);
+    return { ...preview, expires_in_s: Math.max(0, Math.min(preview.expires_in_s, left)) };
   }
 
   /** Sends the order of a finding that the user was shown. Answers nothing for a token that isn't of one. */
