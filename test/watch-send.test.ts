@@ -46,6 +46,26 @@ test("an order counts on the day on which it leaves, whenever it was found", asy
   expect(await found(auto, sell)).toMatchObject([{ status: "sent" }]);
 });
 
+test("a round that began while an order was out is told of it, and doesn't send the same again", async () => {
+  const { watch, reported, found, terminal, desk, watches, opens } = await watchCore();
+  const gold = watch();
+  const brief = () => briefFor(watches, gold, { now: 0, language: "id" });
+  terminal.fault("trade", { delay: 300, times: 1, match: isOpening });
+  const leaves = terminal.next("trade");
+  const sending = desk.onReport(reported(gold, [{}]));
+  await leaves;
+  expect(brief()).toMatch(/may be on their way.*\n- .*Buy "XAUUSD".*\nEach of these setups is taken/);
+  const again = reported(gold, [{}, { side: "sell", sl: 2010, tp: 1990 }]);
+  await Promise.all([sending, desk.onReport(again)]);
+  expect(again.findings.map(({ id }) => watches.findings.get(id)!)).toMatchObject([
+    { status: "skipped", status_note: expect.stringContaining("order BUY XAUUSD dari putaran sebelumnya") },
+    { status: "sent" },
+  ]);
+  expect(brief()).not.toContain("on their way");
+  // A round that could see it may add to it.
+  expect([(await found(gold, {}))[0].status, opens()]).toEqual(["sent", 3]);
+});
+
 test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
   [{ void_beyond: 2000 }, {}, "skipped", /batas batal/],
   [{ ...GOLD_LIMIT, entry: 2000 }, {}, "skipped", /Order buy limit menunggu di bawah harga \(2000\), bukan di 2000/],

@@ -18,6 +18,7 @@ import {
   changedMeanwhile,
   type Ending,
   endFinding,
+  isFoundAgain,
   isOverdue,
   type Job,
   limitReached,
@@ -53,6 +54,13 @@ export async function prepare(job: Job, finding: WatchFinding, byUser: boolean):
   if (isOverdue(job, finding)) return { status: "expired", text: ct("Masa berlaku peluang ini sudah habis.") };
   const full = dayIsFull(job, watch);
   if (full) return full;
+  if (!byUser && isFoundAgain(job, finding)) {
+    const text = ct(
+      "Saat putaran ini dimulai, order {side} {symbol} dari putaran sebelumnya belum selesai dikirim. Agar tidak dobel, yang ini tidak dikirim.",
+      { side: finding.side.toUpperCase(), symbol: finding.symbol },
+    );
+    return skipped(text);
+  }
   if (watch.config.exits === "manual" && watch.config.sizing.mode !== "lot") {
     return refused(
       ct("Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan."),
