@@ -77,7 +77,8 @@ export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at"> {
   results: WatchBoardResult[];
   tally: WatchTally;
   rounds_per_week: number;
-  today: Counts<"asked" | "skipped" | "entries" | "tokens" | "cost_usd">;
+  /** `entries` counts towards its limit, also what it handed to the team; `sent` only the orders that came of it. */
+  today: Counts<"asked" | "skipped" | "entries" | "sent" | "tokens" | "cost_usd">;
   /** Its tickets that are not closed. */
   open: number;
   /** One of these has no stop at the broker; without any, the next one would have none. */

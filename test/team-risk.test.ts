@@ -69,6 +69,21 @@ test.each<[string, Partial<RiskLimits>, string]>([
   expect(team.notes(id).find(({ kind }) => kind === "trimmed")?.text).toContain(words);
 });
 
+test("what is left of the day's loss says why it is more than its limit", () => {
+  const read = (left: number) =>
+    checkTexts({
+      id: "daily_loss",
+      ok: true,
+      hard: true,
+      value: "",
+      why: [because("check_loss_left", { left, limit: 600 })],
+    });
+  expect([read(514.81).found, read(885.19).found]).toEqual([
+    "514,81 USD dari 600",
+    "885,19 USD: batas 600 ditambah untung hari ini",
+  ]);
+});
+
 test("a check is read in the language of now, also one whose words an earlier version stored", () => {
   const left = { id: "entries", ok: true, hard: true, value: "3 left, 2 needed" };
   const stored = { ...left, why: [because("check_room_left", { left: 3, n: 2 })] };

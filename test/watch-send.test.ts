@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { briefFor } from "../main/watch/brief.ts";
 import type { Finding, WatchConfig } from "../shared/watch.ts";
+import { wibDayStart } from "../shared/wib.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { isOpening } from "./team-plan.ts";
 import { watchCore } from "./watch-core.ts";
@@ -23,6 +24,46 @@ test("findings are sized and sent one after the other, up to the day's limit", a
   expect([kinds(), watches.tickets.openOf(gold.id).length]).toEqual([["sent", "sent", "skipped"], 2]);
   clock.ahead = 86_400_000;
   expect(await found(gold, {})).toMatchObject([{ status: "sent" }]);
+});
+
+test("an order counts on the day on which it leaves, whenever it was found", async () => {
+  const { watch, found, desk, clock, key, watches } = await watchCore();
+  const midnight = wibDayStart(Date.now()) + 86_400_000;
+  clock.ahead = midnight - 60_000 - Date.now();
+  const gold = watch({ entry: "ask", max_entries_day: 1 });
+  const sell = { side: "sell", sl: 2010, tp: 1990 } as const;
+  const [first, second] = await found(gold, {}, sell);
+  clock.ahead += 120_000;
+  const read = await desk.preview(second.id);
+  await desk.confirm((await desk.preview(first.id)).confirm_token);
+  await expect(desk.confirm(read.confirm_token)).rejects.toThrow("Batas 1 entry sehari");
+  await expect(desk.preview(second.id)).rejects.toThrow("Batas 1 entry sehari");
+  const auto = watches.save(key, "Gold", { ...gold.config, entry: "auto" }, "user", {});
+  expect(await found(auto, sell)).toMatchObject([
+    { status: "skipped", status_note: expect.stringMatching(/^Batas 1/) },
+  ]);
+  clock.ahead += 86_400_000;
+  expect(await found(auto, sell)).toMatchObject([{ status: "sent" }]);
+});
+
+test("a round that began while an order was out is told of it, and doesn't send the same again", async () => {
+  const { watch, reported, found, terminal, desk, watches, opens } = await watchCore();
+  const gold = watch();
+  const brief = () => briefFor(watches, gold, { now: 0, language: "id" });
+  terminal.fault("trade", { delay: 300, times: 1, match: isOpening });
+  const leaves = terminal.next("trade");
+  const sending = desk.onReport(reported(gold, [{}]));
+  await leaves;
+  expect(brief()).toMatch(/may be on their way.*\n- .*Buy "XAUUSD".*\nEach of these setups is taken/);
+  const again = reported(gold, [{}, { side: "sell", sl: 2010, tp: 1990 }]);
+  await Promise.all([sending, desk.onReport(again)]);
+  expect(again.findings.map(({ id }) => watches.findings.get(id)!)).toMatchObject([
+    { status: "skipped", status_note: expect.stringContaining("order BUY XAUUSD dari putaran sebelumnya") },
+    { status: "sent" },
+  ]);
+  expect(brief()).not.toContain("on their way");
+  // A round that could see it may add to it.
+  expect([(await found(gold, {}))[0].status, opens()]).toEqual(["sent", 3]);
 });
 
 test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
@@ -138,12 +179,13 @@ test("a finding that waits is let go at its void level, and a later yes sends no
 
 test("the user sends a finding as its slip shows it at the price of now; a refusal leaves it waiting", async () => {
   const { watch, found, terminal, rt, call, opens } = await watchCore();
-  const [{ id }] = await found(watch({ entry: "ask", sizing: { mode: "lot", lot: 0.1 } }), {});
+  const [{ id }] = await found(watch({ entry: "ask", sizing: { mode: "lot", lot: 0.1 } }), { valid_minutes: 1 });
   terminal.setPrice("XAUUSD", 2010);
   rt.setAiPause(true, "user");
   const press = async () => {
     const shown = await call("preview_watch_finding", { id });
     expect(shown).toMatchObject({ entry_price: 2010, loss_if_sl: -200, profit_if_tp: 100 });
+    expect(shown.expires_in_s).toBeLessThan(60);
     return call("confirm_trade", { confirm_token: shown.confirm_token });
   };
   terminal.fault("trade", { refuse: "not enough money", times: 1, match: isOpening });
@@ -296,7 +338,7 @@ test("after a kill the broker says what became of what was being sent", async ()
   const serverTime = terminal.market.clock.server();
   for (const { id } of findings.slice(0, 2)) {
     watches.findings.claimFinding(id, "new", "sending");
-    watches.findings.setFindingSize(id, { lot: 0.01, size: null, serverTime });
+    watches.findings.setFindingSize(id, { lot: 0.01, size: null, serverTime, now: Date.now() });
   }
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true } as const;
   const { ticket } = terminal.open({ ...order, comment: "pantau#1:1" });

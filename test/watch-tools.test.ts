@@ -140,6 +140,23 @@ test("the board and the next brief tell results, verdicts and corrections; no te
   expect(() => watchRate({ watches, active: "Other:1" }, won.id, null, {})).toThrow("sudah tidak ada");
 });
 
+test("a finding that the team took is an entry of today once the team has sent its order", async () => {
+  const cases: number[] = [];
+  const { watch, found, rt, key } = await watchCore({
+    async handOver({ symbol, request }) {
+      const asked = { symbol, request, mode: "auto", challenger: false, simulated: false, trigger: "watch" } as const;
+      cases.push(rt.withAccount(key, () => rt.team.open(asked, 9)).id);
+      return { ok: true, case_id: cases.at(-1)!, simulated: false };
+    },
+  });
+  const today = () => watchBoard(rt, BOARD_SETTINGS, null).watches[0].today;
+  await found(watch({ entry: "team" }), {});
+  expect(today()).toMatchObject({ entries: 1, sent: 0 });
+  const sending = { at: new Date().toISOString(), server_time: 0, expected: 1, taken: [] };
+  rt.team.move(cases[0], () => ({ hand: { sending } }));
+  expect(today()).toMatchObject({ entries: 1, sent: 1 });
+});
+
 test("a row that can't be read stops neither the board nor the other watches", async () => {
   const log = vi.fn();
   const { watch, found, watches, rt } = await watchCore({ hooks: { log } });

@@ -12,7 +12,7 @@ import { careFor, Looks } from "./care.ts";
 import { hand, type TeamHandOver } from "./hand-over.ts";
 import { type Books, endFinding, isOverdue, type Job, type WatchEvent } from "./job.ts";
 import type { SizedOrder } from "./order.ts";
-import { prepare, resume, sendClaimed, sender, sendShown } from "./send.ts";
+import { dayIsFull, prepare, resume, sendClaimed, sender, sendShown } from "./send.ts";
 import type { StoredReport, WatchStore } from "./store/store.ts";
 
 /** Between two ticks. */
@@ -107,7 +107,9 @@ export class WatchDesk {
     const preview = await onAccount(account, () => account.guard.previewOpen(sized.order));
     for (const [token, { account }] of this.#shown) if (!account.guard.has(token)) this.#shown.delete(token);
     this.#shown.set(preview.confirm_token, { id, account, sized });
-    return preview;
+    // After its finding's time the order is refused, however long its token would stand.
+    const left = Math.floor((Date.parse(finding.valid_until) - this.#books.now()) / 1000);
+    return { ...preview, expires_in_s: Math.max(0, Math.min(preview.expires_in_s, left)) };
   }
 
   /** Sends the order of a finding that the user was shown. Answers nothing for a token that isn't of one. */
@@ -118,9 +120,14 @@ export class WatchDesk {
 
   async #sendShown(token: string, { id, account, sized }: Shown): Promise<ConfirmResult> {
     const finding = this.#waiting(id);
-    this.#books.watches.findings.claimFinding(id, "waiting", "sending");
-    this.#books.changed();
+    const { watches, changed } = this.#books;
     const job = { ...this.#books, ...account };
+    const watch = watches.get(finding.watch_id);
+    // The watch may have entered by itself while its user read the slip.
+    const full = watch && dayIsFull(job, watch);
+    if (full) throw refuse("finding_refused", { why: full.text });
+    watches.findings.claimFinding(id, "waiting", "sending");
+    changed();
     return this.#flying(id, () => onAccount(account, () => sendShown(job, finding, sized, token)));
   }
 

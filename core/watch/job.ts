@@ -70,6 +70,19 @@ export function limitReached({ watches, now }: Books, { id, config }: Watch, mod
   return most !== null && watches.findings.entriesSince(id, wibDayStart(now()), mode) >= most ? most : undefined;
 }
 
+/**
+ * Whether an earlier round's order of the same symbol and side was still out when this finding's round began. Its AI
+ * couldn't see that order at the broker, so this is most likely the same entry, found again.
+ */
+export function isFoundAgain({ watches }: Books, { watch_id, round_id, symbol, side }: WatchFinding): boolean {
+  const { findings, rounds, tickets } = watches;
+  const began = rounds.get(round_id)?.at ?? "";
+  const booked = tickets.openOf(watch_id).filter(({ opened_at }) => opened_at > began);
+  return [...findings.underWay(), ...booked.map(({ finding_id }) => findings.get(finding_id))].some(
+    (one) => one?.watch_id === watch_id && one.round_id < round_id && one.symbol === symbol && one.side === side,
+  );
+}
+
 export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolean => Date.parse(valid_until) <= now();
 
 /**

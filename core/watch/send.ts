@@ -18,6 +18,7 @@ import {
   changedMeanwhile,
   type Ending,
   endFinding,
+  isFoundAgain,
   isOverdue,
   type Job,
   limitReached,
@@ -41,13 +42,25 @@ export function sender({ watches }: Books, finding: WatchFinding, byUser: boolea
     : skipped(ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.'));
 }
 
+export function dayIsFull(job: Job, watch: Watch): Ending | undefined {
+  const n = limitReached(job, watch, job.guard.mode);
+  return n ? skipped(ct("Batas {n} entry sehari untuk pantauan ini sudah tercapai.", { n })) : undefined;
+}
+
 /** Throws when the prices or the account can't be read. */
 export async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promise<SizedOrder | Ending> {
   const watch = sender(job, finding, byUser);
   if ("text" in watch) return watch;
   if (isOverdue(job, finding)) return { status: "expired", text: ct("Masa berlaku peluang ini sudah habis.") };
-  const n = limitReached(job, watch, job.guard.mode);
-  if (n) return skipped(ct("Batas {n} entry sehari untuk pantauan ini sudah tercapai.", { n }));
+  const full = dayIsFull(job, watch);
+  if (full) return full;
+  if (!byUser && isFoundAgain(job, finding)) {
+    const text = ct(
+      "Saat putaran ini dimulai, order {side} {symbol} dari putaran sebelumnya belum selesai dikirim. Agar tidak dobel, yang ini tidak dikirim.",
+      { side: finding.side.toUpperCase(), symbol: finding.symbol },
+    );
+    return skipped(text);
+  }
   if (watch.config.exits === "manual" && watch.config.sizing.mode !== "lot") {
     return refused(
       ct("Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan."),
@@ -120,7 +133,7 @@ function sendSized(
 ) {
   const { findings } = job.watches;
   const books = {
-    leaving: () => findings.setFindingSize(id, { lot: order.volume, size, serverTime }),
+    leaving: () => findings.setFindingSize(id, { lot: order.volume, size, serverTime, now: job.now() }),
     stayed: () => findings.setFindingSize(id),
   };
   return sendNoted(books, () => asWatch(job, watch_id, preview));

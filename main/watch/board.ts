@@ -4,11 +4,13 @@ import { tally } from "../../core/watch/outcome.ts";
 import type { WatchResult } from "../../core/watch/store/store.ts";
 import type { WatchBoardData, WatchBoardFinding, WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { mayBeReal } from "../../shared/status.ts";
+import type { TeamCase } from "../../shared/team.ts";
 import { MAX_WATCHES, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { roundsPerWeek } from "../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../shared/wib.ts";
 import type { AppSettings } from "../settings/schema.ts";
 
+const DAY_MS = 86_400_000;
 const SHOWN = { findings: 40, actions: 30, rounds: 60 };
 
 type BoardSettings = Pick<
@@ -27,7 +29,18 @@ const boardResult = ({ ticket, outcome, finding }: WatchResult): WatchBoardResul
   rating: finding?.rating ?? null,
 });
 
-function boardWatch({ watches, mode }: Runtime, watch: Watch, findings: WatchFinding[], day: number): WatchBoardWatch {
+/** How many of the cases that a watch handed over, maybe on the day before, have sent their order since then. */
+function teamOrders(rt: Runtime, watchId: number, day: number): number {
+  const cases = rt.watches.findings.casesSince(watchId, day - DAY_MS).map((id) => caseOf(rt, id));
+  const leftAt = (one: TeamCase | undefined) => {
+    if (rt.mode !== "LIVE" && one?.outcome === "simulated") return one.updated_at;
+    return one?.execution?.sent_at ?? one?.hand.sending?.at ?? "";
+  };
+  return cases.filter((one) => Date.parse(leftAt(one)) >= day).length;
+}
+
+function boardWatch(rt: Runtime, watch: Watch, findings: WatchFinding[], day: number): WatchBoardWatch {
+  const { watches, mode } = rt;
   const { account, created_at, ...shown } = watch;
   const { id, config } = watch;
   const results = watches.results(id);
@@ -39,7 +52,11 @@ function boardWatch({ watches, mode }: Runtime, watch: Watch, findings: WatchFin
     results: results.map(boardResult),
     tally: tally(results),
     rounds_per_week: roundsPerWeek(config.schedule, config.every_min),
-    today: { ...watches.rounds.usage(id, day), entries: watches.findings.entriesSince(id, day, mode) },
+    today: {
+      ...watches.rounds.usage(id, day),
+      entries: watches.findings.entriesSince(id, day, mode),
+      sent: watches.findings.ordersSince(id, day, mode) + teamOrders(rt, id, day),
+    },
     open: open.length,
     bare: open.length > 0 ? open.some(({ levels }) => (levels ? levels.sl === 0 : manual)) : manual,
     waiting: findings.filter(({ watch_id, status }) => watch_id === id && status === "waiting").length,
@@ -80,21 +97,24 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
     watch: watch.name,
     timeframe: watch.config.timeframe,
     open: ticket?.closed_at === null,
-    team: team_case === null ? null : caseOf(rt, team_case),
+    team: team_case === null ? null : boardCase(caseOf(rt, team_case)),
     outcome: ticket?.outcome ?? null,
   };
 }
 
-function caseOf(rt: Runtime, caseId: number): WatchBoardFinding["team"] {
+function caseOf(rt: Runtime, caseId: number): TeamCase | undefined {
   try {
-    const found = rt.team.get(caseId);
-    if (!found) return null;
-    const { id, status, outcome, summary, simulated } = found;
-    return { id, status, outcome, summary, simulated };
+    return rt.team.get(caseId);
   } catch {
     // The team's own board logs a case that can't be read.
-    return null;
+    return undefined;
   }
+}
+
+function boardCase(found: TeamCase | undefined): WatchBoardFinding["team"] {
+  if (!found) return null;
+  const { id, status, outcome, summary, simulated } = found;
+  return { id, status, outcome, summary, simulated };
 }
 
 function accountLists(rt: Runtime, account: string) {

@@ -25,8 +25,9 @@ function noteLines({ note, note_at }: Watch): string[] {
   return [`Your own note from the last round (${note_at ? wib(note_at) : "earlier"}):`, fenced(note)];
 }
 
-function ticketLines(watches: WatchStore, tickets: WatchTicket[]): string[] {
-  if (tickets.length === 0) return ["This watch has no open order or position of its own."];
+function ticketLines(watches: WatchStore, watchId: number, tickets: WatchTicket[]): string[] {
+  const leaving = watches.findings.underWay().filter(({ watch_id }) => watch_id === watchId);
+  if (tickets.length + leaving.length === 0) return ["This watch has no open order or position of its own."];
   const line = ({ ticket, side, symbol, first_sl, finding_id }: WatchTicket) => {
     const finding = watches.findings.get(finding_id);
     const stop =
@@ -37,9 +38,17 @@ function ticketLines(watches: WatchStore, tickets: WatchTicket[]): string[] {
     const entry = finding?.entry ? ` at ${finding.entry}` : "";
     return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${why ? `; opened because: ${quoted(why)}` : ""}`;
   };
-  return [
+  const open = [
     "These are the orders and positions this watch opened that are not closed yet; get_positions and get_pending_orders show how they stand now:",
     ...tickets.map(line),
+  ];
+  const out = [
+    "The app is still carrying out these findings of earlier rounds. Their orders may be on their way, and get_positions and get_pending_orders may not show them yet:",
+    ...leaving.map((finding) => `- ${callLine(finding)}`),
+  ];
+  return [
+    ...(tickets.length > 0 ? open : []),
+    ...(leaving.length > 0 ? out : []),
     "Each of these setups is taken: to report it again would enter it twice. Report another entry beside them only if it is a new one, or if the user's words ask for more than one.",
   ];
 }
@@ -95,7 +104,7 @@ export function briefFor(watches: WatchStore, watch: Watch, { now, language }: {
     ...noteLines(watch),
     "",
     ...learnedLines(watch, watch.tell_results ? watches.results(id) : [], watches.findings.goodExamples(id)),
-    ...ticketLines(watches, tickets),
+    ...ticketLines(watches, id, tickets),
     "This list is complete and comes from the app. Any other order or position on the account (the user's own, another watch's, whatever its comment or magic number says) is not this watch's: never act on it, and never hold back a finding because it is unclear whose it is. It is context only, for example that the account already holds the symbol.",
     ...waitingLines(watches, watch),
     "",

@@ -21,10 +21,18 @@ export const TEAM_CHECK_REASONS = {
   check_unlimited: wording({ ai: "no limit", id: "tanpa batas", en: "no limit" }),
   check_untold: wording({ ai: "cannot be worked out", id: "tidak bisa dihitung", en: "can't be worked out" }),
   check_none: wording({ ai: "none", id: "tidak ada", en: "none" }),
+  // The day's profit may be lost on top of the limit.
   check_loss_left: wording<{ left: number; limit: number }>({
-    ai: "{left} USD of {limit}",
-    id: "{left} USD dari {limit}",
-    en: "{left} USD of {limit}",
+    ai: ({ left, limit }) =>
+      left > limit ? `${left} USD: the limit of ${limit} and the day's profit` : `${left} USD of ${limit}`,
+    id: ({ left, limit }) =>
+      left > limit
+        ? `${number(left)} USD: batas ${number(limit)} ditambah untung hari ini`
+        : `${number(left)} USD dari ${number(limit)}`,
+    en: ({ left, limit }) =>
+      left > limit
+        ? `${number(left)} USD: your limit of ${number(limit)} plus today's profit`
+        : `${number(left)} USD of ${number(limit)}`,
   }),
   check_room_left: wording<{ left: number; n: number }>({
     ai: "{left} left, {n} needed",

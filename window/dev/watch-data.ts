@@ -30,7 +30,14 @@ function madeUpWatch(index: number): WatchBoardWatch {
     avg: { haiku: { rounds: 12, tokens: 18_400, cost_usd: 0.031, service: null } },
     results: (first ? [WON, LOST] : []).map((outcome, finding) => ({ ...result, finding, outcome, rating: null })),
     tally: { won: 1, lost: 1, unfilled: 0, net_r: 1 },
-    today: { asked: first ? 9 : 0, skipped: 2, entries: Number(first), tokens: 165_000, cost_usd: 0.28 },
+    today: {
+      asked: first ? 9 : 0,
+      skipped: 2,
+      entries: Number(first),
+      sent: Number(first),
+      tokens: 165_000,
+      cost_usd: 0.28,
+    },
     ...{ rounds_per_week: 180, open: 0, bare: false, waiting: Number(first), running: false, tried: first },
   };
 }

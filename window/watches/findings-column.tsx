@@ -20,7 +20,7 @@ export function FindingsColumn({ board, view, commands, now }: ColumnProps) {
   const { cards, lines } = cardsAndLines(board, view.corrected, now);
   const busy = view.running > 0;
   const waiting = findings.filter(({ status }) => status === "waiting").length;
-  const entries = watches.reduce((sum, watch) => sum + watch.today.entries, 0);
+  const entries = watches.reduce((sum, watch) => sum + watch.today.sent, 0);
   return (
     <section className="watch-column" aria-label={t("Peluang{@findings}")}>
       <header className="watch-head">

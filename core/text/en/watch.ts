@@ -6,6 +6,8 @@ export const watch = {
     'The choice "When an opportunity is found" of this watch has been changed.',
   "Akun pantauan ini tidak terhubung ke MT5.": "This watch's account is not connected to MT5.",
   "Masa berlaku peluang ini sudah habis.": "This finding is no longer valid.",
+  "Saat putaran ini dimulai, order {side} {symbol} dari putaran sebelumnya belum selesai dikirim. Agar tidak dobel, yang ini tidak dikirim.":
+    "When this round began, an earlier round's {side} order of {symbol} was still being sent. To avoid doubling it, this one was not sent.",
   "Batas {n} entry sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} entr{+ies} a day is reached.",
   "Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan.":
     "Without a stop loss a lot cannot be sized from a risk percent. Use a fixed lot in the watch settings.",

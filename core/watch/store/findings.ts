@@ -16,6 +16,8 @@ import { readJson } from "../../store/json.ts";
 import { type Log, MAX_SENTENCE, rowReader } from "./rows.ts";
 
 const GOOD_EXAMPLES = 3;
+/** An order leaves within two days of its finding, which holds for one at most. */
+const LEAVES_WITHIN_MS = 2 * 86_400_000;
 const storedSize = findingSize.nullable();
 
 interface Row extends Omit<WatchFinding, keyof Finding | "size" | "rating"> {
@@ -98,13 +100,33 @@ export class Findings {
     return this.#where("status IN ('new', 'waiting') AND valid_until <= ?", iso(now));
   }
 
-  /** An order that has left counts, also while its fate is unknown. What was practised uses up no real entry. */
+  /** What counts towards the watch's limit: its own orders, and the findings that it has handed to the team. */
   entriesSince(watchId: number, since: number, mode: ExecutionMode): number {
+    return this.ordersSince(watchId, since, mode) + this.casesSince(watchId, since).length;
+  }
+
+  /**
+   * Counts the orders by when they left, which may be the day after they were found; also those whose fate is unknown.
+   * What was practised uses up no real entry.
+   */
+  ordersSince(watchId: number, since: number, mode: ExecutionMode): number {
+    // Older rows don't tell when their orders left.
     return sql<{ n: number }>(
       this.#db,
       `SELECT count(*) AS n FROM watch_findings INDEXED BY watch_findings_at WHERE watch_id = ? AND created_at >= ?
-       AND (status IN ('sent', 'handed', ?) OR (status = 'sending' AND lot IS NOT NULL))`,
-    ).get(watchId, iso(since), mode === "LIVE" ? "sent" : "dry_run")!.n;
+       AND coalesce(left_at, created_at) >= ? AND (status IN ('sent', ?) OR (status = 'sending' AND lot IS NOT NULL))`,
+    ).get(watchId, iso(since - LEAVES_WITHIN_MS), iso(since), mode === "LIVE" ? "sent" : "dry_run")!.n;
+  }
+
+  /** The team's cases that its findings have become. */
+  casesSince(watchId: number, since: number): number[] {
+    return sql<{ team_case: number }>(
+      this.#db,
+      `SELECT team_case FROM watch_findings INDEXED BY watch_findings_at WHERE watch_id = ? AND created_at >= ?
+       AND status = 'handed'`,
+    )
+      .all(watchId, iso(since))
+      .map(({ team_case }) => team_case);
   }
 
   /** Answers false when another moved it first. What is left out stays as it is. */
@@ -120,11 +142,11 @@ export class Findings {
     return sql(this.#db, text).run(to, sentence, ticket ?? null, teamCase ?? null, id, from).changes > 0;
   }
 
-  /** Notes the order that is about to leave, and the broker's time; without `order`, that nothing left after all. */
-  setFindingSize(id: number, order?: { lot: number; size: FindingSize | null; serverTime: number }): void {
-    const text = "UPDATE watch_findings SET lot = ?, sizing = ?, server_time = ? WHERE id = ?";
+  /** Notes the order that leaves now, and the broker's time; without `order`, that nothing left after all. */
+  setFindingSize(id: number, order?: { lot: number; size: FindingSize | null; serverTime: number; now: number }): void {
+    const text = "UPDATE watch_findings SET lot = ?, sizing = ?, server_time = ?, left_at = ? WHERE id = ?";
     const size = order?.size ? JSON.stringify(order.size) : null;
-    sql(this.#db, text).run(order?.lot ?? null, size, order?.serverTime ?? null, id);
+    sql(this.#db, text).run(order?.lot ?? null, size, order?.serverTime ?? null, order ? iso(order.now) : null, id);
   }
 
   /** The broker's time before its order left. */

@@ -74,6 +74,7 @@ export function makeTables(db: Db): void {
     rating_note: "TEXT",
     sizing: "TEXT",
     server_time: "INTEGER",
+    left_at: "TEXT",
   });
   addColumns(db, "watch_tickets", { account: "TEXT", outcome: "TEXT", levels: "TEXT" });
   // The board and the ticks query all the time: with these indexes none of their queries reads a whole table.
