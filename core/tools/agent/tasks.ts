@@ -169,7 +169,7 @@ export const updateTaskTools = [
   defineTool({
     name: "update_task",
     title: "Pause, resume, run now or reschedule a scheduled task",
-    description: `Changes one scheduled task by its id (from list_automations): paused true holds it without removing it, paused false sets it to its next time again; run_now makes its next run happen at once (a repeating one goes on as scheduled, a single one is over); schedule gives it a new schedule. ${SCHEDULE_HELP}. Give one of the three.`,
+    description: `Changes one scheduled task by its id (from list_automations): paused true holds it without removing it, paused false sets it to its next time again; run_now runs it at once (a repeating one goes on as scheduled, a single one ends); schedule gives it a new schedule. ${SCHEDULE_HELP}. Give one of the three.`,
     does: "writes",
     accounts: "one",
     permission: "none",
