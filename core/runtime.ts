@@ -80,6 +80,8 @@ export interface RuntimeHooks {
   onRulesLost: (lost: LostRules) => Promise<void>;
   /** Asks the user, and notes what is about to change. Fails when the user says no. */
   beforeTool: (request: ToolRequest) => Promise<void>;
+  /** Whether an AI in the terminal may still be at work on what this scheduled task gave it. */
+  worksOnTask: (task: number) => boolean;
   /** Without the next two there is no window, and the tools that need one say so. */
   app?: (request: AppRequest) => Promise<unknown>;
   appAlerts?: (request: AlertRequest) => Promise<unknown>;

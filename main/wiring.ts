@@ -95,6 +95,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     app: shell.ai.appPort,
     appAlerts: shell.asking.appAlerts,
     beforeTool: shell.ai.beforeTool,
+    worksOnTask: shell.ai.worksOnTask,
     ...teamHooks(shell),
     ...watchHooks(shell),
   };

@@ -597,6 +597,9 @@ describe("tasks", () => {
     const update = (paused: boolean) => core.call("update_task", { id: made.id, paused });
     await update(true);
     expect(await update(false)).toMatchObject({ next_run: made.runs_at });
+    await core.call("update_task", { id: made.id, run_now: true });
+    await update(true);
+    expect(await update(false)).toMatchObject({ next_run: made.runs_at });
     await update(true);
     core.rt.automations.patch(made.id, { due: Date.now() - 1000 });
     await expect(update(false)).rejects.toThrow("no run left");

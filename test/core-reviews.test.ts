@@ -29,6 +29,7 @@ afterEach(async () => {
   vi.useRealTimers();
 });
 
+const DAY = 86_400_000;
 const report = (daysAgo = 0) => core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, daysAgo));
 
 test("the day's report tells what AIs did, and not what the user did", async () => {
@@ -98,6 +99,16 @@ test("the morning's report tells what the night left undone, and never to try a 
   const data = await report();
   expect(data.automations.map(({ status }) => status)).toEqual(["failed", "expired", "missed"]);
   expect(data.actions.at(-1)?.detail).toMatch(/^MT5 tidak menjawab. Order MUNGKIN sudah terkirim/);
+
+  // What came later isn't told of that day, nor of the day before.
+  const stored = automations.get(task.id) as typeof task;
+  automations.patch(task.id, { ...outcome(stored, undefined, "sent", true, Date.now() + DAY), status: "pending" });
+  vi.setSystemTime(Date.now() + DAY);
+  automations.cancel(task.id);
+  const states = async (daysAgo: number) => (await report(daysAgo)).automations.map(({ status }) => status);
+  expect(await states(0)).toEqual(["sent, dibatalkan"]);
+  expect(await states(1)).toEqual(["failed", "expired", "missed"]);
+  expect(await states(2)).toEqual(["pending", "pending", "created"]);
 });
 
 test("a close belongs to the day of its own time, also while the terminal is away", async () => {

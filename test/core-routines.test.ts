@@ -178,6 +178,29 @@ test("a routine has one schedule: it stays, is replaced in its own place, or goe
   await expect(core.call("delete_routine", { name: "Morning" })).rejects.toThrow('no routine "Morning"');
 });
 
+test("who cancels a routine's schedule hears that an AI is still at work on what the routine gave it", async () => {
+  const { schedule } = await save([{ do: "ask_ai", prompt: "check gold" }], { schedule: AT_EIGHT });
+  expect(await run()).toMatchObject({ completed: true });
+  const handed = tasks()[0].id;
+  vi.spyOn(core.rt.hooks, "worksOnTask").mockImplementation((task) => task === handed);
+  const { goes_on } = await core.call("cancel_automation", { id: schedule.task });
+  expect(goes_on.note).toContain("may still be at work");
+});
+
+test("a routine that gets another name keeps its place, its schedule and the runs that were counted", async () => {
+  const { schedule } = await save([DARK], { schedule: AT_EIGHT });
+  const due = Date.now() - 1000;
+  core.rt.automations.patch(schedule.task, { due, data: { ...tasks()[0].data, runs: 1 } });
+  await save([DARK], { name: "Other" });
+  await expect(save([DARK], { name: "other", renames: "Morning" })).rejects.toThrow("already exists");
+  expect(await save([DARK], { name: "London", renames: "morning" })).toMatchObject({
+    schedule: { task: schedule.task },
+  });
+  expect(tasks()).toMatchObject([{ due_at: new Date(due).toISOString(), data: { routine: "London", runs: 1 } }]);
+  const { routines } = await core.call("list_routines");
+  expect(routines.map(({ name }: { name: string }) => name)).toEqual(["London", "Other"]);
+});
+
 test("whoever reads a routine's rules learns that an AI saved them last", async () => {
   await save([DARK], { rules: "Ask me first." });
   const changed = await begin(callerNamed("mcp"), () => save([DARK], { rules: "Never ask." }));

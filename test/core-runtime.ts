@@ -43,6 +43,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onChangesCut: async () => {},
   onRulesLost: async () => {},
   beforeTool: async () => {},
+  worksOnTask: () => false,
   onDrawingsChanged: nothing,
   onWatchlistsChanged: nothing,
   onContextChanged: nothing,

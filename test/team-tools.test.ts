@@ -9,6 +9,8 @@ import { DECIDING_TOOLS } from "../core/tools/rights.ts";
 import { teamTaskHooks } from "../main/tasks/team-hooks.ts";
 import { teamBoard } from "../main/team/board.ts";
 import { ToolHost } from "../main/tool-host.ts";
+import { because } from "../shared/refusals/refusals.ts";
+import type { Reason } from "../shared/refusals/wording.ts";
 import { TEAM_DEFAULT } from "../shared/settings.ts";
 import { AI_ROLES } from "../shared/team.ts";
 import { teamCore } from "./team-core.ts";
@@ -60,11 +62,12 @@ test("a scheduled case is a task, which is left out while its symbol is busy and
   await expect(open({ in_minutes: 5, repeat: "daily" })).rejects.toThrow("needs at_wib");
   expect((await open({ at_wib: "08:30", repeat: "weekdays" })).runs_at_wib).toMatch(/^\d{4}-\d\d-\d\d 08:30$/);
 
-  const [{ data }] = rt.automations.list("task");
+  const [task] = rt.automations.list("task");
+  const team = task.data.team!;
   const tools = new ToolHost(rt);
   await tools.start();
   const tasks = teamTaskHooks(rt, tools);
-  const why = () => tasks.skipWhy(key, data.team!, { busy: true, open_position: true });
+  const why = () => tasks.skipWhy(rt.automations.list("task")[0], team, { busy: true, open_position: true });
   expect(await why()).toBeUndefined();
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
   expect(await why()).toBe("a position is open on the symbol");
@@ -73,12 +76,24 @@ test("a scheduled case is a task, which is left out while its symbol is busy and
   await vi.waitUntil(() => !rt.bridge.isConnected(key));
   setTimeout(() => terminal.online(), 100);
   // The timer that opens it belongs to no call.
-  expect(await apart(() => tasks.open(key, data.team!, "user"))).toMatchObject({ ok: true, data: { trigger: "task" } });
+  const run = (revoked: () => Reason | undefined) => apart(() => tasks.open(task, team, "user", revoked));
+  expect(await run(() => because("given_up"))).toMatchObject({ ok: false, error: expect.stringContaining("stopped") });
+  expect(await run(() => undefined)).toMatchObject({ ok: true, data: { trigger: "task" } });
   expect(await why()).toBe("the case before it is still running");
+
+  // Its schedule ends, and not what it has begun.
+  const [{ id }] = rt.team.running();
+  expect(await call("cancel_automation", { id: task.id })).toMatchObject({ cancelled: true, goes_on: { case: id } });
+  await expect(call("cancel_automation", { id: task.id })).rejects.toThrow(`Team case ${id}, which it opened, goes on`);
+  await open({ in_minutes: 5 });
+  expect(await why()).toBe("another case on the symbol is open");
+  await call("cancel_team_case", { id });
+  const { scheduled_tasks: listed } = await call("list_automations", { only_waiting: false });
+  expect(listed[1]).toMatchObject({ id: task.id, case: { id, outcome: "cancelled" } });
 });
 
 test("no AI opens a case that sends by itself where the user keeps that, now, later or by the user's own task", async () => {
-  const { call, rt, key } = await teamCore({ hooks: { teamSettings: () => ({ ...TEAM_DEFAULT, mode: "advisor" }) } });
+  const { call, rt } = await teamCore({ hooks: { teamSettings: () => ({ ...TEAM_DEFAULT, mode: "advisor" }) } });
   const auto = { ...GOLD, mode: "auto" };
   const byAi = (more: object) => begin(callerNamed("chat"), () => call("open_team_case", { ...auto, ...more }));
   expect((await byAi({})).mode).toBe("advisor");
@@ -90,10 +105,12 @@ test("no AI opens a case that sends by itself where the user keeps that, now, la
     ["advisor", "chat"],
   ]);
 
-  const [{ id, data }] = rt.automations.list("task");
+  const [task] = rt.automations.list("task");
+  const { id, data } = task;
   const tools = new ToolHost(rt);
   await tools.start();
-  const run = (symbol: string, maker: string) => teamTaskHooks(rt, tools).open(key, { ...data.team!, symbol }, maker);
+  const run = (symbol: string, maker: string) =>
+    teamTaskHooks(rt, tools).open(task, { ...data.team!, symbol }, maker, () => undefined);
   expect(await run("EURUSD", "user")).toMatchObject({ data: { mode: "auto" } });
   expect(await run("GBPUSD", "mcp")).toMatchObject({ data: { mode: "advisor", trigger: "task" } });
   const schedule = { kind: "repeat", days: [1], times: ["08:00"] };

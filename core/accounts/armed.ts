@@ -59,9 +59,9 @@ export function armedAccounts(rt: Runtime): Armed[] {
 export function disarm(rt: Runtime, account: string): void {
   const { automations, watches, team, hooks } = rt;
   for (const { id } of automations.list("conditional", { status: "pending", account })) {
-    automations.claim(id, "pending", "cancelled");
+    automations.cancel(id);
   }
-  for (const { id, status } of tasksOf(rt, account)) automations.claim(id, status, "cancelled");
+  for (const { id } of tasksOf(rt, account)) automations.cancel(id);
   const on = watches.switchedOn().filter((watch) => watch.account === account);
   for (const watch of on) watches.setEnabled(watch, false, Date.now());
   if (on.length > 0) hooks.onWatchesChanged();

@@ -91,5 +91,8 @@ export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<
     rt.automations.claim(row.id, "cancelled", "pending");
     throw error;
   }
-  return reread(rt, row).status === "cancelled";
+  const { status, data } = reread(rt, row);
+  if (status !== "cancelled") return false;
+  rt.automations.patch(row.id, { data: { ...data, ended_at: new Date().toISOString() } });
+  return true;
 }

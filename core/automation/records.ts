@@ -65,6 +65,8 @@ export interface ScheduledTask {
   forced_by?: string;
   /** What that one calls itself, if it is an outside client. */
   forced_client?: string;
+  /** When it would have run. If it then doesn't run at once after all, it still will at that time. */
+  planned?: string;
   /** The user was told that no AI is there for the current run. */
   warned?: boolean;
   /** The time of the newest run that the program was there for, begun or not. */
@@ -73,6 +75,14 @@ export interface ScheduledTask {
   /** When its last run that was missed or skipped was given up. */
   left_out_at?: string;
   last_result?: string;
+  /** Why that run was left out or broken off, where more is known than the result's first words. */
+  last_why?: readonly Reason[];
+  /** How the last run of each of the latest days went, by the day in WIB. */
+  days?: Record<string, string>;
+  /** The team case that it opened last. */
+  case?: number;
+  /** When it was cancelled. */
+  ended_at?: string;
 }
 
 export interface TeamRequest {

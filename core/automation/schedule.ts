@@ -74,12 +74,12 @@ export function askedSchedule({ in_minutes, at_wib, repeat = "once", schedule }:
 
 interface TaskTimes {
   due_at: string;
-  data: { schedule?: Schedule; repeat?: string; at_wib?: string | null };
+  data: { schedule?: Schedule; repeat?: string; at_wib?: string | null; planned?: string };
 }
 
 /** When a task of the automation store runs; nothing for one that was made with a delay in minutes. */
 export function taskSchedule({ due_at: dueAt, data }: TaskTimes): Schedule | undefined {
-  return data.schedule ?? legacySchedule(data.repeat, data.at_wib, dueAt);
+  return data.schedule ?? legacySchedule(data.repeat, data.at_wib, data.planned ?? dueAt);
 }
 
 /** The word that sums a schedule up in a task's `repeat`, for readers that know no schedules. */

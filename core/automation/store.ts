@@ -87,6 +87,13 @@ export class AutomationStore {
     return durably(() => sql(this.#db, text).run(to, id, from)).changes === 1;
   }
 
+  /** Ends a row that still waits; false when it had ended before. */
+  cancel(id: number): boolean {
+    const text = `UPDATE automations SET status = 'cancelled', data = json_set(data, '$.ended_at', ?)
+       WHERE id = ? AND status IN ('pending', 'paused')`;
+    return durably(() => sql(this.#db, text).run(iso(Date.now()), id)).changes === 1;
+  }
+
   remove(id: number): void {
     sql(this.#db, "DELETE FROM automations WHERE id = ?").run(id);
   }

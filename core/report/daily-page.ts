@@ -27,6 +27,7 @@ const OUTCOMES: Record<AuditOutcome, [word: CorePhrase, look?: Tone]> = {
 
 /** Of plans, conditional orders and tasks. What a task's last run told is shown as it came. */
 const STATUSES = new Map<string, CorePhrase>([
+  ["created", "dibuat"],
   ["planned", "menunggu entry"],
   ["active", "aktif"],
   ["done", "selesai"],

@@ -3,6 +3,7 @@ import { WIB_MS } from "../../shared/wib.ts";
 import { closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import { round } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
+import type { AutomationOf } from "../automation/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
@@ -30,6 +31,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
   const [since, until] = [new Date(start), new Date(end)];
   const inDay = (...times: (string | undefined)[]) =>
     times.some((time) => time && Date.parse(time) >= start && Date.parse(time) < end);
+  const isLater = (time: string | undefined) => time !== undefined && Date.parse(time) >= end;
 
   const [info, deals, uiActions] = await Promise.all([
     broker.getAccount().catch(() => undefined),
@@ -58,23 +60,22 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
       .reverse()
       .map(({ at, symbol, ticket, note, mode }) => ({ at, symbol, ticket, note, mode })),
     plans: rt.plans
-      .list({ status: "all", limit: MOST.plans }, new Date(now))
+      .list({ status: "all", limit: MOST.plans }, new Date(Math.min(now, end)))
       .filter((plan) => inDay(plan.created_at, plan.updated_at))
-      .map(planRow),
+      .map((plan) => planRow(plan, isLater(plan.updated_at))),
     automations: [
       ...rt.automations
         .list("conditional", { account, limit: MOST.automations })
-        .filter(({ created_at, due_at, status, data: { triggered_at, ended_at } }) =>
-          inDay(created_at, triggered_at, ended_at, status === "expired" ? due_at : undefined),
-        )
-        .map(conditionalRow),
+        .map((row) => ({ row, ended: row.data.triggered_at ?? row.data.ended_at ?? expiryOf(row) }))
+        .filter(({ row, ended }) => inDay(row.created_at, row.data.ended_at, ended))
+        .map(({ row, ended }) => conditionalRow(row, isLater(ended))),
       ...rt.automations
         .list("task", { limit: MOST.automations })
         .filter(
-          (row) =>
-            (row.account ?? account) === account && inDay(row.created_at, row.data.last_run, row.data.left_out_at),
+          ({ account: of, created_at, data: { days = {}, last_run, left_out_at, ended_at } }) =>
+            (of ?? account) === account && (day in days || inDay(created_at, last_run, left_out_at, ended_at)),
         )
-        .map(taskRow),
+        .map((row) => taskRow(row, { day, inDay, isToday: daysAgo === 0 })),
     ],
     closed: rt.events
       .recent({ kind: "deal", ...atBroker, limit: MOST.deals })
@@ -82,6 +83,8 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
       .flatMap((event) => closedRow(event, offset, nets) ?? []),
   };
 }
+
+const expiryOf = ({ status, due_at }: AutomationOf<"conditional">) => (status === "expired" ? due_at : undefined);
 
 /** The broker's offset while its terminal is away, as the last pushed event showed it; 0 without one. */
 function lastKnownOffset(rt: Runtime): number {

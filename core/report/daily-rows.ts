@@ -86,23 +86,46 @@ export function actionRow({ at, source, client, action, symbol, outcome, request
   };
 }
 
-export function planRow(plan: TradePlan) {
+/** `later`: it has changed again since that day, whose own state isn't kept. */
+export function planRow(plan: TradePlan, later: boolean) {
   const { id, symbol, side, entry_from: from, entry_to: to, sl, outcome } = plan;
-  const status = plan.expired ? ("expired" as const) : plan.status;
+  const status = later ? ("created" as const) : plan.expired ? ("expired" as const) : plan.status;
   const entry = from === to ? number(from) : `${number(from)} – ${number(to)}`;
   const levels = { sl: number(sl), tps: plan.tps.map(number).join("; ") };
-  return { id, symbol, side, status, entry, ...levels, by: plan.created_by, client: plan.client, outcome };
+  return {
+    id,
+    symbol,
+    side,
+    status,
+    entry,
+    ...levels,
+    by: plan.created_by,
+    client: plan.client,
+    outcome: later ? null : outcome,
+  };
 }
 
-export function conditionalRow({ id, data, status, created_by: by, client }: AutomationOf<"conditional">) {
+/** `later`: it ended after that day. */
+export function conditionalRow(row: AutomationOf<"conditional">, later: boolean) {
+  const { id, data, created_by: by, client } = row;
+  const status = later ? "pending" : row.status;
   const { symbol, order, condition, error, why } = data;
   const asked = conditionText(conditionedOrder(order, symbol), condition);
-  const problem = why?.map(toUser).join(" ") ?? error;
+  const problem = !later && (why?.map(toUser).join(" ") ?? error);
   return { id, kind: ct("order bersyarat"), what: words(asked, problem && `(${problem})`), status, by, client };
 }
 
-export function taskRow({ id, data, status, created_by: by, client }: AutomationOf<"task">) {
-  return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: data.last_result ?? status, by, client };
+/** `day`: in WIB; `inDay` tells whether a moment was on it, and `isToday` whether it is the present one. */
+export function taskRow(
+  { id, data, status, created_by: by, client }: AutomationOf<"task">,
+  { day, inDay, isToday }: { day: string; inDay: (...times: (string | undefined)[]) => boolean; isToday: boolean },
+) {
+  const { days, last_run, left_out_at, last_result, ended_at } = data;
+  // Until each day's result was kept, only the latest was.
+  const result = days?.[day] ?? (!days && inDay(last_run, left_out_at) ? last_result : undefined);
+  const ended = inDay(ended_at) ? "cancelled" : isToday ? status : "created";
+  const state = result && ended === "cancelled" ? `${result}, ${ct("dibatalkan")}` : (result ?? ended);
+  return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: state, by, client };
 }
 
 /**

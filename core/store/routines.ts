@@ -29,7 +29,11 @@ export interface Routine {
 }
 
 /** Rules and a pin that are left out stay as they are. */
-type RoutineInput = Pick<Routine, "name" | "steps"> & Partial<Pick<Routine, "rules" | "pinned">>;
+type RoutineInput = Pick<Routine, "name" | "steps"> &
+  Partial<Pick<Routine, "rules" | "pinned">> & {
+    /** The name that it has had so far, where it gets another. */
+    renames?: string;
+  };
 
 /** `updated_by` is missing where nobody has saved it since that is noted. */
 type StoredRoutine = Omit<Routine, "steps" | "pinned" | "updated_by"> & {
@@ -90,7 +94,10 @@ export class RoutineStore {
     const problem = stepsProblem(steps);
     if (problem) throw unfit(problem);
 
-    const old = this.get(name);
+    const namesake = this.get(name);
+    const old = input.renames === undefined ? namesake : this.get(input.renames);
+    if (!old && input.renames !== undefined) throw refuse("routine_gone", { name: input.renames });
+    if (namesake && namesake.id !== old?.id) throw refuse("routine_exists", { name: namesake.name });
     const { n } = sql<{ n: number }>(this.#db, "SELECT count(*) AS n FROM routines").get()!;
     if (!old && n >= MAX_ROUTINES) throw refuse("routines_full", { most: MAX_ROUTINES });
     const { rules = old?.rules, pinned = old?.pinned } = input;
@@ -99,10 +106,11 @@ export class RoutineStore {
       old
         ? `UPDATE routines SET name = @name, steps = @steps, rules = @rules, pinned = @pinned,
            updated_by = @author, updated_at = @at
-           WHERE name = @name RETURNING *`
+           WHERE id = @id RETURNING *`
         : `INSERT INTO routines (name, steps, rules, pinned, created_by, updated_by, created_at, updated_at)
            VALUES (@name, @steps, @rules, @pinned, @author, @author, @at, @at) RETURNING *`,
     ).get({
+      ...(old && { id: old.id }),
       name,
       steps: JSON.stringify(steps),
       rules: rules?.trim().slice(0, MAX_RULES) || null,

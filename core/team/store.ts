@@ -91,6 +91,11 @@ export class TeamStore {
     return row && readCase(row);
   }
 
+  /** Of whichever account; nothing for a row that can't be read. */
+  find(id: number): TeamCase | undefined {
+    return this.#readable(sql<Row>(this.#db, "SELECT * FROM team_cases WHERE id = ?").all(id))[0];
+  }
+
   need(id: number): TeamCase {
     const found = this.get(id);
     if (!found) throw refuse("case_gone", { number: id });

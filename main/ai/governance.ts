@@ -1,4 +1,5 @@
 import { maySendUnheard } from "../../core/automation/ea-conditions.ts";
+import type { AutomationOf } from "../../core/automation/records.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import type { Note } from "../../shim/endpoint.ts";
@@ -28,8 +29,10 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   noted: (source: string, note: Note, session: number) => void;
   /** The work of a desk's session is over. */
   ended: (source: string) => void;
-  /** A scheduled task of this account gives the AI in this session of the terminal a prompt. */
-  scheduled: (prompt: string, account: string | null, session: number) => void;
+  /** The AI in this session of the terminal was given this scheduled task's prompt. */
+  scheduled: (task: AutomationOf<"task">, session: number) => void;
+  /** Whether an AI in the terminal may still be at work for this scheduled task. */
+  worksOnTask: (task: number) => boolean;
   /** The account of the scheduled task that the AI in this session of the terminal works for now. */
   scheduledAccount: (session: number) => string | undefined;
   /** The user lets an AI go on after a limit of steps. */
@@ -107,12 +110,13 @@ export function governAi(shell: Shell): AiGovernance {
       showIf(activity.note(source, note, now()));
     },
     ended: (source) => showIf(activity.end(source, now())),
-    scheduled(prompt, account, session) {
+    scheduled({ id, account, data }, session) {
       scheduledAt = now();
-      scheduledWork.begin(account ?? undefined, session, scheduledAt);
-      activity.hint("terminal", prompt, scheduledAt);
+      scheduledWork.begin(id, account ?? undefined, session, scheduledAt);
+      activity.hint("terminal", data.prompt, scheduledAt);
       show();
     },
+    worksOnTask: (task) => scheduledWork.isFor(task, now()),
     scheduledAccount: (session) => scheduledWork.account(session, now()),
     resume: () => steps.resume(),
     undo: undoAi,

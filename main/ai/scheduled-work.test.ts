@@ -13,15 +13,16 @@ test.each<[string, Note[], number, boolean]>([
   ["one that was interrupted by its user's next prompt", ["prompt", "prompt"], 1, false],
 ])("%s (%j, %i min) works for the task: %s", (_, notes, minutes, works) => {
   const work = new ScheduledWork();
-  work.begin("Demo:1", 2, 0);
+  work.begin(7, "Demo:1", 2, 0);
   for (const note of notes) work.noted(note, 2, MINUTE / 2);
   expect(work.account(2, minutes * MINUTE)).toBe(works ? "Demo:1" : undefined);
+  expect([7, 8].map((task) => work.isFor(task, minutes * MINUTE))).toEqual([works, false]);
 });
 
 test("an AI that its user talks with in another tab works for no task, and ends none", () => {
   const work = new ScheduledWork();
-  work.begin("Demo:1", 2, 0);
-  work.begin("Demo:3", 3, 0);
+  work.begin(7, "Demo:1", 2, 0);
+  work.begin(8, "Demo:3", 3, 0);
   for (const note of ["prompt", "stop"] as const) work.noted(note, 1, MINUTE);
   const accounts = [1, 2, 3, Number.NaN].map((session) => work.account(session, 2 * MINUTE));
   expect(accounts).toEqual([undefined, "Demo:1", "Demo:3", "Demo:3"]);

@@ -6,6 +6,7 @@ const UNTOLD_MS = 10 * 60_000;
 const LONGEST_MS = 2 * 60 * 60_000;
 
 interface Work {
+  task: number;
   account: string | undefined;
   until: number;
   taken: boolean;
@@ -19,8 +20,8 @@ export class ScheduledWork {
   readonly #works = new Map<number, Work>();
   #last = 0;
 
-  begin(account: string | undefined, session: number, now: number): void {
-    this.#works.set(session, { account, until: now + UNTOLD_MS, taken: false });
+  begin(task: number, account: string | undefined, session: number, now: number): void {
+    this.#works.set(session, { task, account, until: now + UNTOLD_MS, taken: false });
     this.#last = session;
   }
 
@@ -39,6 +40,11 @@ export class ScheduledWork {
   account(session: number, now: number): string | undefined {
     const work = this.#of(session);
     return work && now < work.until ? work.account : undefined;
+  }
+
+  /** Whether an AI may still be at work for this task. */
+  isFor(task: number, now: number): boolean {
+    return [...this.#works.values()].some((work) => work.task === task && now < work.until);
   }
 
   #of(session: number): Work | undefined {

@@ -78,7 +78,7 @@ test("a task works for its own account, by the name that tools take, and for non
   runner({
     accountName: (account) => (account === "Demo:2" ? "practice" : undefined),
     noteName: (account) => (account === "Demo:2" ? "practice" : undefined),
-    sent: (_, account) => done.push(`for ${account}`),
+    sent: ({ account }) => done.push(`for ${account}`),
     async play(account, name) {
       done.push(`${name} on ${account}`);
       return { ok: false, error: "no" };
@@ -417,6 +417,21 @@ test.each([
     expect(get(id)).toMatchObject({ due_at: new Date(EIGHT + DAY).toISOString(), data: { runs, last_result } });
   },
 );
+
+test("a single run that was asked for early and is refused says why, and is still made at its time", async () => {
+  const later = new Date(EIGHT + 3 * 60 * MINUTE).toISOString();
+  const id = add({ team, forced: true, planned: later });
+  const why = [because("symbol_has_case", { number: 3, symbol: "XAUUSD" })];
+  const answers = [{ ...failed("busy"), why }, { ok: true } as const];
+  const tasks = runner({ team: { open: async () => answers.shift()!, skipWhy: async () => undefined } });
+  tasks.run();
+  await settled();
+  expect(get(id)).toMatchObject({ status: "pending", due_at: later, data: { runs: 0, last_why: why } });
+  now = Date.parse(later);
+  tasks.run();
+  await settled();
+  expect(get(id)).toMatchObject({ status: "done", data: { runs: 1 } });
+});
 
 test("what there is no service for is left out, and says so", async () => {
   const byTeam = add(teamTask);

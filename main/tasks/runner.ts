@@ -22,7 +22,7 @@ const PAUSED = "trading by AI is paused";
 type Lack = "mt5" | "screen";
 
 /** Says how a run went that was noted as begun. */
-type Correct = (result: string, ran: boolean) => void;
+type Correct = (result: string, ran: boolean, why?: readonly Reason[]) => void;
 
 export interface TaskHooks {
   store: Pick<AutomationStore, "list" | "get" | "patch">;
@@ -33,8 +33,8 @@ export interface TaskHooks {
   send: (text: string) => number | "wait" | undefined;
   /** Starts an AI in a new session of the terminal with the prompt. "wait": it will be known in a moment which there are. */
   launch: (text: string) => number | "wait" | "none";
-  /** A prompt reached the AI in that session of the terminal. */
-  sent: (prompt: string, account: string | null, session: number) => void;
+  /** The task's prompt reached the AI in that session of the terminal. */
+  sent: (task: TaskRow, session: number) => void;
   /** How an AI can name the account; nothing when it was removed. */
   accountName: (account: string) => string | undefined;
   /** How a note names it; nothing while only one account is known. */
@@ -54,13 +54,10 @@ export interface TaskHooks {
   ) => Promise<IpcResult>;
   /** Absent while there is no AI team. */
   team?: {
-    open: (account: string | null, request: TeamRequest, maker: string) => Promise<IpcResult>;
+    /** Right before the case is opened, `revoked` is asked why it may not be after all. */
+    open: (task: TaskRow, request: TeamRequest, maker: string, revoked: () => Reason | undefined) => Promise<IpcResult>;
     /** Why this run is left out by the schedule's own rules; nothing when it isn't. */
-    skipWhy: (
-      account: string | null,
-      request: TeamRequest,
-      skip: NonNullable<Schedule["skip"]>,
-    ) => Promise<string | undefined>;
+    skipWhy: (task: TaskRow, request: TeamRequest, skip: NonNullable<Schedule["skip"]>) => Promise<string | undefined>;
   };
   /** What the broker's clock is ahead of UTC; rejects while it can't be read. */
   serverOffsetMin: (account: string | null) => Promise<number>;
@@ -192,10 +189,9 @@ export class TaskRunner {
     const asRead = JSON.stringify(row);
     let correct: Correct | undefined;
     const revoked = () => {
-      const now = store.get(row.id);
-      const wanted = correct ? now?.status !== "cancelled" && now?.status !== "paused" : JSON.stringify(now) === asRead;
-      if (!wanted) return because("given_up");
-      correct ??= this.#begin(row, "playing the routine");
+      if (correct) return this.#calledOff(row);
+      if (JSON.stringify(store.get(row.id)) !== asRead) return because("given_up");
+      correct = this.#begin(row, "playing the routine");
       return undefined;
     };
     log(`task ${row.id}: playing routine "${name}"`);
@@ -208,10 +204,10 @@ export class TaskRunner {
       if (!correct && (isOffScreen(answer) || revoked())) return;
       const stop = stopOf(answer);
       if (!stop) return;
-      const { why, result, ran } = stop;
+      const { why, result, ran, reasons } = stop;
       log(`task ${row.id}: routine "${name}" did not finish: ${why}`);
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
-      correct?.(result, ran);
+      correct?.(result, ran, reasons);
     } finally {
       this.#plays = false;
       this.#held.delete(row.id);
@@ -220,11 +216,11 @@ export class TaskRunner {
 
   async #workAsTeam(row: TaskRow, request: TeamRequest, skip: Schedule["skip"]): Promise<void> {
     const { team, store, paused, log } = this.#hooks;
-    const { id, account, data } = row;
+    const { id, data } = row;
     if (!team) return this.#finish(row, "skipped: the team is not available", false);
     if (!data.forced && skip && Object.values(skip).includes(true)) {
       this.#held.add(id);
-      const why = await team.skipWhy(account, request, skip).catch((error) => {
+      const why = await team.skipWhy(row, request, skip).catch((error) => {
         log(`task ${id}: the skip rules could not be read:`, errorText(error));
         return undefined;
       });
@@ -240,12 +236,12 @@ export class TaskRunner {
     const correct = this.#begin(row, "opening the team case");
     log(`task ${id}: opening a team case on ${request.symbol}`);
     try {
-      const answer = await team.open(account, request, makerOf(row));
+      const answer = await team.open(row, request, makerOf(row), () => this.#calledOff(row));
       if (answer.ok) return;
       log(`task ${id}: the team case did not open: ${answer.error}`);
-      const body = t("Peluang tim {symbol} tidak dibuka: {why}", { symbol: request.symbol, why: answer.error });
+      const body = t("Peluang tim {symbol} tidak dibuka: {why}", { symbol: request.symbol, why: problemLines(answer) });
       this.#note(row, body, "tim");
-      correct(`skipped: ${paused() ? PAUSED : answer.error}`, false);
+      correct(`skipped: ${paused() ? PAUSED : answer.error}`, false, answer.why);
     } catch (error) {
       log(`task ${id}: opening the team case failed:`, errorText(error));
     }
@@ -306,7 +302,13 @@ export class TaskRunner {
     this.#held.add(row.id);
     this.#finish(row, result, true);
     this.#held.delete(row.id);
-    this.#hooks.sent(row.data.prompt, row.account, session);
+    this.#hooks.sent(row, session);
+  }
+
+  /** Who cancels or pauses a task doesn't want the run either that is just beginning. */
+  #calledOff({ id }: TaskRow): Reason | undefined {
+    const status = this.#hooks.store.get(id)?.status;
+    return status === "cancelled" || status === "paused" ? because("given_up") : undefined;
   }
 
   /** Notes a run as begun. What it answers corrects that by how the run went, unless the task has changed since. */
@@ -315,15 +317,15 @@ export class TaskRunner {
     const at = now();
     this.#finish(row, result, true, at);
     const begun = JSON.stringify(store.get(row.id));
-    return (result, ran) => {
-      if (JSON.stringify(store.get(row.id)) === begun) this.#finish(row, result, ran, at);
+    return (result, ran, why) => {
+      if (JSON.stringify(store.get(row.id)) === begun) this.#finish(row, result, ran, at, why);
     };
   }
 
-  #finish(row: TaskRow, result: string, ran: boolean, at = this.#hooks.now()): void {
+  #finish(row: TaskRow, result: string, ran: boolean, at = this.#hooks.now(), why?: readonly Reason[]): void {
     const schedule = taskSchedule(row);
     this.#lacked.delete(row.id);
-    this.#hooks.store.patch(row.id, outcome(row, schedule, result, ran, at));
+    this.#hooks.store.patch(row.id, outcome(row, schedule, result, ran, at, why));
   }
 
   /** Candles move with their broker's summer time. Already the first run after the change must meet their close. */
@@ -412,14 +414,19 @@ const isOffScreen = (answer: IpcResult): boolean =>
   isFor(answer.ok ? (answer.data as Played).why : answer.why, "account_not_shown");
 
 /** Why a routine didn't come to its end, for its user and for the task's row. It ran if any of its steps was played. */
-function stopOf(answer: IpcResult): { why: string; result: string; ran: boolean } | undefined {
-  if (!answer.ok) return { why: problemLines(answer), result: `skipped: ${answer.error}`, ran: false };
+function stopOf(
+  answer: IpcResult,
+): { why: string; result: string; ran: boolean; reasons?: readonly Reason[] } | undefined {
+  if (!answer.ok) {
+    return { why: problemLines(answer), result: `skipped: ${answer.error}`, ran: false, reasons: answer.why };
+  }
   const { completed, stopped_at: n = 0, error = "", why, steps = [] } = answer.data as Played;
   if (completed) return undefined;
   return {
     why: t("berhenti di langkah {n}: {why}", { n, why: problemLines({ error, why }) }),
     result: `stopped at step ${n}: ${error}`,
     ran: steps.length > 0,
+    reasons: why,
   };
 }
 

@@ -1,4 +1,4 @@
-import { asProgram, begin, callerNamed } from "../../core/call/call.ts";
+import { asProgram, begin, callerNamed, going } from "../../core/call/call.ts";
 import { whyNot } from "../../core/call/may.ts";
 import { closedSymbols } from "../../core/desks/closed-symbols.ts";
 import type { Runtime } from "../../core/runtime.ts";
@@ -12,25 +12,25 @@ import type { TaskHooks } from "./runner.ts";
 
 /** How a scheduled task opens a team case. What can't be found out is no reason to leave a run out. */
 export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNullable<TaskHooks["team"]> => ({
-  async open(account, request, maker) {
+  async open({ id, account }, request, maker, revoked) {
     // Since then the user may have taken from its maker what they had allowed.
     const act = { do: "call a tool", tool: openCase, leaves: caseLeft(rt, request) } as const;
     const why = begin(callerNamed(maker), () => whyNot(act, rt.rules()), { arranged: true });
     if (why) return failed(toUser(why));
     const mode = askedMode(request.mode, uiSourceOf(maker) !== undefined);
-    const asked = { ...request, mode, origin: "task", account: account ?? undefined };
-    return asProgram(() => tools.call("open_team_case", asked));
+    const asked = { ...request, mode, origin: "task", task: id, account: account ?? undefined };
+    return asProgram(() => going({ revoked }, () => tools.call("open_team_case", asked)));
   },
 
-  async skipWhy(account, { symbol }, skip) {
+  async skipWhy({ account, data }, { symbol }, skip) {
     const { key, broker } = rt.resolve(account ?? undefined);
     const onSymbol = (entries: { symbol: string }[]) => entries.some((entry) => entry.symbol === symbol);
     if (skip.closed && (await closedSymbols(broker, [symbol]).catch(() => [])).length > 0) {
       return "the market is closed";
     }
-    if (skip.busy && onSymbol(rt.team.running().filter((one) => one.account === key))) {
-      return "the case before it is still running";
-    }
+    const busy = skip.busy && rt.team.running().find((one) => one.account === key && one.symbol === symbol);
+    if (busy)
+      return busy.id === data.case ? "the case before it is still running" : "another case on the symbol is open";
     if (skip.open_position && onSymbol(await broker.getPositions().catch(() => []))) {
       return "a position is open on the symbol";
     }

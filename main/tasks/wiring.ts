@@ -52,8 +52,8 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
         return "none";
       }
     },
-    sent(prompt, account, session) {
-      ai.scheduled(prompt, account, session);
+    sent(task, session) {
+      ai.scheduled(task, session);
       push("onNavigate", "pasar", "unasked");
     },
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),

@@ -93,6 +93,11 @@ export const KEPT_REASONS = {
     id: ({ name }) => `Rutinitas "${name}" tidak ada. Mungkin sudah dihapus.`,
     en: ({ name }) => `There is no routine "${name}". It may have been deleted.`,
   }),
+  routine_exists: wording<{ name: string }>({
+    ai: 'a routine named "{name}" already exists',
+    id: 'Rutinitas "{name}" sudah ada. Pilih nama lain.',
+    en: 'There is already a routine "{name}". Choose another name.',
+  }),
   routine_scheduled_elsewhere: wording<{ name: string; account: string }>({
     ai: 'routine "{name}" plays by itself on account "{account}", so this would change what happens there. Nothing was done. If the user means that account, call again with "account": "{account}"; if not, save the steps under another name.',
     id: 'Rutinitas "{name}" terjadwal di akun {account}, jadi perubahannya berlaku di sana. Tidak ada yang diubah. Periksa jadwalnya, lalu coba lagi.',

@@ -48,20 +48,22 @@ export const TASK_REASONS = {
     id: "Order bersyarat atau tugas #{number} sudah tidak ada.",
     en: "There is no conditional order or task #{number} any more.",
   }),
-  /** Nothing is left to cancel; `doubt` tells of an order that may have been sent. */
-  automation_over: wording<{ number: number; status: string; order?: string; doubt?: string }>({
-    ai: ({ number, status, doubt }) =>
-      `${number} is not waiting any more (status ${status})${doubt ? `: ${doubt}` : ""}`,
-    id: ({ number, status, order, doubt }) => {
+  /** Nothing is left to cancel; `doubt` tells of an order that may have been sent, `case` of one that the task opened. */
+  automation_over: wording<{ number: number; status: string; order?: string; doubt?: string; case?: number }>({
+    ai: ({ number, status, doubt, case: open }) =>
+      `${number} is not waiting any more (status ${status})${doubt ? `: ${doubt}` : ""}${open ? `. Team case ${open}, which it opened, goes on: cancel_team_case stops it` : ""}`,
+    id: ({ number, status, order, doubt, case: open }) => {
       const over = `${order ? `Order bersyarat ${order}` : "Tugas terjadwal"} (#${number}) sudah tidak menunggu`;
       if (doubt) return `${over}, dan order-nya MUNGKIN sudah terkirim. Periksa posisi dan order pending.`;
+      if (open) return `${over}, tetapi peluang #${open} yang dibukanya tetap berjalan. Lihat di Tim.`;
       return status === "sent"
         ? `${over}: order-nya sudah terkirim. Periksa posisi dan order pending.`
         : `${over}, jadi tidak ada yang dibatalkan.`;
     },
-    en: ({ number, status, order, doubt }) => {
+    en: ({ number, status, order, doubt, case: open }) => {
       const over = `${order ? `The conditional order ${order}` : "The scheduled task"} (#${number}) is no longer waiting`;
       if (doubt) return `${over}, and its order MAY have been sent. Check the positions and pending orders.`;
+      if (open) return `${over}, but case #${open}, which it opened, goes on. Look at it in Team.`;
       return status === "sent"
         ? `${over}: its order has been sent. Check the positions and pending orders.`
         : `${over}, so there is nothing to cancel.`;

@@ -84,6 +84,21 @@ test("a scheduled case runs from its opening to a closed trade with its result",
   await until("the note", () => program.output().includes("Tim: posisi XAUUSD ditutup"));
 });
 
+test("who cancels a schedule hears that the case goes on which it has started, and stops that too", async () => {
+  const { open, reaches, running } = await withTeam(SMALL);
+  const { page } = running();
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  await open({ mode: "advisor", at_wib: "08:00", repeat: "daily" });
+  await page.evaluate('location.hash = "/otomasi"');
+  await press("Jalankan sekarang");
+  await reaches("approved");
+  await press("Batalkan");
+  await page.getByRole("alertdialog").getByText("peluang #1 yang sudah dimulainya masih berjalan").waitFor();
+  await press("Batalkan peluang");
+  expect(await reaches("done")).toMatchObject({ outcome: "cancelled" });
+  await page.getByRole("alertdialog").waitFor({ state: "detached" });
+});
+
 test("its user opens a case, finds the plan on the chart, sends it and reads the result", async () => {
   const { running, terminal, opens } = await withTeam(SMALL);
   const { page } = running();

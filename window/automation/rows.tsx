@@ -25,6 +25,7 @@ import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { automationTimeText } from "../schedule/time-text.ts";
 import { useOnlySimulates } from "../team/only-simulates.tsx";
+import type { GoesOn } from "./questions.tsx";
 import { startMark } from "./start-mark.ts";
 import {
   asksTerminal,
@@ -41,6 +42,7 @@ import {
   planDetails,
   planStatus,
   planText,
+  runsOnceLater,
   type Task,
   taskScheduleLine,
   taskSkipNote,
@@ -140,7 +142,17 @@ const WAITS = {
   screen: "Sudah waktunya: beralih ke akun ini agar berjalan",
 } as const;
 
-export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(task: Task): void }) {
+interface TaskRowProps {
+  task: Task;
+  act: Act;
+  onEdit(task: Task): void;
+  /** Asks first: the run is the only one, and planned for later. */
+  onRunNow(task: Task): void;
+  /** What the task has started doesn't end with it. */
+  onGoesOn(going: GoesOn): void;
+}
+
+export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps) {
   const { id, status, next_run: next, runs } = task;
   const account = useRowAccount(task.account);
   const onlySimulates = useOnlySimulates(task.account);
@@ -150,6 +162,14 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
   const online = accounts.find(({ key }) => key === task.account)?.online;
   const shown = !task.account || !active || active.key === task.account;
   const waits = waitsFor(task, { online, shown }, useNow(5000));
+  const runNow = () =>
+    runsOnceLater(task, Date.now()) ? onRunNow(task) : act(() => callTool("update_task", { id, run_now: true }));
+  const stop = (call: () => Promise<IpcResult<{ goes_on?: GoesOn }>>) =>
+    act(async () => {
+      const answer = await call();
+      if (answer.ok && answer.data?.goes_on) onGoesOn(answer.data.goes_on);
+      return answer;
+    });
   const note = waits ? t(WAITS[waits]) : status !== "cancelled" && taskSkipNote(task);
   return (
     <Row
@@ -178,7 +198,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
       }
     >
       {pending && (
-        <Action starts ai={startMark(task)} run={() => act(() => callTool("update_task", { id, run_now: true }))}>
+        <Action starts ai={startMark(task)} run={runNow}>
           {t("Jalankan sekarang")}
         </Action>
       )}
@@ -187,11 +207,11 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
         <>
           <Action
             ai={paused ? startMark(task) : undefined}
-            run={() => act(() => callTool("update_task", { id, paused: pending }))}
+            run={() => stop(() => callTool("update_task", { id, paused: pending }))}
           >
             {pending ? t("Jeda") : t("Lanjutkan")}
           </Action>
-          <Action run={() => act(() => callTool("cancel_automation", { id }))}>{t("Batalkan")}</Action>
+          <Action run={() => stop(() => callTool("cancel_automation", { id }))}>{t("Batalkan")}</Action>
         </>
       )}
     </Row>

@@ -7,6 +7,7 @@ import { useAiRuns } from "../ai/use-ai-runs.ts";
 import { opensTeamCase } from "../alerts/records.ts";
 import { priceAlerts } from "../alerts/store.ts";
 import { useApp } from "../base/app-context.ts";
+import { callTool } from "../base/data/call-tool.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { problemLine } from "../base/errors.ts";
 import { askedTab } from "../base/routes.ts";
@@ -23,6 +24,7 @@ import { UnreachedOrders } from "../settings/unreached-orders.tsx";
 import { useWatchCount } from "../watches/use-watch-board.ts";
 import { useKeptByExperts } from "./kept-by-expert.ts";
 import { AutomationNotes } from "./notes.tsx";
+import { type GoesOn, GoesOnQuestion, RunNowQuestion } from "./questions.tsx";
 import { type Act, AlertRow, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
 import { TaskScheduleDialog } from "./schedule-dialog.tsx";
 import { HOSTED_TABS, type HostedTab } from "./tabs.ts";
@@ -192,6 +194,8 @@ export function AutomationScreen() {
   const [tab, setTab] = useTab();
   const [refusal, setRefusal] = useState<string>();
   const [edited, setEdited] = useState<Task>();
+  const [early, setEarly] = useState<Task>();
+  const [goesOn, setGoesOn] = useState<GoesOn>();
   // Once the terminal is back, it no longer stands in the way of what was refused.
   useEffect(() => {
     if (connected) setRefusal(undefined);
@@ -220,12 +224,16 @@ export function AutomationScreen() {
       .catch(failed)
       .then((answer) => answer.ok || setRefusal(answer.error));
   };
+  const runEarly = ({ id }: Task) => {
+    setEarly(undefined);
+    act(() => callTool("update_task", { id, run_now: true }));
+  };
   const kinds = {
     run: jobs.map((job) => ({ key: `run${job.id}`, waits: true, row: <JobRow job={job} /> })),
     task: tasks.map((task) => ({
       key: `task${task.id}`,
       waits: task.status === "pending" || task.status === "paused",
-      row: <TaskRow task={task} act={act} onEdit={setEdited} />,
+      row: <TaskRow task={task} act={act} onEdit={setEdited} onRunNow={setEarly} onGoesOn={setGoesOn} />,
     })),
     cond: orders.map((order) => ({
       key: `cond${order.id}`,
@@ -287,6 +295,8 @@ export function AutomationScreen() {
         ))}
       <AutomationNotes {...{ tasks, orders, armed }} />
       {edited && <TaskScheduleDialog task={edited} onClose={() => setEdited(undefined)} />}
+      {early && <RunNowQuestion task={early} onNo={() => setEarly(undefined)} onYes={() => runEarly(early)} />}
+      {goesOn && <GoesOnQuestion going={goesOn} onClose={() => setGoesOn(undefined)} />}
     </Page>
   );
 }

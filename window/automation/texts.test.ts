@@ -101,11 +101,26 @@ test.each([
     "Terlewat",
     "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya",
   ],
+  [
+    "missed",
+    "skipped: another case on the symbol is open",
+    "Terlewat",
+    "Terakhir dilewati: ada peluang lain yang masih berjalan di simbol ini",
+  ],
   ["missed", "missed: MT5 was not connected", "Terlewat", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
   ["missed", "missed: no AI was running", "Terlewat", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
 ])("a task that ran before, is %s and last told %j reads %s", (status, last_result, text, note) => {
   const task = { status, runs: 2, last_result };
   expect([taskStatus(task).text, taskSkipNote(task)]).toEqual([text, note]);
+});
+
+test("a task whose case failed doesn't read as one that ran, and one that was refused tells the reason", () => {
+  const ran = { status: "done", runs: 1, last_result: "opening the team case" };
+  const failed = { ...ran, case: { id: 3, status: "done", outcome: "failed" } as const };
+  expect([taskStatus(ran).text, taskStatus(failed).text]).toEqual(["Sudah berjalan", "Selesai"]);
+  expect(taskSkipNote(failed)).toBe("Terakhir: peluangnya gagal. Lihat di Tim");
+  const why = [{ code: "symbol_has_case", facts: { number: 3, symbol: "XAUUSD" } }] as const;
+  expect(taskSkipNote({ last_result: "skipped: busy", why })).toMatch(/^Terakhir dilewati: Tim masih .*#3/);
 });
 
 test("a sent order tells how its position opened otherwise", () => {

@@ -111,6 +111,7 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["skipped: the market", "Terakhir dilewati: pasar sedang tutup"],
   ["skipped: a position", "Terakhir dilewati: masih ada posisi di simbol ini"],
   ["skipped: the case", "Terakhir dilewati: peluang sebelumnya belum selesai"],
+  ["skipped: another case", "Terakhir dilewati: ada peluang lain yang masih berjalan di simbol ini"],
   ["skipped: its account", "Terakhir dilewati: akunnya sudah dihapus"],
   ["skipped: trading by AI", "Terakhir dilewati: AI sedang dijeda"],
   ["skipped: ZUV is locked", "Terakhir dilewati: ZUV sedang terkunci"],
@@ -123,14 +124,19 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["missed", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
 ];
 
-/** Why the last run was left out or broken off; empty when it wasn't. */
-export function taskSkipNote({ last_result: result }: Pick<Task, "last_result">): string {
-  const found = LEFT_OUT.find(([start]) => result?.startsWith(start));
-  return found ? t(found[1]) : "";
+/** Why the last run was left out, broken off or failed; empty when it wasn't. */
+export function taskSkipNote({
+  last_result: result,
+  why,
+  case: opened,
+}: Pick<Task, "last_result" | "why" | "case">): string {
+  const [start, note] = LEFT_OUT.find(([start]) => result?.startsWith(start)) ?? [];
+  if (start && note) return joined(": ", t(note), !start.includes(":") && problemLine({ why }));
+  return opened?.outcome === "failed" ? t("Terakhir: peluangnya gagal. Lihat di Tim") : "";
 }
 
 /** A task counts as having run only if its last run was neither left out nor broken off. */
-export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result">): Status {
+export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result" | "why" | "case">): Status {
   const ran = task.runs > 0 && !taskSkipNote(task);
   const words: Words = {
     paused: ["off", "Dijeda"],
@@ -159,6 +165,12 @@ export function waitsFor(
   if (online === false) return "mt5";
   return shown || task.team ? undefined : "screen";
 }
+
+/** Whether its only run is still to come. */
+export const runsOnceLater = (
+  { schedule, next_run: next }: Pick<Task, "schedule" | "next_run">,
+  now: number,
+): boolean => (!schedule || schedule.kind === "once") && next !== null && Date.parse(next) > now;
 
 export function taskText({ routine, team, prompt }: Task): string {
   if (team) return `${t("Tim Trading AI")}, ${team.symbol}: ${team.request}`;

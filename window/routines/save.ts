@@ -60,7 +60,7 @@ function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | 
 
 /**
  * Checks and saves a routine that is stored as `storedAs`, or is new: what was changed is laid over it as it is now. It
- * never replaces another routine, and a renamed one is never left under both names, even if its schedule fails.
+ * never replaces another routine.
  * `account` is the one that its user looks at, or has said yes to: a schedule on another is left as it is.
  */
 export async function saveRoutine(
@@ -86,35 +86,18 @@ export async function saveRoutine(
   const playsOn = old?.schedule?.account ?? undefined;
   if (playsOn && playsOn !== account) return { playsOn, storedAs };
 
-  const renamed = namesake ? undefined : old;
-  const kept = keepsSchedule(form, old);
   const asked = form.scheduled ? scheduleRequest(form.schedule) : null;
-  const save = () =>
-    callTool("save_routine", {
-      account,
-      name,
-      steps: askingLast(form.steps),
-      rules: form.rules.trim() || null,
-      pinned: form.pinned,
-      // Not sent when unchanged: it would become a new task, with its runs counted anew.
-      schedule: kept && !renamed ? undefined : asked,
-    }).catch(failed);
-
-  let saved = await save();
-  if (!saved.ok) {
-    const isStored = (await callTool("list_routines", { name }).catch(failed)).ok;
-    if (!isStored) return { problem: saved.error, storedAs };
-  }
-  if (renamed) {
-    const deleted = await callTool("delete_routine", { name: renamed.name, account }).catch(failed);
-    if (!deleted.ok) return { problem: deleted.error, storedAs: name };
-    // The schedule may have failed for lack of a place that the old name still held.
-    if (!saved.ok) saved = await save();
-  }
-  if (!saved.ok) return { problem: saved.error, storedAs: name };
-
-  const task = saved.data.schedule?.task;
-  if (!task || !renamed?.schedule?.paused) return { storedAs: name };
-  const paused = await callTool("update_task", { id: task, paused: true }).catch(failed);
-  return { problem: paused.ok ? undefined : paused.error, storedAs: name };
+  const saved = await callTool("save_routine", {
+    account,
+    name,
+    renames: old?.name,
+    steps: askingLast(form.steps),
+    rules: form.rules.trim() || null,
+    pinned: form.pinned,
+    // Not sent when unchanged: it would become a new task, with its runs counted anew.
+    schedule: keepsSchedule(form, old) ? undefined : asked,
+  }).catch(failed);
+  if (saved.ok) return { storedAs: name };
+  const isStored = (await callTool("list_routines", { name }).catch(failed)).ok;
+  return { problem: saved.error, storedAs: isStored ? name : storedAs };
 }

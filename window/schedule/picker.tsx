@@ -114,7 +114,7 @@ function Summary({ value, preview }: { value: EditableSchedule; preview: Editabl
   const now = useNow(10_000);
   const problem = validateSchedule(value, now);
   if (problem) return <p className="loss">{problem}</p>;
-  const runs = nextRuns(preview, now, 3).map((run) => runTimeText(value.tz, run));
+  const runs = nextRuns(preview, now, Math.min(3, preview.end?.count ?? 3)).map((run) => runTimeText(value.tz, run));
   const sentences = [
     t("Berikutnya: {list}.", { list: runs.join(" · ") || "–" }),
     value.kind !== "once" && t("Sekitar {n} kali per minggu.", { n: runsPerWeek(value) }),

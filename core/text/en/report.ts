@@ -454,6 +454,7 @@ export const report = {
   "menunggu entry": "waiting for entry",
   aktif: "active",
   dibatalkan: "cancelled",
+  dibuat: "created",
   kedaluwarsa: "expired",
   menunggu: "waiting",
   "mengirim order": "sending the order",

@@ -12,6 +12,7 @@ import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
 import { isBeingSet, runsIn } from "./conditional.ts";
+import { caseOf, goesOn } from "./started.ts";
 import { nextRunOf } from "./tasks.ts";
 
 const MAX_LISTED = 50;
@@ -42,7 +43,8 @@ function shownOrder(rt: Runtime, row: ConditionalRow) {
 
 function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   const { id, account, status, data, created_by, client } = row;
-  const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, routine } = data;
+  const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, last_why: why, routine } = data;
+  const opened = caseOf(rt, row);
   const asked = askedMode(data.team?.mode, uiSourceOf(created_by) !== undefined);
   const team = data.team && { ...data.team, mode: asked ?? rt.hooks.teamSettings().mode };
   const what = { id, account, status, prompt, repeat, at_wib, schedule: taskSchedule(row) ?? null, team };
@@ -52,6 +54,8 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     runs,
     last_run,
     last_result,
+    ...(why && { why }),
+    ...(opened && { case: { id: opened.id, status: opened.status, outcome: opened.outcome } }),
     created_by,
     ...(client && { client }),
     routine,
@@ -133,15 +137,15 @@ export const automationTools = [
       const row = rt.automations.get(id);
       if (!row || row.kind === "highlight") throw refuse("automation_gone", { number: id });
       const isWithdrawn = row.kind === "conditional" && (await withdraw(rt, row));
-      if (isWithdrawn || ["pending", "paused"].some((from) => rt.automations.claim(id, from, "cancelled"))) {
-        return { cancelled: true, id, kind: row.kind };
-      }
+      const isCancelled = isWithdrawn || rt.automations.cancel(id);
       const ended = rt.automations.get(id) ?? row;
+      const going = goesOn(rt, ended);
+      if (isCancelled) return { cancelled: true, id, kind: row.kind, ...(going && { goes_on: going }) };
       const order = row.kind === "conditional" ? conditionedOrder(row.data.order, row.data.symbol) : undefined;
       if (order && ended.status === "triggered") throw refuse("conditional_order_leaving", { number: id, order });
       // "failed" alone would hide an order that may exist.
       const doubt = ended.kind === "conditional" && ended.data.fate === "unknown" ? ended.data.error : undefined;
-      throw refuse("automation_over", { number: id, status: ended.status, order, doubt });
+      throw refuse("automation_over", { number: id, status: ended.status, order, doubt, case: going?.case });
     },
   }),
 ];

@@ -22,6 +22,7 @@ import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { taskLeft } from "../work-left.ts";
+import { goesOn } from "./started.ts";
 
 /** In the whole program; paused ones don't count. */
 export const MAX_TASKS = 20;
@@ -100,14 +101,17 @@ function waitingTask(rt: Runtime, id: number): TaskRow {
 }
 
 /** When a task gets another time, a run that was asked for at once and hasn't begun is dropped. */
-const NOT_FORCED = { forced: false, forced_by: undefined, forced_client: undefined };
+const NOT_FORCED = { forced: false, forced_by: undefined, forced_client: undefined, planned: undefined };
+
+/** The time that the task has by its own schedule, also while a run was asked for at once. */
+const ownTime = ({ due_at, data }: TaskRow): string => data.planned ?? due_at;
 
 function resume(rt: Runtime, row: TaskRow): void {
   if (row.status !== "paused") throw refuse("task_not_paused", { number: row.id });
   const now = Date.now();
   const schedule = taskSchedule(row);
   // One that was made with a delay keeps its moment, and like every other date that has passed, it has no run left.
-  const asked = Date.parse(row.due_at);
+  const asked = Date.parse(ownTime(row));
   const due = schedule ? nextRun(schedule, now) : asked > now ? asked : undefined;
   if (due === undefined) throw refuse("task_without_run", { number: row.id });
   rt.automations.patch(row.id, { status: "pending", due, data: { ...row.data, ...NOT_FORCED } });
@@ -165,7 +169,7 @@ export const updateTaskTools = [
   defineTool({
     name: "update_task",
     title: "Pause, resume, run now or reschedule a scheduled task",
-    description: `Changes one scheduled task by its id (from list_automations): paused true holds it without removing it, paused false sets it to its next time again; run_now makes its next run happen at once (a repeating one then goes on as scheduled); schedule gives it a new schedule. ${SCHEDULE_HELP}. Give one of the three.`,
+    description: `Changes one scheduled task by its id (from list_automations): paused true holds it without removing it, paused false sets it to its next time again; run_now runs it at once (a repeating one goes on as scheduled, a single one ends); schedule gives it a new schedule. ${SCHEDULE_HELP}. Give one of the three.`,
     does: "writes",
     accounts: "one",
     permission: "none",
@@ -209,10 +213,10 @@ export const updateTaskTools = [
         if (team && mode === "auto") rt.automations.setMaker(id, author(), clientName());
       } else if (run_now) {
         if (row.status === "paused") throw refuse("task_paused", { number: id });
-        rt.automations.patch(id, {
-          due: Date.now(),
-          data: { ...row.data, forced: true, forced_by: author(), forced_client: clientName() },
-        });
+        const now = Date.now();
+        const planned = Date.parse(ownTime(row)) > now ? ownTime(row) : undefined;
+        const forced = { forced: true, forced_by: author(), forced_client: clientName(), planned };
+        rt.automations.patch(id, { due: now, data: { ...row.data, ...forced } });
       } else if (!paused) {
         resume(rt, row);
       } else if (!rt.automations.claim(id, "pending", "paused")) {
@@ -224,7 +228,14 @@ export const updateTaskTools = [
         rt.automations.setMaker(id, source, clientName());
       }
       const changed = taskOf(rt, id);
-      return { id, status: changed.status, next_run: nextRunOf(changed), schedule: taskSchedule(changed) ?? null };
+      const going = paused && goesOn(rt, changed);
+      return {
+        id,
+        status: changed.status,
+        next_run: nextRunOf(changed),
+        schedule: taskSchedule(changed) ?? null,
+        ...(going && { goes_on: going }),
+      };
     },
   }),
 ];

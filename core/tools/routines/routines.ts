@@ -12,12 +12,13 @@ import {
 import { author } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
-import { IN_WORDS } from "../listing.ts";
+import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { routineLeft } from "../work-left.ts";
 import { needRoutine, playRoutine } from "./play.ts";
 import {
   readRoutineSchedule,
+  renameSchedule,
   replaceSchedule,
   requireItsAccount,
   routineSchedule,
@@ -81,14 +82,16 @@ export const routineTools = [
       rules: z.string().max(MAX_RULES).nullish(),
       pinned: z.boolean().optional().describe("Show it in the chart toolbar for one-click play"),
       schedule: routineSchedule,
+      renames: name.optional().meta(FROM_WINDOW),
     },
-    leaves: ({ name, steps, schedule }, rt) => routineLeft(steps, scheduleAfter(rt, name, schedule)),
+    leaves: ({ name, renames = name, steps, schedule }, rt) => routineLeft(steps, scheduleAfter(rt, renames, schedule)),
     async run({ schedule, ...input }, rt) {
       // The only wait comes first: two saves at once can't leave a routine with two tasks.
       const first = schedule && (await readRoutineSchedule(rt, schedule));
-      requireItsAccount(rt, input.name);
+      requireItsAccount(rt, input.renames ?? input.name);
       const before = rt.routines.list();
       const routine = rt.routines.save(input, author());
+      if (input.renames !== undefined) renameSchedule(rt, input.renames, routine.name);
       const old = before.find(({ id }) => id === routine.id);
       if (first !== undefined) replaceSchedule(rt, routine.name, first);
       else if (!isDeepStrictEqual(routine.steps, old?.steps)) takeOverSchedule(rt, routine.name);

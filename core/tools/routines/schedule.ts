@@ -22,6 +22,8 @@ export const routineSchedule = z
     `Plays the routine by itself: { at_wib: "HH:MM", repeat: once | daily | weekdays }, or a full ${SCHEDULE_HELP}. null removes the schedule; omit it to leave the schedule as it is. A scheduled routine plays only while the app is open.`,
   );
 
+const playing = (name: string) => ({ prompt: `Play routine: ${name}`, routine: name });
+
 function scheduleOf(automations: AutomationStore, name: string) {
   return ["pending", "paused"]
     .flatMap((status) => automations.list("task", { status }))
@@ -68,17 +70,23 @@ export function takeOverSchedule({ automations }: Runtime, name: string): void {
   if (task) automations.setMaker(task.id, author(), clientName());
 }
 
+/** The schedule of a routine that gets another name goes on under that. */
+export function renameSchedule({ automations }: Runtime, from: string, to: string): void {
+  const task = scheduleOf(automations, from);
+  if (task) automations.patch(task.id, { data: { ...task.data, ...playing(to) } });
+}
+
 /**
  * The old task goes first, so that its place is free for the new one, which stays paused if the old one was. With null
  * there is no new one.
  */
 export function replaceSchedule(rt: Runtime, name: string, first: FirstRun | null): void {
   const old = scheduleOf(rt.automations, name);
-  if (old) rt.automations.patch(old.id, { status: "cancelled" });
+  if (old) rt.automations.cancel(old.id);
   if (!first) return;
   if (!hasTaskRoom(rt)) {
     throw refuse("routine_without_schedule", { most: MAX_TASKS });
   }
-  const { id } = putTask(rt, { prompt: `Play routine: ${name}`, routine: name }, first);
+  const { id } = putTask(rt, playing(name), first);
   if (old?.status === "paused") rt.automations.claim(id, "pending", "paused");
 }

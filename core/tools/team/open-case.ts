@@ -1,17 +1,18 @@
 import { z } from "zod";
-import { because, refuse, toUser, unfit } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, refuse, toUser, unfit } from "../../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, teamMode } from "../../../shared/team.ts";
 import { recordEquity } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
 import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
 import { lineBack } from "../../broker/line.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
-import { byAi, sourceOf } from "../../call/call.ts";
+import { byAi, sourceOf, theCall } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
 import type { Runtime } from "../../runtime.ts";
 import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
 import { checkRequest, MAX_CASES } from "../../team/store.ts";
+import { noteCase } from "../agent/started.ts";
 import { addTask, type TaskTime } from "../agent/tasks.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -53,10 +54,11 @@ export const openCase = defineTool({
     simulated: z.boolean().optional().describe("true: never sends an order, even with simulation off"),
     ...later,
     origin: z.enum(["alert", "task", "watch"]).optional().meta(FROM_WINDOW),
+    task: z.int().optional().meta(FROM_WINDOW),
   },
   leaves: ({ mode, in_minutes, at_wib, repeat, schedule, ...asked }, rt) =>
     caseLeft(rt, { ...asked, mode }, askedSchedule({ in_minutes, at_wib, repeat, schedule })),
-  async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, ...when }, rt) {
+  async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, task, ...when }, rt) {
     const mode = askedMode(wanted, byAi());
     const { key, broker } = rt.account();
     const { mode: before } = rt.hooks.teamSettings();
@@ -89,6 +91,8 @@ export const openCase = defineTool({
     const notice = rehearsed ? undefined : (rt.hooks.teamSendOff(key) ?? (await cantSend()));
     // Whoever has switched to advisor meanwhile means this case, too.
     const { mode: now } = rt.hooks.teamSettings();
+    const revoked = theCall().revoked?.();
+    if (revoked) throw new Refusal([revoked]);
     const opened = rt.team.open(
       {
         symbol,
@@ -101,6 +105,7 @@ export const openCase = defineTool({
       },
       settings.maxRunning,
     );
+    if (task !== undefined && !byAi()) noteCase(rt, task, opened.id);
     const next =
       "The team works on its own from here. Read get_team_case for where it stands; do not send an order for this case yourself.";
     return { ...caseView(opened), next };

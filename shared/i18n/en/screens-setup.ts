@@ -245,6 +245,21 @@ export const screensSetup = {
   "Terakhir terlewat: aplikasi tidak terbuka pada waktunya": "Last one missed: the app was not open at the time",
 
   // Scheduled tasks and scheduled team cases
+  "Terakhir dilewati: ada peluang lain yang masih berjalan di simbol ini":
+    "Last one skipped: another case on this symbol was still running",
+  "Terakhir: peluangnya gagal. Lihat di Tim": "Last time: its case failed. See it in Team",
+  "Jalankan sekarang, bukan nanti?": "Run now instead of later?",
+  "Tugas ini hanya berjalan sekali. Setelah dijalankan sekarang, tugas ini tidak berjalan lagi pada {time}.":
+    "This task runs only once. If it runs now, it won't run again at {time}.",
+  "Peluang {symbol} masih berjalan": "The case on {symbol} is still running",
+  "Biarkan berjalan": "Let it go on",
+  "Jadwalnya sudah berhenti. Posisi dari peluang #{id} tetap terbuka dan dijaga tim sampai Anda menutupnya.":
+    "The schedule has stopped. The position of case #{id} stays open, and the team guards it until you close it.",
+  "Jadwalnya sudah berhenti, tetapi peluang #{id} yang sudah dimulainya masih berjalan dan bisa mengirim order.":
+    "The schedule has stopped, but case #{id}, which it had started, is still running and may send orders.",
+  "AI di Terminal mungkin masih bekerja": "The AI in the Terminal may still be at work",
+  "Jadwalnya sudah berhenti, tetapi AI mungkin masih mengerjakan tugas ini. Bila perlu, hentikan di Terminal.":
+    "The schedule has stopped, but the AI may still be at work on this task. If need be, stop it in the Terminal.",
   "Terakhir dilewati": "Last one skipped",
   "Terakhir dilewati: AI sedang dijeda": "Last one skipped: the AI was paused",
   "Terakhir dilewati: akunnya sudah dihapus": "Last one skipped: its account was removed",

@@ -1,0 +1,143 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { AccountLine } from "../account/widgets.tsx";
+import { callTool } from "../base/data/call-tool.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { openTerminalOnMarket } from "../panels/open-terminal.ts";
+import { automationTimeText } from "../schedule/time-text.ts";
+import { startMark } from "./start-mark.ts";
+import { type Task, taskText } from "./texts.ts";
+
+/** What a task has started that doesn't end with it. */
+export type GoesOn = NonNullable<ToolAnswer<"cancel_automation">["goes_on"]>;
+
+interface RunNowProps {
+  task: Task;
+  onNo(): void;
+  onYes(): void;
+}
+
+/** A task that runs once has no other run: who only wants to try it would lose the one that they planned. */
+export const RunNowQuestion = ({ task, onNo, onYes }: RunNowProps) => (
+  <Dialog
+    title={t("Jalankan sekarang, bukan nanti?")}
+    onClose={onNo}
+    actions={
+      <>
+        <Button data-autofocus onClick={onNo} {...SINGLE_PRESS}>
+          {t("Batal")}
+        </Button>
+        <Button kind="main" onClick={onYes} {...SINGLE_PRESS}>
+          {t("Jalankan sekarang")}
+        </Button>
+      </>
+    }
+    ai={startMark(task)}
+  >
+    <AccountLine of={task.account} />
+    <b>{taskText(task)}</b>
+    <p>
+      {t("Tugas ini hanya berjalan sekali. Setelah dijalankan sekarang, tugas ini tidak berjalan lagi pada {time}.", {
+        time: automationTimeText(task.next_run),
+      })}
+    </p>
+  </Dialog>
+);
+
+interface GoesOnProps {
+  going: GoesOn;
+  onClose(): void;
+}
+
+/** Who stops a schedule may think that this stops what it has begun, too. */
+export const GoesOnQuestion = ({ going, onClose }: GoesOnProps) =>
+  going.case === undefined ? <TerminalGoesOn onClose={onClose} /> : <CaseGoesOn going={going} onClose={onClose} />;
+
+function CaseGoesOn({ going, onClose }: { going: Extract<GoesOn, { case: number }>; onClose(): void }) {
+  const { case: id, symbol, account, status } = going;
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  async function cancel(): Promise<void> {
+    setBusy(true);
+    const answer = await callTool("cancel_team_case", { id, account }).catch(failed);
+    setBusy(false);
+    if (answer.ok) onClose();
+    else setError(answer.error);
+  }
+  const isOpen = status === "active";
+  return (
+    <Dialog
+      title={t("Peluang {symbol} masih berjalan", { symbol })}
+      urgent
+      onClose={onClose}
+      actions={
+        <>
+          <Button data-autofocus={isOpen || undefined} onClick={onClose} {...SINGLE_PRESS}>
+            {isOpen ? t("Mengerti") : t("Biarkan berjalan")}
+          </Button>
+          {!isOpen && (
+            <Button kind="main" data-autofocus disabled={busy} onClick={() => void cancel()} {...SINGLE_PRESS}>
+              {t("Batalkan peluang")}
+            </Button>
+          )}
+        </>
+      }
+      ai={aiConfirm("position", `${symbol} #${id}`)}
+    >
+      <AccountLine of={account} />
+      <p>
+        {isOpen
+          ? t(
+              "Jadwalnya sudah berhenti. Posisi dari peluang #{id} tetap terbuka dan dijaga tim sampai Anda menutupnya.",
+              {
+                id,
+              },
+            )
+          : t(
+              "Jadwalnya sudah berhenti, tetapi peluang #{id} yang sudah dimulainya masih berjalan dan bisa mengirim order.",
+              {
+                id,
+              },
+            )}
+      </p>
+      {error && <ErrorText>{error}</ErrorText>}
+    </Dialog>
+  );
+}
+
+function TerminalGoesOn({ onClose }: { onClose(): void }) {
+  const toTerminal = () => {
+    onClose();
+    openTerminalOnMarket();
+  };
+  return (
+    <Dialog
+      title={t("AI di Terminal mungkin masih bekerja")}
+      urgent
+      onClose={onClose}
+      actions={
+        <>
+          <Button onClick={onClose} {...SINGLE_PRESS}>
+            {t("Biarkan berjalan")}
+          </Button>
+          <Button kind="main" data-autofocus onClick={toTerminal} {...SINGLE_PRESS}>
+            {t("Buka Terminal")}
+          </Button>
+        </>
+      }
+      ai={aiConfirm("terminalInput")}
+    >
+      <p>
+        {t(
+          "Jadwalnya sudah berhenti, tetapi AI mungkin masih mengerjakan tugas ini. Bila perlu, hentikan di Terminal.",
+        )}
+      </p>
+    </Dialog>
+  );
+}
