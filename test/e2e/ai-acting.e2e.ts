@@ -40,7 +40,7 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
     return rows.reverse().map(({ source }) => source ?? "user");
   };
   const sent = (...all: string[]) => expect.poll(senders).toEqual(all);
-  await ask(ai, "open_screen", { screen: "pasar" });
+  await page.evaluate(`location.hash = "/pasar"`);
 
   // The AI's click waits in the queue behind the user's, and the user clicks again before it leaves.
   terminal.fault("trade", { delay: 3500, times: 1 });
@@ -103,7 +103,7 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
 });
 
 test("a yes is for the order or position that the question named, and the user meets the lot that an AI has set", async () => {
-  const { page, terminal, ai, act, permit } = await openWithAi({ quickBeast: false, oneClick: true });
+  const { page, terminal, act, permit } = await openWithAi({ quickBeast: false, oneClick: true });
   const bar = page.locator("[data-ai-overlay]");
   const lot = page.getByLabel("Lot for quick orders");
   const buy = page.getByRole("button", { name: "Buy, 1 click" });
@@ -112,7 +112,7 @@ test("a yes is for the order or position that the question named, and the user m
     const limits = await zuv.riskGet();
     if (limits.ok && limits.data) await zuv.riskSave({ ...limits.data, max_lot_per_order: 1 });
   });
-  await ask(ai, "open_screen", { screen: "pasar" });
+  await page.evaluate(`location.hash = "/pasar"`);
   await buy.waitFor();
   const before = volumes();
 

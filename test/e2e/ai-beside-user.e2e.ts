@@ -70,6 +70,66 @@ test("where an AI's bar has moved the positions under the hand, a close at one p
   expect(terminal.account.positions.size).toBe(2);
 });
 
+test("a press that meets Buy or a close because an AI has changed the screen asks first; the next one is meant", async () => {
+  const { page, dataDir, terminal } = await openRoad({ quickBeast: true, beastSeen: true, instantClose: true });
+  const ai = await joinAi(dataDir);
+  const { positions } = terminal.account;
+  const press = async () => {
+    await page.mouse.down();
+    await page.mouse.up();
+  };
+  await page.evaluate(`location.hash = "/pasar"`);
+  const buy = page.getByRole("button", { name: "Buy, Beast" });
+  await buy.hover();
+  await page.evaluate(`location.hash = "/ringkasan"`);
+  // The program has just begun, which holds presses too.
+  await page.waitForTimeout(3000);
+
+  await ask(ai, "open_screen", { screen: "pasar" });
+  await press();
+  await page.getByText("The screen has just changed. Click Buy once more to send.").waitFor();
+  expect(positions.size).toBe(0);
+  await page.waitForTimeout(600);
+  await press();
+  await expect.poll(() => positions.size).toBe(1);
+
+  const close = page.locator(".positions-panel").getByRole("button", { name: /^CLOSE −/ });
+  const toolbox = page.getByRole("button", { name: /Toolbox$/ }).first();
+  await toolbox.click();
+  await close.hover();
+  const at = await close.boundingBox();
+  await toolbox.click();
+  await page.mouse.move(at!.x + 20, at!.y + 10);
+  await page.waitForTimeout(3000);
+  const { elements } = await ask<{ elements: { ref: string }[] }>(ai, "find_ui", { query: "Toolbox" });
+  await ask(ai, "ui_click", { ref: elements[0].ref });
+  await press();
+  await page.getByRole("dialog").getByText("It asks this time").waitFor();
+  expect(positions.size).toBe(1);
+});
+
+test("Escape stops an AI at work; of one that rests, it closes first what the user has open", async () => {
+  const { page, dataDir } = await openRoad();
+  const ai = await joinAi(dataDir);
+  await ask(ai, "open_screen", { screen: "pasar" });
+  await ask(ai, "set_chart_view", { timeframe: "H4" });
+  const working = page.locator(".ai-bar").getByText("is operating ZUV");
+  const dialog = page.getByRole("dialog");
+  await page.waitForTimeout(3000);
+  await page.getByRole("button", { name: /^Symbol:/ }).click();
+  await dialog.waitFor();
+  await page.keyboard.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+  expect(await working.count()).toBe(1);
+
+  await ask(ai, "set_chart_view", { timeframe: "M5" });
+  await page.getByRole("button", { name: /^Symbol:/ }).click();
+  await dialog.waitFor();
+  await page.keyboard.press("Escape");
+  await working.waitFor({ state: "detached" });
+  expect(await dialog.count()).toBe(1);
+});
+
 test("the user's answer and stop are for the AI that the bar names, whatever another one tries meanwhile", async () => {
   const { page, dataDir } = await openRoad({ aiUiPermissions: { ...PERMS_DEFAULT, alert: "ask" } });
   const [careful, sloppy] = await Promise.all(

@@ -19,6 +19,7 @@ import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { holdUntilHere } from "../base/state/held-presses.ts";
+import { holdWhatMoves } from "../base/state/moving-screen.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
 import { TakeBack } from "../base/widgets/take-back.tsx";
@@ -73,7 +74,8 @@ function openAsked(asked: string, unasked?: "unasked"): void {
   if (unasked && !mayTakeElsewhere()) return;
   const [route, tab] = asked.split(":");
   if (tab) askedTab.set(tab);
-  go(route);
+  if (unasked) void holdWhatMoves(() => go(route));
+  else go(route);
 }
 
 /** At the first start, and whenever a part of the window asks for it. */

@@ -5,6 +5,8 @@ const zuv = vi.hoisted(() => {
   Object.assign(globalThis, { zuv: api });
   return api;
 });
+// There is no page here that could move.
+vi.mock("../base/state/moving-screen.ts", () => ({ ONE_PRESS: {}, holdWhatMoves: (act: () => unknown) => act() }));
 const { answerRequests } = await import("./requests.ts");
 
 test("every request is answered at once, by its own number, also those that no screen can answer", async () => {

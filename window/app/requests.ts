@@ -1,6 +1,7 @@
 import { failed, type IpcResult } from "../../shared/result.ts";
 import type { WindowRequest } from "../ai-control/op.ts";
 import { windowApi } from "../base/api.ts";
+import { holdWhatMoves } from "../base/state/moving-screen.ts";
 
 /** About the price alerts, and about what is on the screen. Read when an AI first asks: the window opens without them. */
 const ANSWERS = {
@@ -11,7 +12,9 @@ const ANSWERS = {
     if (!Object.hasOwn(WINDOW_OPS, op)) {
       throw new Error(`the Zuvara window has no screen that can answer "${op}"; trying again will not help`);
     }
-    return WINDOW_OPS[op](request);
+    const answer = () => WINDOW_OPS[op](request);
+    // What moves while an AI waits for its user's click is the user's doing.
+    return op === "ui_wait" ? answer() : holdWhatMoves(answer);
   },
 };
 

@@ -73,6 +73,7 @@ export class CloseDesk {
     if (ask.kind === "close") emit("zuv:closing-all", this.#host().account);
     const held =
       isPressHeld("account") ||
+      isPressHeld("screen") ||
       (this.#host().followsChart && isPressHeld("chart")) ||
       isUnaccepted() ||
       (ask.kind === "one" && this.moved.isHeld(ask.ticket));

@@ -141,7 +141,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       {mode !== "LIVE" && <p className="warn">{t("Mode simulasi: posisi tidak sungguhan ditutup.")}</p>}
       {!busy && asksNoMore && !held && (
         <p className="close-dialog-hint">
-          {t("Eksekusi cepat aktif. Kali ini ditanya dulu, karena daftar, chart, atau akun baru saja berubah.")}
+          {t("Eksekusi cepat aktif. Kali ini ditanya dulu, karena layar, daftar, chart, atau akun baru saja berubah.")}
         </p>
       )}
       {!busy && !asksNoMore && (

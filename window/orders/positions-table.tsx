@@ -6,6 +6,7 @@ import { SignedValue } from "../account/figures.tsx";
 import { countRender } from "../base/count-render.ts";
 import { formatPrice } from "../base/format.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
+import { ONE_PRESS } from "../base/state/moving-screen.ts";
 import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -38,7 +39,7 @@ export function PositionsTable({ positions, ...table }: EntryTableProps & { posi
   const endAsking = useCallback(() => setAsked(undefined), []);
   return (
     <>
-      <table className="entry-table" {...aiConfirm("position")}>
+      <table className="entry-table" {...aiConfirm("position")} {...ONE_PRESS}>
         <thead>
           <tr>
             <th>{t("Simbol")}</th>
@@ -130,7 +131,8 @@ function InstantClose({
 }: Pick<PositionRowProps, "away" | "account" | "position" | "digits" | "moved" | "onChanged" | "onAsk">) {
   const [closing, setClosing] = useState(false);
   const close = async () => {
-    if (isPressHeld("account") || moved.isHeld(position.ticket) || isUnaccepted()) return onAsk(position.ticket);
+    const isHeld = isPressHeld("account") || isPressHeld("screen") || moved.isHeld(position.ticket) || isUnaccepted();
+    if (isHeld) return onAsk(position.ticket);
     setClosing(true);
     const closed = await closeWithReceipt(position, ({ symbol }) => ({ name: symbol, digits }), account);
     // A closed position stays in the list until it is read again. What the broker filled only in part stays longer.

@@ -4,6 +4,7 @@ import { TEAM_DEFAULT } from "../../shared/settings.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
+import { ONE_PRESS } from "../base/state/moving-screen.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { CaseList } from "./case-list.tsx";
@@ -51,7 +52,7 @@ export function TeamScreen() {
 
   return (
     <>
-      <div className="team" data-team={isEmpty ? "intro" : "board"}>
+      <div className="team" data-team={isEmpty ? "intro" : "board"} {...ONE_PRESS}>
         {isEmpty ? (
           <>
             {elsewhere}

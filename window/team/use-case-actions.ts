@@ -4,7 +4,7 @@ import { asksForAccount } from "../account/choice.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
-import { isPressHeld, newAccountText } from "../base/state/held-presses.ts";
+import { whyHeld } from "../base/state/held-presses.ts";
 import type { ShownCase } from "./cases.ts";
 import { reloadTeam } from "./use-team-board.ts";
 
@@ -33,7 +33,8 @@ export function useCaseActions(shown: ShownCase | undefined, select: (id: number
   }
 
   async function inTurn(steps: readonly Step[]): Promise<void> {
-    if (isPressHeld("account")) return setErrors([newAccountText()]);
+    const held = whyHeld();
+    if (held !== undefined) return setErrors([held]);
     setBusy(true);
     setErrors([]);
     for (const step of steps) {

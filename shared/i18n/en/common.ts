@@ -18,4 +18,6 @@ export const common = {
   Disalin: "Copied",
   "Akun aktif baru berganti. Periksa dulu, lalu klik sekali lagi.":
     "The active account has just changed. Check first, then click once more.",
+  "Layar baru saja berubah. Periksa dulu, lalu klik sekali lagi.":
+    "The screen has just changed. Check first, then click once more.",
 };

@@ -327,6 +327,8 @@ export const marketChart = {
     "An AI has set the lot to {lot}. Click {name} once more to send.",
   "Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.":
     "The active chart has just changed to {symbol}. Click {name} once more to send.",
+  "Layar baru saja berubah. Klik {name} sekali lagi untuk mengirim.":
+    "The screen has just changed. Click {name} once more to send.",
   "{n} entry berdekatan. Buka daftar untuk memilih satu": "{n} entries close together. Open the list to pick one",
   "{n} entry berdekatan: klik untuk memilih satu": "{n} entries close together: click to pick one",
   "Entry yang berdekatan": "Entries close together",

@@ -252,8 +252,8 @@ export const marketTrading = {
   "Mode simulasi: posisi tidak sungguhan ditutup.": "Simulation mode: no position is really closed.",
   "Mau tanpa popup ini?": "Want to skip this popup?",
   "Atur di Eksekusi cepat": "Set it in Quick execution",
-  "Eksekusi cepat aktif. Kali ini ditanya dulu, karena daftar, chart, atau akun baru saja berubah.":
-    "Quick execution is on. It asks this time because the list, chart or account has just changed.",
+  "Eksekusi cepat aktif. Kali ini ditanya dulu, karena layar, daftar, chart, atau akun baru saja berubah.":
+    "Quick execution is on. It asks this time because the screen, list, chart or account has just changed.",
 
   // The slip: rows, states and buttons
   "Tidak dipasang": "Not set",

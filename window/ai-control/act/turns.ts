@@ -1,6 +1,6 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { stopGuide } from "../guide/guide.ts";
-import { guideNow } from "../guide/state.ts";
+import { guideNow, subscribeGuide } from "../guide/state.ts";
 import { type WindowRequest, whoAsks } from "../op.ts";
 import { until } from "../waits.ts";
 
@@ -18,6 +18,16 @@ const turns: Turn[] = [];
 
 /** Whether another AI's action or question is dealt with now: until that is over, the bar names that AI. */
 export const isOthersTurn = (request: WindowRequest): boolean => turns.length > 0 && turns[0].who !== whoAsks(request);
+
+/** Between two steps of its work an AI seldom takes as long. */
+const REST_MS = 3000;
+let shownAt = 0;
+subscribeGuide(() => {
+  shownAt = Date.now();
+});
+
+/** Whether the AI of the bar neither does nor asks anything, and hasn't for a while. */
+export const isAtRest = (): boolean => turns.length === 0 && !guideNow().ask && Date.now() - shownAt >= REST_MS;
 
 type Act<T> = (checkWanted: () => void) => Promise<T>;
 

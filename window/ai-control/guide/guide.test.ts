@@ -5,7 +5,7 @@ import { requireControl } from "../../market/handles/reach.ts";
 import { giveUp, inTurn } from "../act/turns.ts";
 import { noteActiveAccount } from "../map/refs.ts";
 import { answerConsent } from "./consent.ts";
-import { resumeGuide, showGuide, showStoppedResult, stopGuide } from "./guide.ts";
+import { resumeGuide, showGuide, showStoppedResult, stopAsSeen, stopGuide } from "./guide.ts";
 import { GUIDE_OPS } from "./ops.ts";
 import { guideNow } from "./state.ts";
 
@@ -179,7 +179,7 @@ test("a guide that ended by itself keeps nobody out, nor does a stop when there 
   expect(show).not.toThrow();
 });
 
-test("whoever stops an AI can still put back what it did, until another one begins or half a minute is over", () => {
+test("whoever stops an AI can still put back what it did, until it begins again or half a minute is over", () => {
   const stop = () => {
     GUIDE_OPS.ui_note({ label: "Chat", undo: true });
     stopGuide(true);
@@ -211,6 +211,41 @@ test("whoever stops an AI can still put back what it did, until another one begi
   stopGuide(true);
   GUIDE_OPS.ui_note({ label: "Chat", undo: true });
   expect(guideNow()).toMatchObject({ on: false, stopped: { ai: "Chat" } });
+});
+
+test("whoever stops an outside AI that was acting reads that it trades on, also while another one works", () => {
+  showGuide(careful, "Clicking", "act");
+  stopGuide(true);
+  const told = { ai: "careful", untouched: true };
+  expect(guideNow()).toMatchObject({ on: false, stopped: told });
+  showGuide(sloppy, "Clicking", "act");
+  expect(guideNow()).toMatchObject({ on: true, label: "sloppy", stopped: told });
+  stopGuide(false);
+
+  for (const pointing of [() => showGuide(sloppy, "Here"), () => showGuide({ by: "chat" }, "Clicking", "act")]) {
+    pointing();
+    stopGuide(true);
+    expect(guideNow().stopped).toBeUndefined();
+  }
+});
+
+test("a stop that comes as another AI has just taken the bar is for the one before", () => {
+  const change = () => {
+    GUIDE_OPS.ui_note({ ...careful, undo: true });
+    vi.advanceTimersByTime(5000);
+    showGuide(sloppy, "Clicking", "act");
+  };
+  change();
+  vi.advanceTimersByTime(400);
+  expect(stopAsSeen()).toMatchObject({ label: "careful" });
+  expect(guideNow()).toMatchObject({ on: true, label: "sloppy", stopped: { ai: "careful" } });
+  expect(() => showGuide(careful, "There")).toThrow("the user stopped the guide");
+
+  vi.advanceTimersByTime(20_000);
+  change();
+  vi.advanceTimersByTime(500);
+  expect(stopAsSeen()).toMatchObject({ label: "sloppy" });
+  expect(guideNow()).toMatchObject({ on: false, stopped: { ai: "sloppy" } });
 });
 
 test("the bar offers to put back the work of the AI that it names", () => {

@@ -13,6 +13,8 @@ import { type AiGuideState, guideNow, type StoppedAi, setGuide } from "./state.t
 
 const GUIDE_IDLE_MS = 30_000;
 const UNDO_OFFER_MS = 30_000;
+/** From another AI's coming into the bar to a press that is meant for that one. */
+const AIM_MS = 500;
 const LONGEST_LABEL = 24;
 
 /** When the user last stopped each AI. Kept over a reload, since an AI can bring one about by changing the language. */
@@ -35,8 +37,13 @@ function showStopped(stopped: StoppedAi): void {
 }
 
 /** A user who stops an AI may want to undo what it did. */
-export const offerUndo = (request: WindowRequest, goesOn?: true): void =>
-  showStopped({ ai: nameOf(request), ...workerIn(request), goesOn });
+export const offerUndo = (request: WindowRequest): void => showStopped({ ai: nameOf(request), ...workerIn(request) });
+
+/** An AI that is a program of its own trades on after its user's stop, and they must know. */
+function tellStopped({ label: ai, by, session, mode, undo }: AiGuideState, byUser: boolean, goesOn?: true): void {
+  const tradesOn = byUser && mode === "act" && by !== undefined && by !== "chat";
+  if (undo || tradesOn) showStopped({ ai, by, session, goesOn, untouched: undo ? undefined : true });
+}
 
 /** Says how the undo of a stopped AI's work went, unless that AI has changed something else meanwhile. */
 export function showStoppedResult(offer: StoppedAi, result: string): void {
@@ -64,7 +71,7 @@ export function checkMayCome(request: WindowRequest): void {
   if (guideNow().ask && guideNow().who !== who) throw refuse("another_question_open");
 }
 
-const workerIn = ({ by, session }: WindowRequest): Pick<AiGuideState, "by" | "session"> => ({
+const workerIn = ({ by, session }: WindowRequest): Worker => ({
   by: uiSourceOf(typeof by === "string" ? by : undefined),
   session: typeof session === "string" ? session : undefined,
 });
@@ -72,21 +79,28 @@ const workerIn = ({ by, session }: WindowRequest): Pick<AiGuideState, "by" | "se
 const nameOf = ({ label }: WindowRequest): string =>
   (typeof label === "string" && squeezeText(label, LONGEST_LABEL)) || "AI";
 
+type Worker = Pick<AiGuideState, "by" | "session">;
+const isSame = (one: Worker, other: Worker): boolean => one.by === other.by && one.session === other.session;
+
+/** The bar that another AI's has taken the place of. */
+let replaced: { bar: AiGuideState; at: number } | undefined;
+
 export function showGuide(request: WindowRequest, line: string, mode: AiGuideState["mode"] = "guide"): void {
   checkMayCome(request);
   keepGuide();
-  endUndoOffer();
   const { cursor } = request;
   const worker = workerIn(request);
   const now = guideNow();
+  if (now.stopped && isSame(now.stopped, worker)) endUndoOffer();
   const who = whoAsks(request);
   const goesOn = now.who === who;
+  if (now.on && !goesOn) replaced = { bar: now, at: Date.now() };
   setGuide({
     on: true,
     who,
     ...worker,
     // What the bar offers to put back is the work of the AI that it names.
-    undo: now.undo && now.by === worker.by && now.session === worker.session,
+    undo: now.undo && isSame(now, worker),
     label: nameOf(request),
     line,
     undone: false,
@@ -120,11 +134,24 @@ export function stopGuide(
   idle.cancel();
   clearHighlight();
   if (!left) endUndoOffer();
-  const { on, who, by, session, label, undo } = guideNow();
-  if (!on) return;
-  if (byUser) noteStop(who, Date.now());
+  const bar = guideNow();
+  if (!bar.on) return;
+  if (byUser) noteStop(bar.who, Date.now());
   setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined });
-  if (left && undo) offerUndo({ by, session, label }, left === "at work" || undefined);
+  if (left) tellStopped(bar, byUser, left === "at work" || undefined);
+}
+
+/** The user's press on the stop: it means the AI that stood there when the hand came. Answers that one's bar. */
+export function stopAsSeen(): AiGuideState {
+  const now = guideNow();
+  const before = replaced && Date.now() - replaced.at < AIM_MS ? replaced.bar : now;
+  if (!now.on || before.who === now.who) {
+    stopGuide(true);
+    return now;
+  }
+  noteStop(before.who, Date.now());
+  tellStopped(before, true);
+  return before;
 }
 
 export function resumeGuide(): void {

@@ -10,13 +10,15 @@ export interface GuideQuestion {
   until: number;
 }
 
-/** An AI whose work can still be put back after its guide has ended. */
+/** What the user is told of an AI after its guide has ended, and offered to put back. */
 export interface StoppedAi {
   ai: string;
   by?: UiSource;
   session?: string;
   /** Nobody has stopped it: its user went to another account. */
   goesOn?: true;
+  /** There is nothing to put back. */
+  untouched?: true;
   /** How putting its work back went. What it changes after that is offered anew. */
   result?: string;
 }
@@ -51,7 +53,7 @@ export interface AiGuideState {
   undo: boolean;
   /** Why the AI had to stop; the user may let it go on. */
   hold?: string;
-  /** For as long as its work can be put back from the bar. */
+  /** For as long as a bar of its own tells of it, beside that of an AI that has come since. */
   stopped?: StoppedAi;
 }
 

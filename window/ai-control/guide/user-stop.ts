@@ -1,13 +1,12 @@
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../base/api.ts";
 import { emit } from "../../base/state/events.ts";
-import { offerUndo, showStoppedResult, stopGuide } from "./guide.ts";
+import { offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
 import { guideNow } from "./state.ts";
 
 /** The user's own stop, by the bar's button or Escape. An AI that only pointed at something may go on in words. */
 export async function stopByUser(): Promise<void> {
-  const { on, who, by, session, label, mode } = guideNow();
-  stopGuide(true);
+  const { on, who, by, session, label, mode } = stopAsSeen();
   if (!on || !by || mode !== "act") return;
   emit("zuv:ai-stopped", session ?? by);
   const answer = await windowApi.tool("ui:stop", { who }).catch(failed);

@@ -105,9 +105,9 @@ function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean): string {
     : t("Ordernya jalan terus: jeda order AI di Pengaturan > AI.");
 }
 
-/** After the user's stop, or on another account: what the AI did can still be put back. */
+/** After the user's stop, or on another account: what goes on, and that what the AI did can still be put back. */
 export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
-  const { ai, by, session, goesOn, result } = stopped;
+  const { ai, by, session, goesOn, untouched, result } = stopped;
   const isPaused = Boolean(useApp().status?.aiPause);
   return (
     // This bar appears under the pointer that has just pressed the stop.
@@ -116,7 +116,7 @@ export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
         <WorkDot /> {goesOn ? t("Akun berganti") : t("{ai} berhenti", { ai })}
       </b>
       <p aria-live="polite">{result ?? stoppedText(stopped, isPaused)}</p>
-      {result === undefined && (
+      {result === undefined && !untouched && (
         <UndoButton worker={{ by, session, label: ai }} onDone={(text) => showStoppedResult(stopped, text)} />
       )}
       <UserButton run={endUndoOffer}>{t("Selesai")}</UserButton>

@@ -1,5 +1,7 @@
 import { useEffect } from "react";
+import { keyboardTaken } from "../../base/widgets/layers.ts";
 import { usePinState } from "../../pin/state.ts";
+import { isAtRest } from "../act/turns.ts";
 import { stopGuide } from "../guide/guide.ts";
 import { clearHighlightAfter } from "../guide/pointer.ts";
 import { type AiGuideState, guide } from "../guide/state.ts";
@@ -14,6 +16,8 @@ const AFTER_CLICK_MS = 160;
 function stopOnEscape(): () => void {
   const press = (event: KeyboardEvent) => {
     if (event.key !== "Escape" || !event.isTrusted) return;
+    // While the AI rests, the key is for what the user has open.
+    if (isAtRest() && keyboardTaken()) return;
     event.preventDefault();
     void stopByUser();
   };
@@ -41,6 +45,10 @@ function Shown({ state }: { state: AiGuideState }) {
 /** Shows an AI that points at the window or operates it, for as long as it does. */
 export function AiOverlay() {
   const state = guide.use();
-  if (state.on) return <Shown state={state} />;
-  return state.stopped ? <StoppedAiBar stopped={state.stopped} /> : null;
+  return (
+    <>
+      {state.stopped && <StoppedAiBar stopped={state.stopped} />}
+      {state.on && <Shown state={state} />}
+    </>
+  );
 }

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ComponentProps, useLayoutEffect, useState } from "react";
 import { z } from "zod";
 import { t } from "../../../shared/i18n/t.ts";
 import { MAX_ACCOUNTS } from "../../../shared/settings.ts";
@@ -7,6 +7,7 @@ import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useUpdateState } from "../../base/data/use-main-data.ts";
+import { holdPresses } from "../../base/state/held-presses.ts";
 import { keepingTrouble } from "../../base/state/storage.ts";
 import { stored } from "../../base/state/stored.ts";
 import { AI_ALLOW, AI_DENY } from "../../base/widgets/ai-marks.ts";
@@ -15,6 +16,15 @@ import { ErrorText } from "../../base/widgets/error-text.tsx";
 import "./banners.css";
 
 const putOffVersion = stored("zuv.update.dismissed", z.string().optional(), undefined, { form: "word" });
+
+/** It comes and goes by itself, and the screen below it moves. */
+function Banner(props: ComponentProps<"section">) {
+  useLayoutEffect(() => {
+    holdPresses("screen");
+    return () => holdPresses("screen");
+  }, []);
+  return <section {...props} />;
+}
 
 /** A newer release, until it is installed or put off; the one after it shows again. */
 export function UpdateBanner() {
@@ -30,7 +40,7 @@ export function UpdateBanner() {
     setError(answer.ok ? undefined : answer.error);
   };
   return (
-    <section className="banner" role="status" {...AI_DENY}>
+    <Banner className="banner" role="status" {...AI_DENY}>
       <div className="banner-text">
         <p>
           <b>{t("Versi {v} tersedia", { v: latest })}</b>{" "}
@@ -49,7 +59,7 @@ export function UpdateBanner() {
       <Button kind="main" onClick={() => void open()}>
         {t("Buka lokasi installer")}
       </Button>
-    </section>
+    </Banner>
   );
 }
 
@@ -58,7 +68,7 @@ export function StorageBanner() {
   const trouble = keepingTrouble.use();
   if (!trouble) return null;
   return (
-    <section className="banner banner-warn" role="alert" {...AI_ALLOW}>
+    <Banner className="banner banner-warn" role="alert" {...AI_ALLOW}>
       <p className="banner-text">
         <b>{t("Perubahan terakhir di jendela ini belum tersimpan.")}</b>{" "}
         {trouble === "disk"
@@ -69,7 +79,7 @@ export function StorageBanner() {
               "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.",
             )}
       </p>
-    </section>
+    </Banner>
   );
 }
 
@@ -82,13 +92,13 @@ export function RefusedTerminalBanner() {
   const { code, server } = conflict;
   const login = hidden ? maskLogin(String(conflict.login)) : conflict.login;
   return (
-    <section className="banner banner-warn" role="alert" {...AI_ALLOW}>
+    <Banner className="banner banner-warn" role="alert" {...AI_ALLOW}>
       <p className="banner-text">
         {code === "in_use" && <AccountInUse login={login} server={server} />}
         {code === "taking_turns" && <TakingTurns login={login} server={server} />}
         {code === "max_accounts" && <SlotsFull login={login} server={server} max={status.maxAccounts} />}
       </p>
-    </section>
+    </Banner>
   );
 }
 

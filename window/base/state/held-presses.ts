@@ -1,8 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { type Failure, failed } from "../../../shared/result.ts";
-import { notTaken } from "./untaken-presses.ts";
+import { isOperated, notTaken } from "./untaken-presses.ts";
 
-const PLACES = ["mode", "account", "chart", "symbol", "row", "lot"] as const;
+const PLACES = ["mode", "account", "chart", "symbol", "row", "lot", "screen"] as const;
 /** What a press acts on. Right after a change, the user's press may still be meant for the one before. */
 type Place = (typeof PLACES)[number];
 
@@ -25,7 +25,7 @@ const told = new Set<Place>();
 /** What the user has called for here isn't on the screen yet. */
 const awaited = new Set<Place>();
 
-/** Another account, chart or row has come under the hand, a lot that the user hasn't set, or real money. */
+/** Another account, chart, row or screen has come under the hand, a lot that the user hasn't set, or real money. */
 export function holdPresses(place: Place): void {
   heldUntil[place] = performance.now() + NEW_MS;
   told.delete(place);
@@ -52,13 +52,15 @@ export async function holdUntilHere(place: Place, change: Promise<unknown>): Pro
  * until it pauses.
  */
 export function isPressHeld(place: Place): boolean {
+  // What is operated by its name is meant, wherever it stands.
+  if (place === "screen" && isOperated()) return false;
   const now = performance.now();
   const isHeld = now < heldUntil[place] || awaited.has(place);
   const goesOn = now - atIt[place] < PAUSE_MS;
   if (!isHeld || goesOn) atIt[place] = now;
   if (!isHeld) return false;
   notTaken(
-    "what this press acts on had just changed (the account, the chart, a row, the lot or the mode), so the window held it back. Look at the screen, and press again if it is still meant.",
+    "what this press acts on had just changed (the screen, the account, the chart, a row, the lot or the mode), so the window held it back. Look at the screen, and press again if it is still meant.",
   );
   if (goesOn) heldUntil[place] = now + PAUSE_MS;
   else if (!told.has(place)) {
@@ -89,6 +91,16 @@ globalThis.document?.addEventListener(
 
 export const newAccountText = (): string => t("Akun aktif baru berganti. Periksa dulu, lalu klik sekali lagi.");
 
+/** Why a press is held that concerns no chart and no row. */
+export function whyHeld(): string | undefined {
+  // Asked about one after the other, the second would hold the next press too.
+  const [account, screen] = (["account", "screen"] as const).map(isPressHeld);
+  if (account) return newAccountText();
+  return screen ? t("Layar baru saja berubah. Periksa dulu, lalu klik sekali lagi.") : undefined;
+}
+
 /** For a control whose failures are shown. */
-export const unlessHeld = async <Answer>(act: () => Promise<Answer>): Promise<Answer | Failure> =>
-  isPressHeld("account") ? failed(newAccountText()) : act();
+export async function unlessHeld<Answer>(act: () => Promise<Answer>): Promise<Answer | Failure> {
+  const why = whyHeld();
+  return why === undefined ? act() : failed(why);
+}

@@ -1,9 +1,10 @@
 import type { ComponentProps, ReactNode } from "react";
+import { ONE_PRESS } from "../state/moving-screen.ts";
 import "./page.css";
 
 /** The column in which a screen stands, so that its title and edges stay where they are from one screen to the next. */
 export function Page({ className, ...rest }: ComponentProps<"div"> & { className: string }) {
-  return <div className={`page ${className}`} {...rest} />;
+  return <div className={`page ${className}`} {...ONE_PRESS} {...rest} />;
 }
 
 interface PageHeadProps extends Omit<ComponentProps<"header">, "title"> {

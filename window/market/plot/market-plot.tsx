@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../../account/server-clock.ts";
+import { ONE_PRESS } from "../../base/state/moving-screen.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { meetActiveChart } from "../charts/multi-chart.ts";
 import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
@@ -50,7 +51,7 @@ export function MarketPlot() {
   const placeholder = usePlaceholder();
 
   return (
-    <div className="mk-plot" onPointerDownCapture={meetActiveChart} onWheelCapture={meetActiveChart}>
+    <div className="mk-plot" {...ONE_PRESS} onPointerDownCapture={meetActiveChart} onWheelCapture={meetActiveChart}>
       {placeholder ? (
         <div className="mk-placeholder">{placeholder}</div>
       ) : (

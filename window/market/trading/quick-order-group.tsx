@@ -6,6 +6,7 @@ import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { useApp } from "../../base/app-context.ts";
 import { lotText, withDecimalSign } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
+import { ONE_PRESS } from "../../base/state/moving-screen.ts";
 import { sideName } from "../../base/type-name.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { pressOnce } from "../../base/widgets/keys.ts";
@@ -154,6 +155,7 @@ export function QuickOrderGroup() {
       data-keep-free
       {...userTouches}
       {...aiConfirm("order")}
+      {...ONE_PRESS}
     >
       <SideButton side="SELL" />
       <LotField />

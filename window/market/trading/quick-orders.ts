@@ -124,15 +124,15 @@ export class QuickOrders {
   }
 
   /**
-   * Whether the buttons have just come to belong to another account, chart or symbol, or to send real orders or the lot of
-   * an AI.
+   * Whether the buttons have just come under the hand, or to belong to another account, chart or symbol, or to send real
+   * orders or the lot of an AI.
    */
   #isHeld({ account, symbol, side, lot }: QuickClick, accountName: string): boolean {
     if (meetsLive(account)) holdPresses("mode");
     if (meetsVisited(account)) holdPresses("account");
     if (meetsOtherSymbol()) holdPresses("symbol");
     // Ask about all at once: asked only at the next click, the second would hold that one too.
-    const [place] = (["mode", "symbol", "account", "chart"] as const).filter(isPressHeld);
+    const [place] = (["mode", "symbol", "account", "chart", "screen"] as const).filter(isPressHeld);
     const name = sideName(side);
     if (!place) {
       if (meetsLotOfAi(account, symbol)) holdPresses("lot");
@@ -161,6 +161,7 @@ export class QuickOrders {
           : t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name }),
       chart: () =>
         t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
+      screen: () => t("Layar baru saja berubah. Klik {name} sekali lagi untuk mengirim.", { name }),
     };
     this.#outside.askAgain(texts[place]());
     return true;

@@ -68,7 +68,7 @@ export function useTradeLineActions(): TradeLineActions {
 
   async function closePositionFromChart(ticket: number, aimed: boolean): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    const isHeld = isPressHeld("account") || isPressHeld("chart") || isPressHeld("row") || isUnaccepted();
+    const isHeld = (["account", "screen", "chart", "row"] as const).some(isPressHeld) || isUnaccepted();
     if (!instantClose || !aimed || !position || !account || isHeld) return closeTicket.set(ticket);
     await closeWithReceipt(position, ({ symbol }) => ({ name: baseName(symbol), digits }), account);
   }

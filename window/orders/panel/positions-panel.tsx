@@ -1,4 +1,5 @@
 import { createPortal } from "react-dom";
+import { ONE_PRESS } from "../../base/state/moving-screen.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { closeOffer } from "../../closing/close-ask.ts";
 import { CloseAllDialog } from "../../closing/close-dialog.tsx";
@@ -13,7 +14,12 @@ import "./positions-panel.css";
 export function PositionsPanel(props: PositionsPanelProps) {
   const panel = usePanel(props);
   return (
-    <div className="positions-panel" data-form={props.table ? "table" : "cards"} {...aiConfirm("position")}>
+    <div
+      className="positions-panel"
+      data-form={props.table ? "table" : "cards"}
+      {...aiConfirm("position")}
+      {...ONE_PRESS}
+    >
       {props.table ? <ToolboxTable panel={panel} /> : <CardList panel={panel} />}
       <CloseQuestion panel={panel} />
     </div>
