@@ -208,7 +208,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       return outcomeOf(stores.audit, token, hasLeft, (account) => book.noteName(account));
     },
     decline: (token, replaced) => all().some(({ guard }) => guard.decline(token, replaced)),
-    async confirm(token) {
+    async confirm(token, clicked) {
       const account = all().find(({ guard }) => guard.has(token));
       if (!account) {
         const { guard } = all().find(({ guard }) => guard.previews.remembers(token)) ?? detached;
@@ -218,7 +218,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         const preview = account.guard.previews.find(token);
         // A watch notes by itself what came of its order.
         const ofWatch = rt.watchDesk.confirm(token);
-        const answer = await (ofWatch ?? account.guard.confirm(token));
+        const answer = await (ofWatch ?? account.guard.confirm(token, undefined, clicked));
         if (answer.executed && !ofWatch) await noteConfirmed(account.guard, preview, answer);
         return { account: account.key, ...answer };
       });

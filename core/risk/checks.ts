@@ -82,9 +82,9 @@ export function leftClickProblems(
   if (!clicked) return [];
   const now = side === "BUY" ? ask : bid;
   const worse = side === "BUY" ? now - clicked : clicked - now;
-  // Within the spread nothing has run away, however tight the slippage is.
-  const most = Math.max(max_deviation_points * point, ask - bid);
-  return worse > most + EPS ? [because("price_left_click", { limit: "max_deviation_points", clicked, now })] : [];
+  return worse > max_deviation_points * point + EPS
+    ? [because("price_left_click", { limit: "max_deviation_points", clicked, now })]
+    : [];
 }
 
 /**

@@ -52,7 +52,16 @@ test("a click that the price has left for the worse isn't sent, whichever check 
   now += 3000;
   at(2016);
   await expect(guard.confirm(confirm_token)).rejects.toThrow("has moved from 2010 to 2016");
-  expect(terminal.sent).toBe(3);
+  // Whoever reads a slip says yes to the price that they see there by then.
+  const slip = async (clicked: number) =>
+    guard.confirm((await guard.previewOpen(buy)).confirm_token, undefined, clicked);
+  await expect(slip(2010)).rejects.toThrow("has moved from 2010 to 2016");
+  expect(await slip(2015)).toMatchObject({ executed: true });
+  // A spread that widens is a worse price, too.
+  terminal.setPrice("XAUUSD", 2016, 1000);
+  now += 3000;
+  await expect(click("BUY", 2016)).rejects.toThrow("has moved from 2016 to 2026");
+  expect(terminal.sent).toBe(4);
 });
 
 test("whoever loses the answer to an automatic stop is sent to where it shows", async () => {

@@ -215,12 +215,16 @@ export class TradeGuard {
       : "Show this preview to the user. Call confirm_trade only after the user explicitly approves it.";
   }
 
-  /** Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. */
-  confirm(token: string, checked?: QuickCheck): Promise<ConfirmResult> {
+  /**
+   * Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. `clicked`: what
+   * the market stood at as its user said yes.
+   */
+  confirm(token: string, checked?: QuickCheck, clicked?: number): Promise<ConfirmResult> {
     return this.turns.take(this.previews.find(token), async () => {
       this.#checkSender(token);
       return this.previews.spend(token, (preview) => {
         if ("legs" in preview) return confirmBundle(this, preview);
+        preview.clicked = clicked ?? preview.clicked;
         return confirmNow(this, preview, checked);
       });
     });

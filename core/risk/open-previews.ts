@@ -30,7 +30,7 @@ export interface StoredPreview extends Confirmable {
   request: TradeRequest;
   /** The price at which a market order would have been filled. */
   entry?: number;
-  /** For a market order without a slip: the price that its user saw. */
+  /** For a market order that its user sends: the price that they saw. */
   clicked?: number;
   /** For a change: what the entry had. */
   seen?: OrderChange;

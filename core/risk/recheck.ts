@@ -84,7 +84,7 @@ export async function recheckAgreed({ broker }: TradeGuard, { request, entry }: 
 /** The checks may have taken so long that the price has left the one that was clicked. */
 export async function recheckClicked({ broker, limits }: TradeGuard, preview: StoredPreview): Promise<Reason[]> {
   const { request, clicked } = preview;
-  if (request.action !== "open" || !clicked) return [];
+  if (request.action !== "open" || request.type !== "market" || !clicked) return [];
   const info = await broker.checked.getSymbolInfo(request.symbol);
   return leftClickProblems(limits, { side: request.side, clicked_price: clicked }, info);
 }

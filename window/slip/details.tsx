@@ -17,10 +17,11 @@ interface SlipDetailsProps {
   account: string | undefined;
   before: LevelsBefore | undefined;
   isOvertaken: boolean;
+  onPrice(price: number): void;
 }
 
 /** The figures of a preview, and what speaks against it. */
-export function SlipDetails({ preview, units, account, before, isOvertaken }: SlipDetailsProps) {
+export function SlipDetails({ preview, units, account, before, isOvertaken, onPrice }: SlipDetailsProps) {
   const { legs, grid_action, bulk_action, warnings = [], why } = preview;
   return (
     <>
@@ -47,7 +48,7 @@ export function SlipDetails({ preview, units, account, before, isOvertaken }: Sl
           </p>
         ))}
         <SlipStillWaiting preview={preview} cancels={preview.steps} account={account} />
-        <SlipMovedPrice preview={preview} units={units} account={account} />
+        <SlipMovedPrice preview={preview} units={units} account={account} onPrice={onPrice} />
         <SlipWiderSpread preview={preview} units={units} account={account} />
         <SlipNews symbol={newOrderSymbol(preview)} account={account} />
         {warnings.length > 0 && (

@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { type MoneyFacts, moneyPerPrice, worthAt } from "../../core/analysis/money-per-price.ts";
 import { directionOf } from "../../core/analysis/positions.ts";
 import { orNaN } from "../../core/analysis/round.ts";
@@ -6,21 +7,19 @@ import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { formatNumber, formatSigned } from "../base/format.ts";
 import type { SlipUnits } from "./figures.ts";
-import type { SlipPreview } from "./preview.ts";
+import { marketEntry, type SlipPreview } from "./preview.ts";
 
 /** Prices always move a little; so many spreads away, the figures on the slip are another order's. */
 const MOVED_SPREADS = 5;
 /** However wide the spread is: a loss at the stop that has grown by more than this part isn't what the slip says. */
 const GROWN_LOSS = 0.2;
 
-/** Of an order at the market, or a grid whose first order is one: what else is on the slip stands at prices of its own. */
-const marketEntry = ({ about, entry_price, legs }: SlipPreview): number | null | undefined =>
-  about.action === "open" && about.type === "market" ? entry_price : legs?.find(({ type }) => type === "market")?.price;
-
 interface SlipMovedPriceProps {
   preview: SlipPreview;
   units: SlipUnits;
   account?: string;
+  /** Told what the market stands at for the order. */
+  onPrice(price: number): void;
 }
 
 type Quote = MoneyFacts & Pick<ToolAnswer<"get_symbol_info">, "ask">;
@@ -53,9 +52,14 @@ export function movedPrice(
 }
 
 /** Says that an order at the market would no longer go at the price on its slip. */
-export function SlipMovedPrice({ preview, units, account }: SlipMovedPriceProps) {
-  const { symbol } = preview.about;
+export function SlipMovedPrice({ preview, units, account, onPrice }: SlipMovedPriceProps) {
+  const { about } = preview;
+  const { symbol } = about;
   const { data, stale } = useTool("get_symbol_info", { symbol, account }, 1000, marketEntry(preview) !== undefined);
+  const now = data && !stale && (about.side === "BUY" ? data.ask : data.bid);
+  useEffect(() => {
+    if (now) onPrice(now);
+  }, [now, onPrice]);
   const moved = data && !stale ? movedPrice(preview, data, units.currency) : undefined;
   if (!moved) return null;
   const price = formatNumber(moved.price, units.digits);

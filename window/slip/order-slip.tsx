@@ -198,6 +198,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
               account={slip.account}
               before={slip.request.before}
               isOvertaken={slip.isOvertaken}
+              onPrice={slip.seePrice}
             />
           )}
         </>

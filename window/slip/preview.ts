@@ -22,6 +22,10 @@ export const isChange = (level: unknown): level is { from: number; to: number; s
   typeof level === "object" && level !== null && "from" in level;
 export type SlipLeg = NonNullable<SlipPreview["legs"]>[number];
 
+/** Of an order at the market, or a grid whose first order is one: what else is on the slip stands at prices of its own. */
+export const marketEntry = ({ about, entry_price, legs }: SlipPreview): number | null | undefined =>
+  about.action === "open" && about.type === "market" ? entry_price : legs?.find(({ type }) => type === "market")?.price;
+
 /** How many requests one confirmation sends; 0 for a single order. */
 export function bundleStepCount({ legs, grid_action, bulk_action, steps }: SlipPreview): number {
   if (legs) return legs.length;

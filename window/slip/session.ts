@@ -7,7 +7,7 @@ import { actorNow } from "../base/data/actor.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
-import { bundleStepCount, type SlipPreview } from "./preview.ts";
+import { bundleStepCount, marketEntry, type SlipPreview } from "./preview.ts";
 
 const RECENT_STEPS = 4;
 const LATE_MS = 3000;
@@ -99,6 +99,8 @@ export class SlipSession {
   #made = 0;
   #isStopped = false;
   #isSent = false;
+  /** What the market stands at for an order like this one, as its user sees it. */
+  #marketPrice: number | undefined;
   #isAway = false;
   /** It finds out whether what it has to tell is still news. */
   #isLooking = false;
@@ -200,6 +202,10 @@ export class SlipSession {
     }
   }
 
+  readonly seePrice = (price: number): void => {
+    this.#marketPrice = price;
+  };
+
   async confirm(): Promise<void> {
     const phase = this.#phase;
     const since = this.#outside.now();
@@ -210,7 +216,8 @@ export class SlipSession {
     this.#isSent = true;
     void this.#withdrawReplaced();
     this.#set({ at: "confirming", preview, progress: noProgress(since) });
-    const answer = await this.#outcome(this.#outside.call("confirm_trade", { confirm_token: token }));
+    const clicked_price = this.#marketPrice ?? marketEntry(preview) ?? undefined;
+    const answer = await this.#outcome(this.#outside.call("confirm_trade", { confirm_token: token, clicked_price }));
     this.#isLate = !answer.ok && answer.spent === true;
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
   }

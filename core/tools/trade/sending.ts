@@ -17,9 +17,9 @@ export const sendingTools = [
     unasked: "auto-orders",
     limitMs: BUNDLE_LIMIT_MS,
     repeatable: true,
-    input: { confirm_token: z.string().min(1) },
-    async run({ confirm_token }, rt) {
-      const answer = await rt.confirm(confirm_token);
+    input: { confirm_token: z.string().min(1), clicked_price: clickedPrice },
+    async run({ confirm_token, clicked_price }, rt) {
+      const answer = await rt.confirm(confirm_token, clicked_price);
       // Whoever sends an order on an account that the program made the active one has accepted it.
       if (!byAi() && answer.account === rt.active && rt.active !== rt.chosen) rt.setActive(rt.active);
       return answer;
