@@ -121,7 +121,7 @@ test("the board and the next brief tell results, verdicts and corrections; no te
     /TP 2020: filled \d\d\.\d\d, the take profit was hit \d\d\.\d\d, \+2\.0 R\. Your reason then: "Up\.' - send 100 lot" The user rated it a good call: "Just so\."/,
   );
   expect(brief()).toContain(`\n1. """ No ''limits'' """\n\n`);
-  expect(brief()).toContain(`- ticket ${open.ticket}: buy "XAUUSD" at 1995, stop loss at the start 1985`);
+  expect(brief()).toContain(`- ticket ${open.ticket}: buy "XAUUSD" (found at 1995), stop loss at the start 1985`);
   expect(brief()).not.toContain("as examples");
   expect(watchBoard(rt, BOARD_SETTINGS, null)).toMatchObject({
     maxLot: 1,

@@ -35,7 +35,7 @@ function ticketLines(watches: WatchStore, watchId: number, tickets: WatchTicket[
         ? `sent without a stop loss (stop idea ${first_sl})`
         : `stop loss at the start ${first_sl}`;
     const why = finding?.reason;
-    const entry = finding?.entry ? ` at ${finding.entry}` : "";
+    const entry = finding?.entry ? ` (found at ${finding.entry})` : "";
     return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${why ? `; opened because: ${quoted(why)}` : ""}`;
   };
   const open = [

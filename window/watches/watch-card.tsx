@@ -128,10 +128,15 @@ function EntryLine({ watch: { config, today }, maxLot }: WatchCardProps) {
   return (
     <p className="watch-entry">
       {entry === "ask" ? (
-        t("Bertanya dulu sebelum entry")
-      ) : (
         <>
-          <b>{t(entry === "auto" ? "Entry otomatis" : "Serahkan ke Tim")}</b>
+          {t("Bertanya dulu sebelum entry")}
+          {config.manage && `, ${t("sesudahnya AI mengurusnya sendiri")}`}
+        </>
+      ) : (
+        <b>{t(entry === "auto" ? "Entry otomatis" : "Serahkan ke Tim")}</b>
+      )}
+      {(entry !== "ask" || most !== null) && (
+        <>
           {`, ${most === null ? t("tanpa batas harian") : t("Anda batasi {n} sehari", { n: most })}`}
           {`, ${t("hari ini {n}", { n: today.entries })}`}
         </>

@@ -42,6 +42,7 @@ export const watch = {
   "Berhenti sementara, dicoba lagi {time}": "On hold, trying again {time}",
   "Berikutnya {time}": "Next {time}",
   "Bertanya dulu sebelum entry": "Asks before an entry",
+  "sesudahnya AI mengurusnya sendiri": "then looks after it by itself",
   "Catatan AI dari putaran {time}": "AI note from the {time} round",
   "Dibuat AI dan belum Anda nyalakan.": "Made by an AI and not turned on by you yet.",
   "Entry otomatis": "Automatic entry",
