@@ -7,9 +7,9 @@ import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder, foundTickets } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
-import { tellEach } from "./bundles/cut-grids.ts";
 import { EPS } from "./checks.ts";
 import { ownMagics } from "./magic.ts";
+import { tellEach } from "./tell-each.ts";
 
 /** What went of an entry with several targets when the program ended while it sent it. */
 export interface CutBracket {

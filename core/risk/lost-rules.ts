@@ -76,10 +76,14 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
 }
 
 /**
- * Gives the expert the target of a grid that lost its line while it was sent; answers whether it has it now. No grid is
+ * Gives the expert the target of a grid that was cut short while it was sent; answers whether it has it now. No grid is
  * closed by surprise: not where its profit is there already, nor where its user has since set a take profit instead.
  */
-async function setLate(rt: Runtime, { key, guard, broker }: TradingAccount, { id, target }: BasketRule) {
+export async function setLate(
+  rt: Runtime,
+  { key, guard, broker }: TradingAccount,
+  { id, target }: Pick<BasketRule, "id" | "target">,
+): Promise<boolean> {
   const grid = (await guard.listGrids()).find(({ grid_id }) => grid_id === id);
   if (!grid || !target || guard.mode !== "LIVE" || !(grid.floating < target)) return false;
   const { symbol } = grid;

@@ -222,6 +222,11 @@ export const GRID_REASONS = {
     id: "Target total tidak terpasang: {why}",
     en: "The total profit target was not set: {why}",
   }),
+  grid_target_waits: wording<{ why: readonly Reason[] }>({
+    ai: "the profit target is not set yet: {why}. The app sets it once the terminal is back, unless the grid's profit is there already",
+    id: "Target total belum terpasang: {why} ZUV memasangnya begitu MT5 terhubung lagi, kecuali untungnya sudah sampai di sana.",
+    en: "The total profit target is not set yet: {why} ZUV sets it once MT5 is connected again, unless the profit is there already.",
+  }),
   grid_orders_stay: wording<{ orders: number }>({
     ai: "{orders} order(s) of this grid stay and can still open positions; close_all cancels them too",
     id: "{orders} order grid ini tetap menunggu dan masih bisa membuka posisi.",

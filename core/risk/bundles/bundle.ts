@@ -451,7 +451,8 @@ async function setBasket(
     return { set: true, target, tickets };
   } catch (error) {
     const lost = error instanceof NoAnswerError;
-    const reason = because(lost ? "grid_target_unsure" : "grid_target_unset", { why: reasonsOf(error) });
+    const code = lost ? "grid_target_unsure" : isOfLine(error) ? "grid_target_waits" : "grid_target_unset";
+    const reason = because(code, { why: reasonsOf(error) });
     const problem = { error: toAi(reason), why: [reason] };
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: lost ? problem : problemOf(error) });
     return { set: false, target, ...problem };

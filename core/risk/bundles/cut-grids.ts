@@ -1,13 +1,13 @@
-import { errorText } from "../../../shared/error-text.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
-import type { TradingAccount } from "../../accounts/trading-account.ts";
 import type { Side } from "../../bridge/records.ts";
 import { sanitize } from "../../bridge/wire.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { asProgram } from "../../call/call.ts";
 import { brokerTimeAt, daysSince, findOrder, foundTickets } from "../../desks/find-order.ts";
 import type { Runtime } from "../../runtime.ts";
+import { setLate } from "../lost-rules.ts";
 import { ownMagics } from "../magic.ts";
+import { tellEach } from "../tell-each.ts";
 import { gridComment } from "./grid-legs.ts";
 
 /** What went of a grid when the program ended while it sent it. */
@@ -44,30 +44,6 @@ export interface CutChanges {
   ofGrid: boolean;
 }
 
-/** The tokens of bundles that their user is being told of. */
-const telling = new Set<string>();
-
-/** Tells of each bundle or bracket that the program's end has cut short, one after another and each only once. */
-export async function tellEach<Bundle extends { token: string }>(
-  { log }: Runtime,
-  { key, guard }: TradingAccount,
-  bundles: readonly Bundle[],
-  tell: (bundle: Bundle) => Promise<void>,
-): Promise<void> {
-  // The guard knows the bundles that it sends itself.
-  const cut = bundles.filter(({ token }) => !telling.has(token) && !guard.previews.wasConfirmed(token));
-  for (const { token } of cut) telling.add(token);
-  for (const bundle of cut) {
-    try {
-      await tell(bundle);
-    } catch (error) {
-      log(`could not tell what was cut short (${key}):`, errorText(error));
-    } finally {
-      telling.delete(bundle.token);
-    }
-  }
-}
-
 /**
  * Tells the user of each grid that the program's end has cut short, as soon as the account's terminal can say what went.
  * Nothing more of it is sent: the prices are others by now.
@@ -91,7 +67,9 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const sent = foundTickets(found).length;
     const waiting = found.orders.length;
     const isOpen = waiting + found.positions.length > 0;
-    const unsetTarget = isOpen && !(await isWatched(known.broker, grid_id)) ? basket : undefined;
+    const lacksTarget = basket !== undefined && isOpen && !(await isWatched(known.broker, grid_id));
+    const isSetNow = lacksTarget && (await asProgram(() => setLate(rt, known, { id: grid_id, target: basket })));
+    const unsetTarget = lacksTarget && !isSetNow ? basket : undefined;
     const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget };
     await rt.hooks.onGridCut(cut);
     known.guard.unsure.told(foundTickets(found));

@@ -53,7 +53,10 @@ export function useEaCopied(): (alert: PriceAlert) => boolean | undefined {
   const all = copies.use();
   return (alert) => {
     const copy = all[alert.id];
-    return copy?.ea?.level !== undefined || (copy && levelOf(alert) !== undefined ? false : undefined);
+    const level = levelOf(alert);
+    // One that was changed while its expert is away still has its older level there.
+    if (level !== undefined) return copy && copy.ea?.level === level;
+    return copy?.ea?.level !== undefined || undefined;
   };
 }
 
