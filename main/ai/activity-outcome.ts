@@ -94,6 +94,10 @@ export function conditionalOutcome({ status, data }: ConditionalRow): Outcome | 
   return sendingOutcome({ mode: executed ? "LIVE" : "DRY_RUN", executed, result: data.result });
 }
 
+/** Whether the window held back or refused what an AI pressed: nothing was sent or changed by it. */
+export const wasUntaken = (tool: string, answer: () => Answer): boolean =>
+  tool.startsWith("ui_") && answer().done === false;
+
 /** What a call that went well was about, where that stands only in its answer. */
 export function detailOf(tool: string, answer: () => Answer): string {
   if (tool.startsWith("ui_") || tool === "highlight_ui") {
@@ -139,5 +143,6 @@ export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd)
     const answer = read(text);
     return Object.keys(answer).length > 0 ? sendingOutcome(answer) : QUIET;
   }
-  return { ok, more: detailOf(tool, () => read(text)) };
+  const answer = () => read(text);
+  return { ok: !wasUntaken(tool, answer), more: detailOf(tool, answer) };
 }

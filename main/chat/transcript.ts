@@ -4,7 +4,7 @@ import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { ALERT_TOOLS, detailOf } from "../ai/activity-outcome.ts";
+import { ALERT_TOOLS, detailOf, wasUntaken } from "../ai/activity-outcome.ts";
 import { blocksOf } from "./history.ts";
 import type { ChatMessage } from "./store.ts";
 
@@ -15,8 +15,9 @@ export function endOf(tool: string, answer: () => unknown): StepEnd {
   const read = () => recordOf(answer());
   const detail = detailOf(tool, read);
   const end: StepEnd = { status: "ok", ...(detail && { detail }) };
-  // The window held the press back, or refused it.
-  if (tool.startsWith("ui_")) return read().done === false ? { ...end, status: "error" } : end;
+  if (wasUntaken(tool, read)) {
+    return { ...end, status: "error", error: t("Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah.") };
+  }
   const previews = PREVIEW_TOOLS.has(tool);
   if (!previews && !ALERT_TOOLS.has(tool) && !tool.startsWith("render_")) return end;
   const { file, order, account, confirm_token: token } = read();

@@ -202,6 +202,8 @@ export const screensFrame = {
   "Bandingkan kondisi BTCUSD dan XAUUSD di H1": "Compare BTCUSD and XAUUSD conditions on H1",
 
   // Chat tool steps
+  "Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah.":
+    "The app held this back, so nothing was sent or changed.",
   "Membaca akun": "Reading the account",
   "Membaca posisi terbuka": "Reading open positions",
   "Membaca daftar simbol": "Reading the list of symbols",
