@@ -1,4 +1,5 @@
-import type { Phrase } from "./i18n/t.ts";
+import { type Phrase, t } from "./i18n/t.ts";
+import { money, number } from "./refusals/wording.ts";
 
 /** What an alert that the expert keeps waits for, followed by its threshold. */
 const ALERT_KINDS = {
@@ -23,3 +24,18 @@ export const alertKindPhrase = (kind: unknown): Phrase | undefined =>
   typeof kind === "string" && Object.hasOwn(ALERT_KINDS, kind)
     ? ALERT_KINDS[kind as keyof typeof ALERT_KINDS]
     : undefined;
+
+interface EaAlertWords {
+  symbol?: string;
+  kind: string;
+  threshold: number;
+  /** The account's. */
+  currency?: string;
+}
+
+/** An alert that the expert keeps, in words. */
+export function eaAlertText({ symbol, kind, threshold, currency }: EaAlertWords): string {
+  const phrase = alertKindPhrase(kind);
+  const value = isMoneyKind(kind) ? [money(threshold), currency] : [number(threshold)];
+  return [symbol, phrase ? t(phrase) : kind, ...value].filter(Boolean).join(" ");
+}

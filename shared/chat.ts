@@ -1,5 +1,5 @@
 import type { ConfirmResult } from "./orders.ts";
-import type { IpcResult } from "./result.ts";
+import type { IpcResult, Problem } from "./result.ts";
 
 /** In characters. */
 export const MAX_CHAT_MESSAGE = 20_000;
@@ -22,11 +22,14 @@ export interface ToolStep {
   input: Record<string, unknown>;
   status: ToolStepStatus;
   error?: string;
+  why?: Problem["why"];
+  /** What the step was about, where only its answer tells that: the control that was clicked, the alert that was set. */
+  detail?: string;
   /** A report that the step wrote, for the window to open. */
   file?: string;
   /** One line that describes the previewed order. */
   preview?: string;
-  /** The key of the account that the order is for. */
+  /** The key of the account that the order or the alert is for. */
   account?: string;
   /** Tells that preview from every other: orders of different accounts or stops can have the same line. */
   token?: string;

@@ -112,7 +112,7 @@ export interface UiElement {
   role: string;
   name: string;
   state?: ControlState;
-  zone?: "deny" | "confirm";
+  zone?: "deny" | "confirm" | "acts_at_once";
   /** The permission that operating it takes. */
   kind?: string;
   region?: string;

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { alertKindPhrase, isAlreadyTrue, isMoneyKind } from "../../shared/alert-kinds.ts";
+import { eaAlertText, isAlreadyTrue, isMoneyKind } from "../../shared/alert-kinds.ts";
 import {
   ALERT_ANSWERS,
   ALERT_OPTIONS,
@@ -9,7 +9,6 @@ import {
   alertPatch,
 } from "../../shared/app-alerts.ts";
 import { errorText } from "../../shared/error-text.ts";
-import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
@@ -47,11 +46,8 @@ export function alertsMeantBy({ kind, id, which }: Record<string, unknown>): Ale
 
 type EaAlertWords = Pick<EaAlert, "kind" | "threshold"> & { symbol?: string };
 
-function eaAlertText({ symbol, kind, threshold }: EaAlertWords, rt: Runtime): string {
-  const phrase = alertKindPhrase(kind);
-  const currency = isMoneyKind(kind) && rt.book.get(rt.account().key)?.last?.currency;
-  return joined(" ", symbol, phrase ? t(phrase) : kind, number(threshold), currency);
-}
+const currencyOf = (rt: Runtime) => rt.book.get(rt.account().key)?.last?.currency;
+const alertText = (alert: EaAlertWords, rt: Runtime): string => eaAlertText({ ...alert, currency: currencyOf(rt) });
 
 /** The alerts that a call means, in words. */
 async function alertsAbout(given: number | string, rt: Runtime): Promise<Subject | undefined> {
@@ -64,7 +60,7 @@ async function alertsAbout(given: number | string, rt: Runtime): Promise<Subject
   const meant = listed.filter((alert) => id === "all" || id === alert.state || id === alert.id);
   if (meant.length === 0) return undefined;
   // The account's name stands behind it, and the question has an end.
-  return { prompt: oneLine(meant.map((alert) => eaAlertText(alert, rt)).join("; "), 800), count: meant.length };
+  return { prompt: oneLine(meant.map((alert) => alertText(alert, rt)).join("; "), 800), count: meant.length };
 }
 
 const eaAlertView = (alert: EaAlert) => ({ ...alert, changed: isoFromUnix(alert.changed) });
@@ -81,12 +77,15 @@ function refuseAppOptions({ trigger, expiry, ...options }: Partial<AlertPatch> &
 }
 
 async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: string | undefined) {
-  const { broker } = rt.account();
+  const { key, broker } = rt.account();
   if (symbol) checkValues(await broker.getSymbolInfo(symbol), { op: kind, value });
   const alert = await broker.setAlert(kind, value, symbol);
   await alertsChanged(rt);
   const firesAtOnce = isAlreadyTrue(kind, alert.current, value);
   return {
+    // An AI may believe that it has set it on another one.
+    account: key,
+    currency: isMoneyKind(kind) ? currencyOf(rt) : undefined,
     ...eaAlertView(alert),
     warning: firesAtOnce ? "The condition is already true: this alert fires within a second." : undefined,
   };
@@ -195,7 +194,7 @@ export const alertTools = [
       ...ALERT_OPTIONS,
     },
     about({ kind, value, symbol, condition }, rt) {
-      if (kind && value !== undefined) return { prompt: eaAlertText({ symbol, kind, threshold: value }, rt) };
+      if (kind && value !== undefined) return { prompt: alertText({ symbol, kind, threshold: value }, rt) };
       const levels = [condition?.value, condition?.value2].filter((level) => level !== undefined);
       return { prompt: oneLine(joined(" ", symbol, condition?.indicator?.type, levels.map(number).join(" – ")), 80) };
     },

@@ -3,6 +3,7 @@ import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import { readJson } from "../../core/store/json.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
+import { eaAlertText } from "../../shared/alert-kinds.ts";
 import { changedText } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
@@ -10,7 +11,7 @@ import { oneLine } from "../../shared/one-line.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFacts } from "../../shared/result.ts";
-import { textOf } from "./activity-text.ts";
+import { textOf } from "../../shared/text-of.ts";
 
 type Outcome = Pick<AiRunStep, "ok" | "more" | "sent" | "unsure" | "spent" | "waits">;
 type Answer = Record<string, unknown>;
@@ -69,6 +70,13 @@ export function orderedOn(tool: string, { ok, text }: CallEnd): string | undefin
   return (orders && ok && textOf(read(text).account)) || undefined;
 }
 
+/** Their answers tell the alert as it stands now. */
+export const ALERT_TOOLS: ReadonlySet<string> = new Set(["set_alert", "update_alert"]);
+
+/** The account's key, where a call has set or changed an alert. */
+export const alertOn = (tool: string, { ok, text }: CallEnd): string | undefined =>
+  (ALERT_TOOLS.has(tool) && ok && textOf(read(text).account)) || undefined;
+
 /** What sends the order that this call has prepared. */
 export const preparedBy = (tool: string, { ok, text }: CallEnd): string | undefined =>
   (PREVIEW_TOOLS.has(tool) && ok && textOf(read(text).confirm_token)) || undefined;
@@ -84,6 +92,35 @@ export function conditionalOutcome({ status, data }: ConditionalRow): Outcome | 
   // One that was cancelled, or whose time is over, has nothing to tell.
   if (!executed && status !== "dry_run") return QUIET;
   return sendingOutcome({ mode: executed ? "LIVE" : "DRY_RUN", executed, result: data.result });
+}
+
+/** Whether the window held back or refused what an AI pressed: nothing was sent or changed by it. */
+export const wasUntaken = (tool: string, answer: () => Answer): boolean =>
+  tool.startsWith("ui_") && answer().done === false;
+
+/** What a call that went well was about, where that stands only in its answer. */
+export function detailOf(tool: string, answer: () => Answer): string {
+  if (tool.startsWith("ui_") || tool === "highlight_ui") {
+    const target = textOf(answer().target)
+      .replace(/\s*\([^()]*\)\s*$/, "")
+      .trim();
+    return target && target !== "(unnamed)" ? `“${oneLine(target, 60)}”` : "";
+  }
+  if (ALERT_TOOLS.has(tool)) {
+    const { condition, symbol, kind, threshold, currency } = answer();
+    if (typeof threshold !== "number") return oneLine(textOf(condition), 180);
+    return eaAlertText({ symbol: textOf(symbol), kind: textOf(kind), threshold, currency: textOf(currency) });
+  }
+  if (tool === "calc_lot_size") {
+    const { lot, volume, lots } = answer();
+    const size = textOf(lot) || textOf(volume) || textOf(lots);
+    return size && t("{lot} lot", { lot: size });
+  }
+  if (tool === "save_trade_plan") {
+    const { id } = answer();
+    return textOf(id) && t("rencana #{id}", { id: textOf(id) });
+  }
+  return "";
 }
 
 /** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */
@@ -106,20 +143,6 @@ export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd)
     const answer = read(text);
     return Object.keys(answer).length > 0 ? sendingOutcome(answer) : QUIET;
   }
-  if (tool.startsWith("ui_") || tool === "highlight_ui") {
-    const target = textOf(read(text).target)
-      .replace(/\s*\([^()]*\)\s*$/, "")
-      .trim();
-    return { ok, more: target && target !== "(unnamed)" ? `“${oneLine(target, 60)}”` : "" };
-  }
-  if (tool === "calc_lot_size") {
-    const { lot, volume, lots } = read(text);
-    const size = textOf(lot) || textOf(volume) || textOf(lots);
-    return { ok, more: size && t("{lot} lot", { lot: size }) };
-  }
-  if (tool === "save_trade_plan") {
-    const { id } = read(text);
-    return { ok, more: textOf(id) && t("rencana #{id}", { id: textOf(id) }) };
-  }
-  return QUIET;
+  const answer = () => read(text);
+  return { ok: !wasUntaken(tool, answer), more: detailOf(tool, answer) };
 }

@@ -4,10 +4,10 @@ import type { Outcome } from "../../core/risk/outcome.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { LABELS, labelOf } from "../../shared/tool-labels.ts";
 import { AiActivity, type AiCallRecord, type BecameOf } from "./activity.ts";
 import { outcomeOf } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
-import { LABELS, labelOf } from "./labels.ts";
 
 const MINUTE = 60_000;
 const START = 1_000_000;
@@ -233,6 +233,13 @@ test.each<[string, boolean, unknown, string]>([
   ["save_trade_plan", true, { id: 9 }, "rencana #9"],
   ["ui_click", true, { target: "Simpan (button)" }, "“Simpan”"],
   ["ui_click", true, { target: "(unnamed) (button)" }, ""],
+  [
+    "set_alert",
+    true,
+    { account: "B:7", currency: "JPY", id: 3, kind: "equity_below", threshold: 4500 },
+    "equity di bawah 4.500 JPY",
+  ],
+  ["update_alert", true, { id: "a1", condition: "XAUUSD: harga > 2.400" }, "XAUUSD: harga > 2.400"],
 ])("%s (%s) tells of %j: %s", (tool, ok, answer, more) => {
   expect(outcomeOf(tool, { ok, text: JSON.stringify(answer) }).more).toBe(more);
 });

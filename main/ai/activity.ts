@@ -5,10 +5,10 @@ import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { AiPhase, AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { oneLine } from "../../shared/one-line.ts";
+import { labelOf } from "../../shared/tool-labels.ts";
 import type { Note } from "../../shim/endpoint.ts";
-import { type CallEnd, conditionalOutcome, orderedOn, outcomeOf, preparedBy } from "./activity-outcome.ts";
+import { alertOn, type CallEnd, conditionalOutcome, orderedOn, outcomeOf, preparedBy } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
-import { labelOf } from "./labels.ts";
 
 const IDLE_MS = 60_000;
 /** How long an AI may wait for the user's answer. */
@@ -165,7 +165,7 @@ export class AiActivity {
     const phase = phaseOf(tool) ?? run.phase;
     const outcome = outcomeOf(tool, end);
     const account = orderedOn(tool, end);
-    const more = this.#more(account, outcome.more);
+    const more = this.#more(account ?? alertOn(tool, end), outcome.more);
     const token = preparedBy(tool, end);
     const step: AiRunStep = {
       at,
@@ -197,7 +197,7 @@ export class AiActivity {
     return preview?.tool === "preview_order" ? labelOf("place_bracket_order", preview.args) : undefined;
   }
 
-  /** What a step tells, with the account that its order is for. */
+  /** What a step tells, with the account that its order or alert is for. */
   #more(account: string | undefined, more: string): string {
     const whose = this.#nameOf(account);
     return [whose && `${t("Akun")} ${whose}`, more].filter(Boolean).join(", ");

@@ -137,10 +137,10 @@ test("a question about alerts or notes tells which ones, how many, and whose", a
   const note = core.rt.withAccount([...core.rt.accounts.keys()][0], () => core.rt.journal.add({ note: "Lesson" }));
   await chat("delete_journal_note", { id: note.id });
   expect(asked).toEqual([
-    'Pasang atau ubah alert "floating di bawah -200"',
+    'Pasang atau ubah alert "floating di bawah −200"',
     'Pasang atau ubah alert "XAUUSD harga naik ke atas 4100"',
     'Pasang atau ubah alert "XAUUSD harga naik ke atas 4100 → 4200"',
-    'Hapus 2 alert sekaligus "floating di bawah -200; XAUUSD harga naik ke atas 4200" (akun 50012345)',
+    'Hapus 2 alert sekaligus "floating di bawah −200; XAUUSD harga naik ke atas 4200" (akun 50012345)',
     'Hapus catatan jurnal "Lesson" (akun 50012345)',
   ]);
   await core.stop();

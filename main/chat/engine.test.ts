@@ -264,8 +264,10 @@ test("the model prepares orders, sends none, and reads with the next question wh
     is_error: true,
     content: expect.stringContaining("only the user sends orders here"),
   });
-  const told = "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.";
-  expect(chat.events).toContainEqual(expect.objectContaining({ type: "tool", status: "error", error: told }));
+  // The user reads the reasons in their own words, also once the conversation is read back.
+  const refused = expect.objectContaining({ status: "error", why: [{ code: "user_sends", facts: {} }] });
+  expect(chat.events).toContainEqual(refused);
+  expect(toItems(store.messages(conv))).toContainEqual(refused);
 
   await core.call("confirm_trade", { confirm_token: tokens[0] });
   begin(OWNER, () => core.rt.decline(tokens[1]));

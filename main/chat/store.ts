@@ -1,7 +1,8 @@
 import type { ContentBlockParam } from "@anthropic-ai/sdk/resources/messages";
-import { closeDb, type Db, openDb, sql, tx } from "../../core/store/db.ts";
+import { addColumns, closeDb, type Db, openDb, sql, tx } from "../../core/store/db.ts";
 import type { ConversationSummary } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ChatUsage } from "../providers/prices.ts";
 
 const MAX_TITLE = 120;
@@ -43,6 +44,8 @@ const SCHEMA = `
 export interface ChatMessage {
   role: "user" | "assistant";
   content: string | ContentBlockParam[];
+  /** Why calls of tools were refused, by their ids: the model reads it in the results, and the user in their own words. */
+  why?: Record<string, readonly Reason[]>;
 }
 
 export interface Conversation extends ConversationSummary {
@@ -63,6 +66,7 @@ export class ChatStore {
   constructor(file: string, now: () => number = Date.now) {
     this.#db = openDb(file);
     this.#db.exec(SCHEMA);
+    addColumns(this.#db, "messages", { why: "TEXT" });
     this.#db.pragma("foreign_keys = ON");
     this.#now = now;
   }
@@ -109,17 +113,22 @@ export class ChatStore {
   }
 
   messages(conv: number): ChatMessage[] {
-    return this.#rows(conv).map(({ role, content }) => ({ role, content: JSON.parse(content) }));
+    return this.#rows(conv).map(({ role, content, why }) => ({
+      role,
+      content: JSON.parse(content),
+      ...(why && { why: JSON.parse(why) }),
+    }));
   }
 
-  append(conv: number, { role, content }: ChatMessage): void {
+  append(conv: number, { role, content, why }: ChatMessage): void {
     const at = this.#at();
     tx(this.#db, () => {
-      sql(this.#db, "INSERT INTO messages (conv_id, role, content, created_at) VALUES (?, ?, ?, ?)").run(
+      sql(this.#db, "INSERT INTO messages (conv_id, role, content, created_at, why) VALUES (?, ?, ?, ?, ?)").run(
         conv,
         role,
         JSON.stringify(content),
         at,
+        why ? JSON.stringify(why) : null,
       );
       sql(this.#db, "UPDATE conversations SET updated_at = ? WHERE id = ?").run(at, conv);
     });
@@ -174,8 +183,8 @@ export class ChatStore {
   }
 
   #rows(conv: number) {
-    type Row = { id: number; role: ChatMessage["role"]; content: string };
-    return sql<Row>(this.#db, "SELECT id, role, content FROM messages WHERE conv_id = ? ORDER BY id").all(conv);
+    type Row = { id: number; role: ChatMessage["role"]; content: string; why: string | null };
+    return sql<Row>(this.#db, "SELECT id, role, content, why FROM messages WHERE conv_id = ? ORDER BY id").all(conv);
   }
 
   #cost(where: string, ...values: unknown[]): number {

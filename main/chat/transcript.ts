@@ -4,21 +4,27 @@ import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
+import { ALERT_TOOLS, detailOf, wasUntaken } from "../ai/activity-outcome.ts";
 import { blocksOf } from "./history.ts";
 import type { ChatMessage } from "./store.ts";
 
-/** What the window offers beside a step: a report to open, a previewed order to look at. */
-export function offerOf(tool: string, answer: () => unknown): Pick<ToolStep, "file" | "preview" | "account" | "token"> {
+type StepEnd = Omit<ToolStep, "id" | "name" | "input">;
+
+/** How an answered step ended: what it was about, a report to open, a previewed order to look at. */
+export function endOf(tool: string, answer: () => unknown): StepEnd {
+  const read = () => recordOf(answer());
+  const detail = detailOf(tool, read);
+  const end: StepEnd = { status: "ok", ...(detail && { detail }) };
+  if (wasUntaken(tool, read)) {
+    return { ...end, status: "error", error: t("Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah.") };
+  }
   const previews = PREVIEW_TOOLS.has(tool);
-  if (!previews && !tool.startsWith("render_")) return {};
-  const { file, order, account, confirm_token: token } = recordOf(answer());
-  if (!previews) return typeof file === "string" ? { file } : {};
-  if (typeof order !== "string") return {};
-  return {
-    preview: order,
-    ...(typeof account === "string" && { account }),
-    ...(typeof token === "string" && { token }),
-  };
+  if (!previews && !ALERT_TOOLS.has(tool) && !tool.startsWith("render_")) return end;
+  const { file, order, account, confirm_token: token } = read();
+  if (typeof account === "string") end.account = account;
+  if (!previews) return typeof file === "string" ? { ...end, file } : end;
+  if (typeof order !== "string") return end;
+  return { ...end, preview: order, ...(typeof token === "string" && { token }) };
 }
 
 const parsed = (text: unknown): unknown => typeof text === "string" && readJson(z.unknown(), text, undefined);
@@ -27,7 +33,7 @@ const parsed = (text: unknown): unknown => typeof text === "string" && readJson(
 export function toItems(messages: ChatMessage[], underWay = false): ChatTranscriptItem[] {
   const items: ChatTranscriptItem[] = [];
   const steps = new Map<string, ToolStep>();
-  for (const { role, content } of messages) {
+  for (const { role, content, why } of messages) {
     const blocks = blocksOf(content);
     if (role === "assistant") {
       for (const block of blocks) {
@@ -50,13 +56,10 @@ export function toItems(messages: ChatMessage[], underWay = false): ChatTranscri
       const step = block.type === "tool_result" && steps.get(block.tool_use_id);
       if (!step) continue;
       const result = block.content;
-      if (block.is_error) Object.assign(step, { status: "error", error: typeof result === "string" ? result : "" });
-      else
-        Object.assign(
-          step,
-          { status: "ok" },
-          offerOf(step.name, () => parsed(result)),
-        );
+      const end: StepEnd = block.is_error
+        ? { status: "error", error: typeof result === "string" ? result : "", why: why?.[step.id] }
+        : endOf(step.name, () => parsed(result));
+      Object.assign(step, end);
     }
     // The context note stands before the question.
     const question = blocks.findLast((block) => block.type === "text");

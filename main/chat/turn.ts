@@ -11,7 +11,7 @@ import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/c
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
-import { refuse, toUser } from "../../shared/refusals/refusals.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
@@ -25,7 +25,7 @@ import { overLimit } from "./limits.ts";
 import { type OutcomeOf, ordersNote, withOutcomes } from "./prepared.ts";
 import { systemPrompt } from "./prompt.ts";
 import type { ChatMessage, ChatStore } from "./store.ts";
-import { offerOf, toItems } from "./transcript.ts";
+import { endOf, toItems } from "./transcript.ts";
 
 const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
@@ -168,10 +168,11 @@ export class ChatTurn {
       if (uses.length === 0) return undefined;
 
       const results: ToolResultBlockParam[] = [];
+      const refusals: NonNullable<ChatMessage["why"]> = {};
       for (const use of uses) {
-        results.push(this.stopped ? failure(use, t("Dihentikan oleh pengguna.")) : await this.#run(use));
+        results.push(this.stopped ? failure(use, t("Dihentikan oleh pengguna.")) : await this.#run(use, refusals));
       }
-      this.#keep({ role: "user", content: results });
+      this.#keep({ role: "user", content: results, ...(Object.keys(refusals).length > 0 && { why: refusals }) });
     }
     if (this.stopped) return undefined;
     return t('Asisten berhenti setelah {n} langkah dan mungkin belum selesai. Tulis "lanjutkan" untuk meneruskan.', {
@@ -229,7 +230,8 @@ export class ChatTurn {
     return error instanceof APIConnectionError || error.type === "api_error";
   }
 
-  async #run(use: ToolUseBlock): Promise<ToolResultBlockParam> {
+  /** Notes in `refusals` why it was refused, if so. */
+  async #run(use: ToolUseBlock, refusals: NonNullable<ChatMessage["why"]>): Promise<ToolResultBlockParam> {
     const { id, name } = use;
     const input = recordOf(use.input);
     const step = (rest: Omit<ToolStep, "id" | "name" | "input">) =>
@@ -238,12 +240,13 @@ export class ChatTurn {
     step({ status: "running" });
     const answer = await this.#call(name, input);
     if (!answer.ok) {
-      step({ status: "error", error: answer.why?.map(toUser).join(" ") ?? answer.error });
+      if (answer.why) refusals[id] = answer.why;
+      step({ status: "error", error: answer.error, why: answer.why });
       return failure(use, answer.error);
     }
-    const offer = offerOf(name, () => answer.data);
-    step({ status: "ok", ...offer });
-    if (offer.preview !== undefined && hasToken(answer.data) && !this.stopped) {
+    const end = endOf(name, () => answer.data);
+    step(end);
+    if (end.preview !== undefined && hasToken(answer.data) && !this.stopped) {
       this.#prepared.push({ name, input });
       this.#hooks.offer({ client: "chat", tool: name, preview: answer.data });
     }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
+import type { UiMapAnswer } from "../../shared/ui-control.ts";
 import { endpointFor } from "../../shim/endpoint.ts";
 import { callTool, joinEndpoint, keyOf } from "../mcp-client.ts";
 import { ask, joinAi, ORDER, openRoad, prepare, slipOf } from "./road.ts";
@@ -68,6 +69,36 @@ test("where an AI's bar has moved the positions under the hand, a close at one p
   await page.mouse.up();
   await page.getByRole("dialog").getByText("It asks this time").waitFor();
   expect(terminal.account.positions.size).toBe(2);
+});
+
+test("a key or a press that wasn't meant for the question to a close, which an AI has opened, closes nothing", async () => {
+  const { page, dataDir, terminal } = await openRoad();
+  const ai = await joinAi(dataDir);
+  const { positions } = terminal.account;
+  const askToClose = async () => {
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+    const position = new RegExp(`#${[...positions.keys()][0]}`);
+    const close = page.getByRole("row", { name: position }).getByRole("button", { name: "Close", exact: true });
+    await close.waitFor();
+    const { elements } = await ask<UiMapAnswer>(ai, "find_ui", { query: "Close", role: "button" });
+    await ask(ai, "ui_click", { ref: elements.find(({ kind }) => kind === "position")?.ref });
+  };
+  const dialog = page.getByRole("dialog");
+  await askToClose();
+  await page.keyboard.press("Space");
+  await page.keyboard.press("Enter");
+  const yes = dialog.getByRole("button", { name: "CLOSE" });
+  await yes.click();
+  await dialog.getByText("The screen has just changed.").waitFor();
+  expect(positions.size).toBe(1);
+  await page.waitForTimeout(600);
+  await yes.click();
+  await expect.poll(() => positions.size).toBe(0);
+
+  // The AI's own key is meant.
+  await askToClose();
+  await ask(ai, "ui_key", { key: "Enter" });
+  await expect.poll(() => positions.size).toBe(0);
 });
 
 test("a press that meets Buy or a close because an AI has changed the screen asks first; the next one is meant", async () => {

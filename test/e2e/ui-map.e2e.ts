@@ -49,6 +49,14 @@ test("the map tells zones, names and what is in sight, and a ref holds only for 
       { ref: "e9", role: "button", name: "folded", region },
       { ref: "e10", role: "button", name: "unmarked", zone: "deny" },
     ]);
+    // By the user's permissions: of what is done at once, nobody is told that they would be asked.
+    const zoneOf = async (perms: object) =>
+      (await tree({ perms })).elements.flatMap(({ name, zone }) =>
+        name === "plain" || name === "Price" ? [zone] : [],
+      );
+    expect(await zoneOf({ chart: "auto", alert: "auto" })).toEqual([undefined, "acts_at_once"]);
+    expect(await zoneOf({ chart: "ask", alert: "ask" })).toEqual(["confirm", "confirm"]);
+    expect(await zoneOf({ chart: "never", alert: "never" })).toEqual(["deny", "deny"]);
     expect(await page.evaluate("[plain, pdf, price].map((one) => bench.actionKindOf(one))")).toEqual([
       "chart",
       "export",

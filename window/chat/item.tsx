@@ -1,14 +1,17 @@
 import { memo } from "react";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { labelOf } from "../../shared/tool-labels.ts";
+import { shortName } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useNameElsewhere } from "../account/name-elsewhere.ts";
+import { useApp } from "../base/app-context.ts";
 import { problemText } from "../base/errors.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Markdown } from "../base/widgets/markdown.tsx";
 import { useSlipAside } from "../slip/open-slip.ts";
 import { outcomeLine } from "../slip/outcome.tsx";
-import { toolStepLabel } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
 
 /** Its look tells how a step stands; the words beside it say the same. */
@@ -18,8 +21,20 @@ export const StepMark = ({ status }: Pick<ToolStep, "status">) => (
   </span>
 );
 
+/** What a step was about. Of several accounts it names the one, whichever the AI says it is. */
+function Detail({ detail, account }: Pick<ToolStep, "detail" | "account">) {
+  const { accounts } = useApp();
+  const hidden = useHideAccountNumbers();
+  const of = accounts.length > 1 && accounts.find(({ key }) => key === account);
+  return (
+    <>
+      {of && ` (${shortName(of, hidden)})`}: {detail}
+    </>
+  );
+}
+
 function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
-  const { name, input, status, error, file, preview, account, token, outcome } = step;
+  const { name, input, status, error, why, detail, file, preview, account, token, outcome } = step;
   const whose = useNameElsewhere()(account);
   const showSlip = useSlipAside(token);
   return (
@@ -27,10 +42,11 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
       <StepMark status={status} />
       <div>
         <p>
-          {toolStepLabel(name, input)}
+          {labelOf(name, input)}
+          {detail && <Detail detail={detail} account={account} />}
           {status === "running" && "…"}
         </p>
-        {status === "error" && error && <p className="chat-step-error">{problemText({ error })}</p>}
+        {status === "error" && error && <p className="chat-step-error">{problemText({ error, why })}</p>}
         {(preview || file) && (
           <div className="chat-offer">
             {preview && (

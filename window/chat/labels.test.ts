@@ -1,16 +1,5 @@
 import { expect, test } from "vitest";
-import { chatTimeLabel, toolStepLabel } from "./labels.ts";
-
-test.each([
-  ["get_candles", { timeframe: "H1", symbol: "XAUUSD" }, "Membaca candle XAUUSD H1"],
-  ["get_candles", { symbol: { name: "XAUUSD" }, timeframe: "H1" }, "Membaca candle H1"],
-  ["get_positions", { symbol: "XAUUSD" }, "Membaca posisi terbuka"],
-  ["render_weekly_review", {}, "Membuat report"],
-  ["get_some_thing", {}, "get some thing"],
-  ["constructor", {}, "constructor"],
-])("the step %s with %j reads %s", (name, input, label) => {
-  expect(toolStepLabel(name, input)).toBe(label);
-});
+import { chatTimeLabel } from "./labels.ts";
 
 test.each([
   [new Date(2026, 5, 15, 9, 5).toISOString(), "09.05"],

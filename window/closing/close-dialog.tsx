@@ -9,7 +9,7 @@ import { alertsForTeam } from "../alerts/store.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
-import { isPressHeld, newAccountText } from "../base/state/held-presses.ts";
+import { isPressHeld, newAccountText, whyHeld } from "../base/state/held-presses.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
@@ -57,7 +57,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const { mode, accounts, active } = useApp();
   const armed = useArmed("by a press", ask.kind !== "close");
   // The press that opened it may have been meant for a position of the account before, as may those that follow.
-  const [held, setHeld] = useState(() => isPressHeld("account"));
+  const [held, setHeld] = useState(() => (isPressHeld("account") ? newAccountText() : undefined));
   const asksNoMore = { one: useInstantClose(), all: useInstantCloseAll(), close: useInstantCloseEvery() }[ask.kind];
   const offer = closeOffer(ask, list, progress);
   const gridRests = useGridRests(offer.offered);
@@ -94,6 +94,11 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       </Dialog>
     );
   }
+  const confirm = () => {
+    const why = whyHeld();
+    if (why === undefined) onConfirm(confirmedAsk(ask, offer));
+    else setHeld(why);
+  };
   const actions = (
     <>
       <Button disabled={busy} onClick={onCancel} data-autofocus={ask.kind === "close" || undefined} {...SINGLE_PRESS}>
@@ -103,7 +108,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         kind={tone === "up" ? "main" : "danger"}
         className={tone === "up" ? "close-dialog-take" : "close-dialog-cut"}
         disabled={busy || !armed}
-        onClick={() => (isPressHeld("account") ? setHeld(true) : onConfirm(confirmedAsk(ask, offer)))}
+        onClick={confirm}
         data-autofocus={ask.kind !== "close" || undefined}
         // The press that asked must not answer as well.
         {...SINGLE_PRESS}
@@ -123,7 +128,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     >
       {held && (
         <p className="warn" role="alert">
-          {newAccountText()}
+          {held}
         </p>
       )}
       {accounts.length > 1 && (

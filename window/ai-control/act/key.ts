@@ -33,7 +33,9 @@ function focused(): HTMLElement {
       ? activeElement
       : (openDialogs().at(-1) ?? document.getElementById("content"));
   if (!target) throw new Error("nothing has the focus; give the ref of the control the key is for");
-  return target;
+  // A dialog that an AI has opened keeps the focus from its first control, for the user's sake alone.
+  const first = target === activeElement && target.matches("[role=dialog]") && target.querySelector("[data-autofocus]");
+  return first instanceof HTMLElement ? first : target;
 }
 
 /** The controls that the key may operate from its target. The zone of each must allow it, as it must for a click. */

@@ -1,15 +1,13 @@
-import { isRecord } from "../../../shared/is-record.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { isPermissionKind } from "../../../shared/settings.ts";
 import { askUserConsent } from "../guide/consent.ts";
-import { actionKindOf, aiZoneOf } from "../map/zones.ts";
+import { actionKindOf, aiZoneOf, permissionFor, type ZoneMark } from "../map/zones.ts";
 import type { WindowRequest } from "../op.ts";
 
 /** What it takes to operate a control. */
 interface Demand {
   kind: string | undefined;
-  /** In a confirm zone. Without a `kind` no permission covers the control, so the user is asked. */
-  asks: boolean;
+  zone: ZoneMark["zone"];
   /** What it acts on, if its name doesn't say so. */
   about: string | undefined;
 }
@@ -19,18 +17,14 @@ export function demandOf(element: Element): Demand {
   const mark = aiZoneOf(element);
   if (mark.zone === "deny") throw refuse("control_not_for_ai");
   const about = element.closest("[data-ai-about]")?.getAttribute("data-ai-about") ?? undefined;
-  return { kind: actionKindOf(element, mark), asks: mark.zone === "confirm", about };
+  return { kind: actionKindOf(element, mark), zone: mark.zone, about };
 }
 
-/**
- * Returns when all demands are allowed. The main process has decided for each kind of control, and sends that along as
- * `perms`; a kind missing there is refused. Refusals come before any question, and a kind is asked about once.
- */
+/** Returns when all demands are allowed. Refusals come before any question, and a kind is asked about once. */
 export async function checkUiPermission(demands: Demand[], request: WindowRequest, sentence: string): Promise<void> {
-  const { perms } = request;
   const questions = new Map<string, string | undefined>();
-  for (const { kind = "", asks, about } of demands) {
-    const permission = kind && isRecord(perms) ? perms[kind] : asks ? "ask" : "auto";
+  for (const { kind = "", zone, about } of demands) {
+    const permission = permissionFor(kind, { zone }, request.perms);
     if (permission === "ask") questions.set(kind, about);
     if (permission === "ask" || permission === "auto") continue;
     throw isPermissionKind(kind) ? refuse("permission_never", { kind }) : refuse("control_not_for_ai");

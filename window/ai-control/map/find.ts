@@ -22,7 +22,7 @@ function scoreOf({ structural, offscreen }: CollectedItem, name: string, words: 
 }
 
 /** The controls, headings and dialogs whose name or tip holds all the words, in sight or not. */
-export function uiFind({ query, role, limit }: WindowRequest): UiMapAnswer {
+export function uiFind({ query, role, limit, perms }: WindowRequest): UiMapAnswer {
   const text = squeezeText(String(query ?? ""), 120).toLowerCase();
   if (!text) throw new Error('give the text to look for, e.g. "ekspor PDF" or "Watchlist"');
   const words = text.split(" ");
@@ -43,7 +43,10 @@ export function uiFind({ query, role, limit }: WindowRequest): UiMapAnswer {
     query: text,
     found: matches.length,
     note: MAP_NOTE,
-    elements: elementRecords(best.map(({ item }) => item)),
+    elements: elementRecords(
+      best.map(({ item }) => item),
+      perms,
+    ),
     ...(matches.length === 0 && { hint: root === document.body ? NOTHING_FOUND : onlyDialog(root) }),
   };
 }

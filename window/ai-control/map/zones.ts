@@ -1,3 +1,5 @@
+import { isRecord } from "../../../shared/is-record.ts";
+
 /**
  * What an AI may do with an element. Every screen tells it in its own markup (see `widgets/ai-marks.ts`); what nobody
  * has marked is the user's alone.
@@ -59,3 +61,11 @@ export function actionKindOf(element: Element, mark: ZoneMark = aiZoneOf(element
   const area = element.closest("[data-ai-area], [data-export]");
   return area ? (area.getAttribute("data-ai-area") ?? "export") : undefined;
 }
+
+/**
+ * Whether an action of that kind is done at once, asked about, or refused, as anything else is. The main process has
+ * decided for each kind, and sends that along with each request of an AI as `perms`. Without a kind no permission covers
+ * the control, so in a confirm zone the user is asked.
+ */
+export const permissionFor = (kind: string | undefined, { zone }: Pick<ZoneMark, "zone">, perms: unknown): unknown =>
+  kind && isRecord(perms) ? perms[kind] : zone === "confirm" ? "ask" : "auto";

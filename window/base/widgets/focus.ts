@@ -1,4 +1,6 @@
 import { type RefObject, useEffect, useRef } from "react";
+import { actorNow } from "../data/actor.ts";
+import { holdPresses } from "../state/held-presses.ts";
 import { topModal, useLayer } from "./layers.ts";
 import { ON_TOP } from "./on-top.tsx";
 
@@ -48,6 +50,13 @@ export function focusAlong([element, ...around]: readonly Element[]): void {
 }
 
 /**
+ * The control that gets the focus in what has just opened. By an AI's doing it opens while the user may be typing or
+ * clicking elsewhere: it focuses none, or their next key would press it.
+ */
+const firstIn = (layer: HTMLElement, selector: string): HTMLElement =>
+  (actorNow() ? null : layer.querySelector<HTMLElement>(selector)) ?? layer;
+
+/**
  * Keeps the keyboard inside a layer while it is the topmost one: takes the focus once, when it opens, keeps Tab and
  * stray focus in, and gives the focus back at the end. Escape closes it.
  */
@@ -61,9 +70,9 @@ export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: ()
     const path = pathOf(before);
     if (!element.contains(before)) {
       // A dialog that comes back with its screen focuses no button: the next key may be meant for something else.
-      const first = isBack.current ? null : element.querySelector<HTMLElement>("[data-autofocus]");
-      (first ?? element).focus();
+      (isBack.current ? element : firstIn(element, "[data-autofocus]")).focus();
     }
+    if (actorNow()) holdPresses("screen");
     isBack.current = true;
 
     const keepInside = ({ target }: FocusEvent) => {
@@ -105,7 +114,7 @@ export function useBorrowedFocus(layer: RefObject<HTMLElement | null>, first: st
     if (!element || element.contains(document.activeElement)) return;
     if (uncalled && document.activeElement?.matches(TYPED_IN)) return;
     const before = document.activeElement as HTMLElement | null;
-    (element.querySelector<HTMLElement>(first) ?? element).focus({ preventScroll: true });
+    firstIn(element, first).focus({ preventScroll: true });
     return () => {
       const modal = topModal();
       if (document.activeElement === document.body && (!modal || modal.contains(before))) before?.focus();

@@ -1,7 +1,7 @@
-import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
-import { oneLine } from "../../shared/one-line.ts";
-import { number } from "../../shared/refusals/wording.ts";
-import { textOf } from "./activity-text.ts";
+import { type Phrase, t, tText } from "./i18n/t.ts";
+import { oneLine } from "./one-line.ts";
+import { number } from "./refusals/wording.ts";
+import { textOf } from "./text-of.ts";
 
 /**
  * What an AI does with each tool, as its user reads it step by step. Every phrase begins with its verb. In braces stand
