@@ -1,7 +1,6 @@
 import { memo } from "react";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { labelOf } from "../../shared/tool-labels.ts";
 import { shortName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useNameElsewhere } from "../account/name-elsewhere.ts";
@@ -12,6 +11,7 @@ import { Icon } from "../base/widgets/icons.tsx";
 import { Markdown } from "../base/widgets/markdown.tsx";
 import { useSlipAside } from "../slip/open-slip.ts";
 import { outcomeLine } from "../slip/outcome.tsx";
+import { toolStepLabel } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
 
 /** Its look tells how a step stands; the words beside it say the same. */
@@ -42,7 +42,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
       <StepMark status={status} />
       <div>
         <p>
-          {labelOf(name, input)}
+          {toolStepLabel(name, input)}
           {detail && <Detail detail={detail} account={account} />}
           {status === "running" && "…"}
         </p>

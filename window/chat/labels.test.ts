@@ -1,5 +1,16 @@
 import { expect, test } from "vitest";
-import { chatTimeLabel } from "./labels.ts";
+import { chatTimeLabel, toolStepLabel } from "./labels.ts";
+
+test.each([
+  ["get_candles", { timeframe: "H1", symbol: "XAUUSD" }, "Membaca candle XAUUSD H1"],
+  ["get_candles", { symbol: { name: "XAUUSD" }, timeframe: "H1" }, "Membaca candle H1"],
+  ["get_positions", { symbol: "XAUUSD" }, "Membaca posisi terbuka"],
+  ["render_weekly_review", {}, "Membuat report"],
+  ["quick_order", {}, "Mengirim order market satu langkah"],
+  ["constructor", {}, "Menjalankan alat “constructor”"],
+])("the step %s with %j reads %s", (name, input, label) => {
+  expect(toolStepLabel(name, input)).toBe(label);
+});
 
 test.each([
   [new Date(2026, 5, 15, 9, 5).toISOString(), "09.05"],
