@@ -29,6 +29,7 @@ beforeEach(async () => {
     window: { ready: undefined, focus: async () => {} },
     shown: Promise.resolve(),
     hidden: () => locked,
+    asShown: async (text) => text,
     unseen: true,
     push,
     log: (_, note) => void notes.push(JSON.parse(String(note))),

@@ -8,6 +8,7 @@ import { version } from "../package.json";
 import { API_TABLE } from "../shared/api.ts";
 import { CH } from "../shared/channels.ts";
 import { errorText } from "../shared/error-text.ts";
+import { HIDES_NUMBERS, withoutNumbers } from "../shared/hidden-numbers.ts";
 import { setLang, t } from "../shared/i18n/t.ts";
 import type { Language } from "../shared/settings.ts";
 import { type ShimCommand, shimCommand } from "./ai-clients/shim-command.ts";
@@ -177,6 +178,8 @@ export class Shell extends EventEmitter<ShellEvents> {
       window: this.window,
       shown: this.shown,
       hidden: () => this.pin.hidesNotes,
+      asShown: async (text) =>
+        (await this.texts.read())[HIDES_NUMBERS] === "1" ? withoutNumbers(text, runtime()?.book.list() ?? []) : text,
       unseen: switches.hidden,
       push: this.asking.tell,
       log,

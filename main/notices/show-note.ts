@@ -10,6 +10,8 @@ interface NotesHooks {
   shown: Promise<unknown>;
   /** Whether the window is locked, and notes must not show their text to people who pass by. */
   hidden: () => boolean;
+  /** Answers a text without account numbers while the window hides those. */
+  asShown: (text: string) => Promise<string>;
   /** Nobody sees the screen: notes are only logged. */
   unseen: boolean;
   push: Push;
@@ -17,7 +19,15 @@ interface NotesHooks {
 }
 
 /** Shows a note on the desktop; whoever calls has asked whether the user wants any. */
-export function makeShowNote({ window, shown, hidden, unseen, push, log }: NotesHooks): (note: DesktopNote) => void {
+export function makeShowNote({
+  window,
+  shown,
+  hidden,
+  asShown,
+  unseen,
+  push,
+  log,
+}: NotesHooks): (note: DesktopNote) => void {
   return (note) => {
     const { title, body, route } = hidden()
       ? { title: "Zuvara", body: t("Ada pemberitahuan baru. Buka ZUV untuk melihatnya."), route: note.route }
@@ -28,10 +38,12 @@ export function makeShowNote({ window, shown, hidden, unseen, push, log }: Notes
       await window.focus();
       push("onNavigate", route);
     };
-    void shown.then(() => {
+    const show = async () => {
+      await shown;
+      const texts = { title: await asShown(title), body: await asShown(body) };
       const open = window.ready;
-      if (open)
-        showNotice(open, { title, body, onClick: () => void onClick().catch((error) => log("notify:", error)) });
-    });
+      if (open) showNotice(open, { ...texts, onClick: () => void onClick().catch((error) => log("notify:", error)) });
+    };
+    show().catch((error) => log("notify:", error));
   };
 }

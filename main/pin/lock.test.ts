@@ -114,6 +114,20 @@ test("a PIN counts for ten minutes for the lock's own settings, and not over a l
   expect(stored()).toMatchObject({ hash: null, salt: null, cfg: { aiOrders: "hold" } });
 });
 
+test("the window is told once that the PIN was given too long ago", () => {
+  const lock = start();
+  lock.setPin(PIN);
+  const told = () => {
+    lock.checkGrant();
+    return said.splice(0);
+  };
+  told();
+  now += 10 * MINUTE - 1;
+  expect(told()).toEqual([]);
+  now += 1;
+  expect([told(), told()]).toEqual([["changed"], []]);
+});
+
 test("the lock closes after minutes without a click or a key", () => {
   const lock = start();
   lock.setPin(PIN);

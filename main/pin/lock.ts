@@ -102,7 +102,11 @@ export class PinLock {
   }
 
   start(): void {
-    setInterval(() => this.checkIdle(), IDLE_CHECK_MS).unref();
+    const check = () => {
+      this.checkIdle();
+      this.checkGrant();
+    };
+    setInterval(check, IDLE_CHECK_MS).unref();
   }
 
   active(): void {
@@ -115,6 +119,13 @@ export class PinLock {
     // A clock that was set back must not keep the window open for hours.
     this.#lastActive = Math.min(this.#lastActive, now);
     if (idleMin > 0 && now - this.#lastActive >= idleMin * 60_000) this.lock("idle");
+  }
+
+  /** Tells the window that a grant has run out: what it opened closes there. */
+  checkGrant(): void {
+    if (this.#grantUntil === 0 || this.granted) return;
+    this.#grantUntil = 0;
+    this.#hooks.changed();
   }
 
   /** Answers whether it locked. */

@@ -19,7 +19,7 @@ import { TASK_REASONS } from "./tasks.ts";
 import { TEAM_CHECK_REASONS } from "./team-checks.ts";
 import { ANSWER_REASONS, LINE_REASONS } from "./terminal.ts";
 import { WINDOW_REASONS } from "./window.ts";
-import { aiText, type Reason, userText, type Wording } from "./wording.ts";
+import { aiText, asShown, type Reason, userText, type Wording } from "./wording.ts";
 
 /** Everything that can be refused. */
 const REASONS = {
@@ -75,7 +75,7 @@ function said(reason: Reason, textOf: typeof aiText, say: (inner: Reason) => str
 export const toAi = (reason: Reason): string => said(reason, aiText, toAi);
 
 /** The reason in the words and the language of the user. */
-export const toUser = (reason: Reason): string => said(reason, userText, toUser);
+export const toUser = (reason: Reason): string => asShown(said(reason, userText, toUser));
 
 /** A refusal, with every reason that was found. Its message is what an AI reads, and what the logs keep. */
 export class Refusal extends OrderError {

@@ -43,18 +43,20 @@ export const money = (value: number): string =>
     })
     .replace("-", "−");
 
-let masked = (_login: string): string | undefined => undefined;
+let mask = (text: string): string => text;
 
-/** For a window that hides logins and brokers: `mask` answers what stands for an account, or nothing while they are shown. */
-export function maskAccounts(mask: typeof masked): void {
-  masked = mask;
+/** For a window that may hide logins and brokers: `masked` answers a text as it may be read there. */
+export function maskAccounts(masked: typeof mask): void {
+  mask = masked;
 }
+
+/** A text of the main process, which doesn't know whether numbers are hidden, as the user may read it. */
+export const asShown = (text: string): string => mask(text);
 
 /** An account's key as a person knows it: the login first. */
 export function accountName(key: string): string {
   const colon = key.lastIndexOf(":");
-  const login = key.slice(colon + 1);
-  return masked(login) ?? (colon < 0 ? key : `${login} @ ${key.slice(0, colon)}`);
+  return colon < 0 ? key : `${key.slice(colon + 1)} @ ${key.slice(0, colon)}`;
 }
 
 interface Reader {

@@ -62,7 +62,7 @@ test("an order that a limit refuses goes on where its user can do something abou
   await button("Buy, Beast").click();
   await page.locator(".beast-strip").getByText("failed").waitFor();
   await button("Set risk limits").click();
-  await page.locator("#own-max_assistant_entries:focus").waitFor();
+  await page.locator("[id^=own-max_assistant_entries]:focus").waitFor();
 });
 
 test("levels that are being typed are still there after another screen or a refusal", async () => {

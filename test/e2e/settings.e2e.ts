@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import { freshData } from "./data.ts";
+import { openDevPage } from "./dev-page.ts";
 import { openConnected, openProgram } from "./opened.ts";
 import { ask, joinAi, openRoad, slipOf } from "./road.ts";
 
@@ -53,7 +54,7 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   await page.getByRole("button", { name: "Simpan batas risiko" }).click();
   await page.getByText("tetapi ini berubah juga di sana: Jeda sekitar berita besar (menit)").waitFor();
   await page.getByRole("link", { name: "Akun aktif punya batas sendiri: 0,02" }).click();
-  await page.locator("#own-max_lot_per_order:focus").waitFor();
+  await page.locator("[id^=own-max_lot_per_order]:focus").waitFor();
 
   await page.getByLabel("Akun yang boleh terhubung sekaligus").fill("3");
   await page.keyboard.press("Enter");
@@ -154,4 +155,23 @@ test("the keyboard skips to the content at its first stop, and passes a row of c
   await themes.locator(":focus[aria-checked=false]").waitFor();
   await page.keyboard.press("Tab");
   expect(await themes.locator(":focus").count()).toBe(0);
+});
+
+test("a section that the PIN guards closes once the PIN was given too long ago, and only the PIN opens it again", async () => {
+  const page = await openDevPage("pengaturan/tampil", "expired,brief");
+  const button = (name: string) => page.getByRole("button", { name });
+  const inside = page.getByRole("switch", { name: "PIN", exact: true });
+  const givePin = async () => {
+    await page.getByRole("dialog").getByLabel("PIN").fill("135790");
+    await page.keyboard.press("Enter");
+    await inside.waitFor();
+  };
+  await button("Security").click();
+  await givePin();
+  await inside.waitFor({ state: "hidden" });
+  await button("Security").click();
+  await button("Cancel").click();
+  expect(await inside.isVisible()).toBe(false);
+  await button("Enter PIN").click();
+  await givePin();
 });

@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState } from "react";
 import type { AppStatus } from "../../shared/status.ts";
 import { accountName, maskLogin } from "../account/account.ts";
 import { followChoice } from "../account/choice.ts";
-import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { setKnownAccounts, useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { windowApi } from "../base/api.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
 
@@ -34,6 +34,7 @@ export function useStatus(): AppStatus | undefined {
       // First of all, so that an answer for the account before is dropped from this moment on.
       setCurrentAccountKey(next.activeAccount ?? undefined);
       followChoice(next);
+      setKnownAccounts(next.accounts);
       setStatus((before) => replaceEqualDeep(before, withoutAges(next)));
     };
     const stop = windowApi.onStatus(take);

@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
-import type { Reason } from "../../shared/refusals/wording.ts";
+import { asShown, type Reason } from "../../shared/refusals/wording.ts";
 import type { Problem } from "../../shared/result.ts";
 import { machineText } from "./machine-texts.ts";
 
@@ -13,7 +13,7 @@ import { machineText } from "./machine-texts.ts";
 function sentences({ error, why = [] }: Partial<Problem>): string[] {
   if (why.length > 0) return why.map(toUser);
   const text = error?.trim();
-  return text ? [machineText(text) ?? text] : [];
+  return text ? [asShown(machineText(text) ?? text)] : [];
 }
 
 /** All on one line. */

@@ -3,8 +3,10 @@ import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { AccountChip, AccountStateTag, AccountWho } from "../account/widgets.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
+import { endOfPlaces } from "../slip/to-limit.ts";
 import { AccountForm } from "./account-form.tsx";
 import { isChanged, unsentOwnLimits } from "./own-limits.ts";
+import { useSettings } from "./use-settings.ts";
 import "./account-card.css";
 
 interface AccountCardProps {
@@ -21,6 +23,10 @@ export function AccountCard({ a, isActive, open }: AccountCardProps) {
     const left = unsentOwnLimits.left(a.key).get();
     setExpanded(open || (left !== undefined && isChanged(left)));
   }, [open, a.key]);
+  const { wanted } = useSettings();
+  useEffect(() => {
+    if (wanted?.place.endsWith(endOfPlaces(a.key))) setExpanded(true);
+  }, [wanted, a.key]);
   return (
     <div className="account-card">
       <button type="button" aria-expanded={expanded} aria-controls={id} onClick={() => setExpanded(!expanded)}>

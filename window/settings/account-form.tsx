@@ -1,4 +1,5 @@
 import { type FormEvent, useEffect, useState } from "react";
+import { flushSync } from "react-dom";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { AccountView } from "../../shared/status.ts";
@@ -15,6 +16,7 @@ import { useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
+import { focusAlong, pathOf } from "../base/widgets/focus.ts";
 import { LimitedInput } from "../base/widgets/limited-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
@@ -27,6 +29,7 @@ import {
   isChanged,
   isEaOutdated,
   LATEST_EA_VERSION,
+  loosenedByDefaults,
   type OwnField,
   type OwnForm,
   ownFields,
@@ -36,6 +39,7 @@ import {
   unsentOwnLimits,
 } from "./own-limits.ts";
 import { limitNames, riskErrorText } from "./risk-form.ts";
+import { SettingsQuestion } from "./section.tsx";
 import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
@@ -65,6 +69,8 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   const numbersHidden = useHideAccountNumbers();
   const old = useOldLimits(a.key);
   const isUnsaved = limits !== undefined && isChanged(limits);
+  /** The limits that would get looser, for as long as the user is asked about them. */
+  const [loosened, setLoosened] = useState<{ limits: string; from: Element[] }>();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each save of the default limits
   useEffect(() => {
@@ -94,10 +100,20 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    setOutcome({ error: await save() });
+    const looser = isUnsaved && loosenedByDefaults(limits);
+    if (!looser) return setOutcome({ error: await save() });
+    setOutcome(undefined);
+    setLoosened({ limits: looser, from: pathOf(document.activeElement) });
   };
-  /** What is typed now isn't saved, so the note of the last save goes. */
-  const typing = () => setOutcome(undefined);
+  const endAsking = () => {
+    flushSync(() => setLoosened(undefined));
+    focusAlong(loosened?.from ?? []);
+  };
+  /** What is typed now isn't saved, nor was it asked about. */
+  const typing = () => {
+    setOutcome(undefined);
+    setLoosened(undefined);
+  };
   const recolour = async (color: number) => {
     const answer = await windowApi.accountUpdate(a.key, { color });
     if (!answer.ok) setOutcome({ error: answer.error });
@@ -140,6 +156,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
         </div>
       </fieldset>
       <OwnLimits
+        account={a.key}
         form={limits}
         isActive={isActive}
         figures={a.last}
@@ -149,7 +166,19 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
         }}
       />
       <div className="settings-actions" data-stays={isUnsaved || outcome !== undefined || undefined}>
-        <Button kind="main" type="submit">
+        {loosened && (
+          <SettingsQuestion
+            yes={t("Simpan perubahan")}
+            onYes={() => {
+              endAsking();
+              void save().then((error) => setOutcome({ error }));
+            }}
+            onCancel={endAsking}
+          >
+            <b>{t("Dengan batas bawaan, akun ini jadi lebih longgar: {limits}.", { limits: loosened.limits })}</b>
+          </SettingsQuestion>
+        )}
+        <Button kind="main" type="submit" hidden={loosened !== undefined}>
           {t("Simpan perubahan")}
         </Button>
         {a.online && !isActive && <Button onClick={() => setActive(a.key)}>{t("Jadikan aktif")}</Button>}
@@ -164,14 +193,14 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
 }
 
 interface OwnLimitsProps {
+  account: string;
   form: OwnForm | undefined;
-  /** What the active account's limits refuse leads here. */
   isActive: boolean;
   figures: AccountView["last"];
   onChange(form: OwnForm): void;
 }
 
-function OwnLimits({ form, isActive, figures, onChange }: OwnLimitsProps) {
+function OwnLimits({ account, form, isActive, figures, onChange }: OwnLimitsProps) {
   const dayLossNote = useDayLossNote();
   const ownMoney = useOwnMoney(figures);
   const own = form?.own ?? false;
@@ -194,7 +223,7 @@ function OwnLimits({ form, isActive, figures, onChange }: OwnLimitsProps) {
             {ownFields.map(([field, { label, optional, inUsd }]) => (
               <Field
                 key={field}
-                id={isActive ? ownLimitPlace(field) : undefined}
+                id={ownLimitPlace(field, account)}
                 label={t(label)}
                 hint={
                   <>

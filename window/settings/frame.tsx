@@ -1,12 +1,12 @@
 import { Fragment, useEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import type { EditableSettings } from "../../shared/settings.ts";
 import { windowApi } from "../base/api.ts";
 import { readSettings, saveSettings, settings } from "../base/state/settings.ts";
 import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
-import { usePinState } from "../pin/state.ts";
 import {
   type CategoryId,
   isPinClosed,
@@ -19,6 +19,7 @@ import { Drawing } from "./drawing.tsx";
 import { scrollArea, useWantedPlace } from "./places.ts";
 import { SECTIONS } from "./sections.tsx";
 import { useCategory } from "./use-category.ts";
+import { usePagePin } from "./use-page-pin.ts";
 import { useSearch } from "./use-search.ts";
 import { SettingsContext, type SettingsDesk } from "./use-settings.ts";
 import "./frame.css";
@@ -27,17 +28,17 @@ const CATEGORIES = Object.keys(SETTINGS_CATEGORIES) as CategoryId[];
 
 const toTop = () => scrollArea()?.scrollTo(0, 0);
 
-function useSettingsDesk(): { desk: SettingsDesk; error: string | undefined; forgetError(): void } {
+function useSettingsDesk(): { desk: Omit<SettingsDesk, "wanted">; error: string | undefined; forgetError(): void } {
   const view = settings.use();
   const [error, setError] = useState<string>();
   const [limitSaves, setLimitSaves] = useState(0);
   useEffect(() => {
     void readSettings().then((answer) => answer.ok || setError(answer.error));
   }, []);
-  const desk = useMemo<SettingsDesk>(
+  const desk = useMemo(
     () => ({
       view,
-      save: async (patch) => {
+      save: async (patch: Partial<EditableSettings>) => {
         const answer = await saveSettings(patch);
         setError(answer.ok ? undefined : answer.error);
         return answer.ok;
@@ -54,7 +55,7 @@ function useSettingsDesk(): { desk: SettingsDesk; error: string | undefined; for
 export function SettingsScreen() {
   const { desk, error, forgetError } = useSettingsDesk();
   const [text, setText] = useState("");
-  const pin = usePinState();
+  const pin = usePagePin();
   const { current, wanted, open } = useCategory(() => {
     setText("");
     forgetError();
@@ -65,10 +66,12 @@ export function SettingsScreen() {
   const matches = useSearch(boxes, query);
   useWantedPlace(boxes, wanted);
   const found = CATEGORIES.filter((id) => matches[id] && !isPinClosed(id, pin));
-  const shown = query ? found : CATEGORIES.filter((id) => id === current);
+  const closed = !query && current !== undefined && isPinClosed(current, pin) ? current : undefined;
+  const given = useMemo<SettingsDesk>(() => ({ ...desk, wanted }), [desk, wanted]);
+  const shown = query ? found : CATEGORIES.filter((id) => id === current && id !== closed);
 
   return (
-    <SettingsContext value={desk}>
+    <SettingsContext value={given}>
       <Page className="settings">
         <PageHead title={t("Pengaturan")} className="settings-head" data-ai-region="settings-nav" {...AI_ALLOW}>
           <input
@@ -88,7 +91,7 @@ export function SettingsScreen() {
                 guarded={pin !== undefined && isPinGuarded(id, pin)}
                 onOpen={() => void open(id)}
               />
-              {!query && id === current && <Contents boxes={boxes} category={id} />}
+              {!query && id === current && id !== closed && <Contents boxes={boxes} category={id} />}
             </Fragment>
           ))}
         </nav>
@@ -101,6 +104,7 @@ export function SettingsScreen() {
               <Button onClick={() => void windowApi.relaunch()}>{t("Mulai ulang sekarang")}</Button>
             </div>
           )}
+          {closed && <ClosedCategory id={closed} onOpen={() => void open(closed)} />}
           <div ref={boxes}>
             {CATEGORIES.map((id) => (
               <CategoryBox key={id} id={id} hidden={!shown.includes(id)} />
@@ -136,6 +140,25 @@ function CategoryBox({ id, hidden }: { id: CategoryId; hidden: boolean }) {
       </header>
       <div className="settings-blocks" data-set-cat={id} {...ai}>
         {SECTIONS[id]}
+      </div>
+    </section>
+  );
+}
+
+/** Stands in the place of a category that the PIN has closed while it was shown. */
+function ClosedCategory({ id, onOpen }: { id: CategoryId; onOpen(): void }) {
+  return (
+    <section className="settings-box" {...AI_DENY}>
+      <header>
+        <h2>{SETTINGS_CATEGORIES[id].name()}</h2>
+        <p role="status">
+          {t("PIN terakhir dimasukkan lebih dari 10 menit yang lalu. Yang sudah Anda ketik di sini masih ada.")}
+        </p>
+      </header>
+      <div>
+        <Button kind="main" onClick={onOpen}>
+          {t("Masukkan PIN")}
+        </Button>
       </div>
     </section>
   );

@@ -35,9 +35,11 @@ const LOOSENS: { [Limit in keyof RiskLimits]?: (before: RiskLimits[Limit], after
   manage_foreign_positions: (before, after) => after && !before,
 };
 
-/** Whether new default limits loosen any that an account with these limits of its own takes from them. */
-export function loosensFor(own: RiskOverride, before: RiskLimits, after: RiskLimits): boolean {
+/** The limits that new default ones loosen for an account with these limits of its own. */
+export function loosenedFor(own: RiskOverride, before: RiskLimits, after: RiskLimits): (keyof RiskLimits)[] {
   const loosens = <Limit extends keyof RiskLimits>(limit: Limit) =>
     !Object.hasOwn(own, limit) && LOOSENS[limit]?.(before[limit], after[limit]);
-  return (Object.keys(LOOSENS) as (keyof RiskLimits)[]).some(loosens);
+  return (Object.keys(LOOSENS) as (keyof RiskLimits)[]).filter(loosens);
 }
+
+export const loosensFor = (...change: Parameters<typeof loosenedFor>): boolean => loosenedFor(...change).length > 0;

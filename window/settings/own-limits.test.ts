@@ -2,7 +2,15 @@ import { expect, test } from "vitest";
 import { riskLimitsSchema } from "../../core/risk/limits.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { RiskOverride } from "../../shared/risk.ts";
-import { followedForm, isEaOutdated, type OwnForm, ownForm, ownLimits, ownText } from "./own-limits.ts";
+import {
+  followedForm,
+  isEaOutdated,
+  loosenedByDefaults,
+  type OwnForm,
+  ownForm,
+  ownLimits,
+  ownText,
+} from "./own-limits.ts";
 
 setLang("id");
 const effective = riskLimitsSchema.parse({
@@ -41,6 +49,15 @@ test.each([
   [{ max_daily_loss_usd: "1.000" }, "Rugi harian maks. (USD): isi dengan angka."],
   [{ max_assistant_entries: "2,5" }, "Entry asisten maks.: harus bilangan bulat."],
 ])("%o is refused before it is sent", (changed, error) => expect(ownLimits(typed(changed))).toEqual({ error }));
+
+test("an account that gives up limits of its own is told which get looser", () => {
+  const override = { max_lot_per_order: 0.03, max_spread_points: 50, max_daily_loss_usd: 60 };
+  const own = ownForm({ override, usual: effective, effective: { ...effective, ...override } });
+  const looser = "Lot per order 0,03 → 0,1, Rugi harian maks. (USD) 60 → Tanpa batas";
+  expect(loosenedByDefaults({ ...own, own: false })).toBe(looser);
+  // What is typed is seen, and needs no question.
+  expect(loosenedByDefaults({ ...own, texts: { ...own.texts, max_lot_per_order: "5" } })).toBe("");
+});
 
 test("new limits reach every field that nobody typed into", () => {
   const usual = { ...effective, max_lot_per_order: 0.01, max_spread_points: 10 };

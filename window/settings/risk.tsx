@@ -264,9 +264,12 @@ function LoosenedAccounts({ loosened }: { loosened: readonly Loosened[] }) {
 
 /** Beside a default limit: what holds on the active account in its place, and the way there. */
 function OwnLimit({ field, limit = null }: { field: string; limit?: number | null }) {
+  const { active } = useApp();
   const text = numberText(limit) || t("Tanpa batas");
   return (
-    <a href={`#/pengaturan/akun/${ownLimitPlace(field)}`}>{t("Akun aktif punya batas sendiri: {text}", { text })}</a>
+    <a href={active && `#/pengaturan/akun/${ownLimitPlace(field, active.key)}`}>
+      {t("Akun aktif punya batas sendiri: {text}", { text })}
+    </a>
   );
 }
 

@@ -1,5 +1,6 @@
 import { createContext, useContext } from "react";
 import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
+import type { Wanted } from "./use-category.ts";
 
 export interface SettingsDesk {
   /** None until the main process has answered. */
@@ -9,6 +10,8 @@ export interface SettingsDesk {
   /** How often risk limits were saved, the default ones or an account's own: the sections that tell of them follow. */
   limitSaves: number;
   limitsSaved(): void;
+  /** Where the last link has led. */
+  wanted: Wanted | undefined;
 }
 
 export const SettingsContext = createContext<SettingsDesk | undefined>(undefined);

@@ -122,6 +122,8 @@ export const pin = {
     "Lock ZUV when you leave the computer. Only the window is locked; orders, the EA, the Watcher and alerts keep running.",
   "Masukkan PIN untuk membuka pengaturan Keamanan.": "Enter the PIN to open the Security settings.",
   "Masukkan PIN untuk membuka bagian ini.": "Enter the PIN to open this section.",
+  "PIN terakhir dimasukkan lebih dari 10 menit yang lalu. Yang sudah Anda ketik di sini masih ada.":
+    "The PIN was last entered more than 10 minutes ago. What you have typed here is still there.",
   "Masukkan PIN untuk mengubah batas risiko.": "Enter the PIN to change the risk limits.",
   "Masukkan PIN untuk mengubah Order dan risiko.": "Enter the PIN to change Orders and risk.",
   "5 menit": "5 minutes",

@@ -496,6 +496,8 @@ export const screensFrame = {
     "These looser limits also hold on other accounts: {accounts}.",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sampai batas ini: {what}.":
     "What is already set up on account {label} can send orders up to these limits too: {what}.",
+  "Dengan batas bawaan, akun ini jadi lebih longgar: {limits}.":
+    "With the default limits, this account gets looser ones: {limits}.",
   "Simpan untuk semua akun itu": "Save for all these accounts",
   "Atur batas untuk satu akun saja": "Set limits for one account only",
   "Dijeda oleh AI": "Paused by an AI",

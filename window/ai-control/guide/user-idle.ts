@@ -72,6 +72,9 @@ export const mayTakeElsewhere = () => userRests() && nothingTyped();
 /** What the program opens by itself comes once the user rests: it takes the keyboard, and what they type next. */
 export const userRest = (): Promise<boolean> => until(userRests, Infinity, 1000);
 
+/** Until the user has done nothing for some seconds, whatever is open. */
+export const userPause = (): Promise<boolean> => until(() => userIsIdle(ON_WAY_MS), Infinity, 250);
+
 /** Until the user, who has just done something, is through with what they are on the way to; nothing if they rest. */
 export function userOnWay(): Promise<boolean> | undefined {
   if (userIsIdle(ON_WAY_MS)) return undefined;

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { recordOf } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
+import { useAsShown } from "../../account/hidden-numbers.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
@@ -64,6 +65,7 @@ function whoText({ ask, hold, undone, mode, label: ai }: AiGuideState): string {
 /** Who is at work and at what. Whatever else it offers, the stop keeps its place. */
 export function AiBar({ state }: { state: AiGuideState }) {
   const { ask, mode, line, undone, text } = state;
+  const asShown = useAsShown();
   const hold = ask ? undefined : state.hold;
   return (
     <WorkBar
@@ -77,10 +79,10 @@ export function AiBar({ state }: { state: AiGuideState }) {
         <WorkDot /> {whoText(state)}
       </b>
       {ask ? (
-        <p aria-live="assertive">{ask.text}</p>
+        <p aria-live="assertive">{asShown(ask.text)}</p>
       ) : (
         <p aria-live="polite" data-brief={(text && !hold) || undefined}>
-          {hold ?? [stepText(state), line].filter(Boolean).join(": ")}
+          {asShown(hold ?? [stepText(state), line].filter(Boolean).join(": "))}
         </p>
       )}
       {state.undo && !ask && <UndoButton worker={state} onDone={showUndoResult} />}

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
+import { useAsShown } from "../../account/hidden-numbers.ts";
 import { alertLog, priceAlerts } from "../../alerts/store.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
@@ -108,6 +109,7 @@ function EaStatus() {
 function useBadges(route: ScreenRoute): Partial<Record<ScreenRoute, string>> {
   const update = useUpdateState();
   const unseen = useUnseenAlerts();
+  const asShown = useAsShown();
   const calendar = useNewsCalendar("XAUUSD");
   const ofExperts = unseen?.length ?? 0;
   const news = alertNews(unseen ?? [], alertLog.use(), priceAlerts.use());
@@ -118,7 +120,7 @@ function useBadges(route: ScreenRoute): Partial<Record<ScreenRoute, string>> {
   }, [route, ofExperts]);
 
   const soon = highImpactSoon(calendar.data?.events).length;
-  const text = news.toSorted((a, b) => a.at - b.at).at(-1)?.text ?? "";
+  const text = asShown(news.toSorted((a, b) => a.at - b.at).at(-1)?.text ?? "");
   return {
     ...(fired > 0 && {
       alert:

@@ -4,6 +4,7 @@ import { push, scene } from "../fake-api.ts";
 /*
  * The PIN is 135790. Scenes: "pin" one is set · "locked" · "held" after too many wrong tries · "bio" with a fingerprint
  * reader · "aiheld" orders of AIs wait for the PIN · "expired" the last entry no longer counts
+ * · "brief" each entry counts for three seconds
  */
 const GOOD = "135790";
 const set = ["pin", "locked", "held", "expired"].some(scene);
@@ -38,6 +39,7 @@ function change(next: Partial<PinView>): PinResult {
 
 function check(pin?: string): PinResult {
   if (view.holdUntil > Date.now()) return { ok: false, error: "held", held: view.holdUntil - Date.now() };
+  if (pin === GOOD && scene("brief")) setTimeout(() => change({ granted: false }), 3000);
   if (pin === GOOD) return change({ locked: false, granted: true, triesLeft: 5, holdUntil: 0 });
   const triesLeft = view.triesLeft - 1;
   if (triesLeft > 0) return { ...change({ triesLeft }), ok: false, triesLeft };
