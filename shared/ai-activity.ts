@@ -1,3 +1,5 @@
+import type { Deed } from "./deed.ts";
+
 /** 1 read, 2 analyse, 3 plan, 4 order, 5 guard. */
 export type AiPhase = 1 | 2 | 3 | 4 | 5;
 
@@ -19,6 +21,8 @@ export interface AiRunStep {
    * from the slip, or the same order is still on its way.
    */
   spent?: true;
+  /** What it changes of what lies at the broker already, or has prepared to; none for a new order. */
+  changes?: { deed: Deed; what: string };
   /** The key of the account on which this step prepared, set or sent an order. */
   account?: string;
   /** Of the order that this step prepared. */

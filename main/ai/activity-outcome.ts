@@ -5,6 +5,7 @@ import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { eaAlertText } from "../../shared/alert-kinds.ts";
 import { changedText } from "../../shared/changed-levels.ts";
+import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
@@ -80,6 +81,16 @@ export const alertOn = (tool: string, { ok, text }: CallEnd): string | undefined
 /** What sends the order that this call has prepared. */
 export const preparedBy = (tool: string, { ok, text }: CallEnd): string | undefined =>
   (PREVIEW_TOOLS.has(tool) && ok && textOf(read(text).confirm_token)) || undefined;
+
+/** What the order that a call has prepared, or sent at once, does to what lies at the broker already. */
+export function changesOf(tool: string, { ok, text }: CallEnd): AiRunStep["changes"] {
+  if (tool === "close_all_now") return { deed: "close", what: t("semua posisi") };
+  if (!ok || !PREVIEW_TOOLS.has(tool)) return undefined;
+  const { action, side, symbol } = recordOf(read(text).about);
+  const deed = deedOf({ about: { action: textOf(action) } });
+  const on = !textOf(symbol) || symbol === "*" ? t("beberapa simbol") : textOf(symbol);
+  return deed && { deed, what: [action === "modify" && "SL/TP", textOf(side), on].filter(Boolean).join(" ") };
+}
 
 /** What became of a conditional order; undefined while it waits. */
 export function conditionalOutcome({ status, data }: ConditionalRow): Outcome | undefined {

@@ -186,13 +186,23 @@ test("an order is told by how it ended as soon as it has, and not as one that is
     return [state, result];
   };
   const closed = sent({ mode: "LIVE", executed: true, result: { order: 7 } });
-  expect(told("close_all_now", closed)).toEqual(["running", "Order terkirim: semua posisi"]);
+  expect(told("close_all_now", closed)).toEqual(["running", "Ditutup: semua posisi"]);
   const declined = { ok: false, text: "declined" };
   expect(told("confirm_trade", declined)).toEqual(["running", "Tidak ada order yang terkirim"]);
   expect(told("preview_close_position", sent({ confirm_token: "a" }))).toEqual(["running", "Selesai menyiapkan order"]);
   const nothing = sent({ mode: "LIVE", executed: false, positions: 0 });
   expect(told("close_all_now", nothing)).toEqual(["running", "AI bekerja"]);
+  const about = { action: "modify", symbol: "EURUSD", ticket: 7 };
+  told("preview_modify_position", sent({ confirm_token: "b", about }));
+  expect(told("confirm_trade", { args: { confirm_token: "b" }, ...closed })).toEqual([
+    "running",
+    "Diubah: SL/TP EURUSD",
+  ]);
+  const refused = { ok: false, text: "no such chart", args: { symbol: "XAUUSD" } };
+  expect(told("set_chart_view", refused)).toEqual(["running", "Tidak dilakukan: Membuka chart XAUUSD"]);
   expect(told("get_positions", {})).toEqual(["running", ""]);
+  log.end("terminal", START);
+  expect(log.list()[0].result).toBe("Diubah: SL/TP EURUSD");
 });
 
 test.each([

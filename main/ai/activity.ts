@@ -3,11 +3,20 @@ import type { AutomationRow } from "../../core/automation/records.ts";
 import type { Outcome } from "../../core/risk/outcome.ts";
 import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { AiPhase, AiRun, AiRunStep } from "../../shared/ai-activity.ts";
-import { t } from "../../shared/i18n/t.ts";
+import type { Deed } from "../../shared/deed.ts";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { labelOf } from "../../shared/tool-labels.ts";
 import type { Note } from "../../shim/endpoint.ts";
-import { alertOn, type CallEnd, conditionalOutcome, orderedOn, outcomeOf, preparedBy } from "./activity-outcome.ts";
+import {
+  alertOn,
+  type CallEnd,
+  changesOf,
+  conditionalOutcome,
+  orderedOn,
+  outcomeOf,
+  preparedBy,
+} from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
 
 const IDLE_MS = 60_000;
@@ -167,15 +176,18 @@ export class AiActivity {
     const account = orderedOn(tool, end);
     const more = this.#more(account ?? alertOn(tool, end), outcome.more);
     const token = preparedBy(tool, end);
+    const prepared = tool === "confirm_trade" ? this.#preparedWith(args.confirm_token) : undefined;
+    const changes = prepared ? prepared.changes : changesOf(tool, end);
     const step: AiRunStep = {
       at,
       tool,
       phase,
-      what: this.#sends(tool, args) ?? labelOf(tool, args),
+      what: sendingText(prepared) ?? labelOf(tool, args),
       ...outcome,
       more,
       ...(account && { account }),
       ...(token && { token }),
+      ...(changes && { changes }),
     };
     if (token) asked.set(step, { tool, args });
     run.steps.push(step);
@@ -189,12 +201,9 @@ export class AiActivity {
     run.updated = at;
   }
 
-  /** A confirmation names only its token: the new order that it sends stands in the preview's step. */
-  #sends(tool: string, { confirm_token }: Record<string, unknown>): string | undefined {
-    if (tool !== "confirm_trade") return undefined;
-    const prepared = this.#runs.flatMap(stepsOf).find(({ token }) => token !== undefined && token === confirm_token);
-    const preview = prepared && asked.get(prepared);
-    return preview?.tool === "preview_order" ? labelOf("place_bracket_order", preview.args) : undefined;
+  /** A confirmation names only its token: what it sends stands in the preview's step. */
+  #preparedWith(confirmed: unknown): AiRunStep | undefined {
+    return this.#runs.flatMap(stepsOf).find(({ token }) => token !== undefined && token === confirmed);
   }
 
   /** What a step tells, with the account that its order or alert is for. */
@@ -236,7 +245,21 @@ export class AiActivity {
   }
 }
 
+function sendingText(prepared: AiRunStep | undefined): string | undefined {
+  const preview = prepared && asked.get(prepared);
+  return preview?.tool === "preview_order" ? labelOf("place_bracket_order", preview.args) : undefined;
+}
+
 const ORDERING: AiPhase = 4;
+/** A step that belongs to no phase has that of the one before: a chart that couldn't be opened is no order all the same. */
+const isOrdering = ({ tool }: AiRunStep): boolean => phaseOf(tool) === ORDERING;
+
+const CHANGED = {
+  cancel: "Dibatalkan: {what}",
+  change: "Diubah: {what}",
+  close: "Ditutup: {what}",
+} as const satisfies Record<Deed, Phrase>;
+
 const CONDITIONAL = "set_conditional_order";
 
 const isWaiting = ({ waits, unsure }: AiRunStep): boolean => waits !== undefined && !unsure;
@@ -259,7 +282,9 @@ function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
 function soFar(run: AiRun, step: AiRunStep, becameOf: BecameOf): Pick<AiRun, "result" | "account"> {
   const all = ending(run, becameOf);
   if (all.state === "unknown") return { result: all.result, account: all.account };
-  if (step.phase !== ORDERING) return { result: "", account: undefined };
+  if (!isOrdering(step)) {
+    return { result: step.ok ? "" : t("Tidak dilakukan: {what}", { what: step.what }), account: undefined };
+  }
   // A correction that was refused leaves the order as it waits.
   const waiting = step.waits || !step.ok ? stepsOf(run).filter(isWaiting) : [];
   const { state, result, account } = ending({ ...run, steps: waiting.length > 0 ? waiting : [step] }, becameOf);
@@ -275,13 +300,13 @@ function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" 
     const result = t("Order mungkin sudah terkirim: periksa posisi Anda");
     return { state: "unknown", result, account: unsure.account };
   }
-  const orders = steps.filter((step) => step.phase === ORDERING);
+  const orders = steps.filter(isOrdering);
   const sent = orders.findLast((step) => step.sent === "live");
   if (sent) {
-    const what = sent.what.split(" ").slice(1).join(" ");
-    const { account } = sent;
+    const { account, changes } = sent;
+    const what = changes?.what ?? sent.what.split(" ").slice(1).join(" ");
     if (!sent.ok) return { state: "ok", result: t("Terkirim sebagian: {what}", { what }), account, reason: sent.more };
-    return { state: "ok", result: t("Order terkirim: {what}", { what }), account };
+    return { state: "ok", result: t(changes ? CHANGED[changes.deed] : "Order terkirim: {what}", { what }), account };
   }
   const conditionals = orders.filter(isWaiting);
   if (conditionals.some(({ unheard }) => unheard)) {

@@ -149,9 +149,12 @@ test("Escape stops an AI at work; of one that rests, it closes first what the us
   await page.waitForTimeout(3000);
   await page.getByRole("button", { name: /^Symbol:/ }).click();
   await dialog.waitFor();
+  const hint = page.locator(".ai-bar kbd");
+  await hint.waitFor({ state: "hidden" });
   await page.keyboard.press("Escape");
   await dialog.waitFor({ state: "detached" });
   expect(await working.count()).toBe(1);
+  await hint.waitFor();
 
   await ask(ai, "set_chart_view", { timeframe: "M5" });
   await page.getByRole("button", { name: /^Symbol:/ }).click();
@@ -184,4 +187,11 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
   await expect(ask(careful, "set_alert", alert)).rejects.toThrow("the user stopped it");
   await ask(sloppy, "set_chart_view", { timeframe: "H4" });
   await bar.getByText("sloppy is operating ZUV").waitFor();
+  // The other one's bar moves up under the second click.
+  await bar.getByRole("button", { name: "Done" }).click({ position: { x: 8, y: 8 } });
+  await bar.getByText("careful stopped").waitFor({ state: "detached" });
+  await page.waitForTimeout(200);
+  await page.mouse.down();
+  await page.mouse.up();
+  expect(await bar.innerText()).toContain("sloppy is operating ZUV");
 });

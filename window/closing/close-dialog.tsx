@@ -42,6 +42,8 @@ interface CloseAllDialogProps {
   /** Decimals of the price of a single position. */
   digits: number;
   currency: string;
+  /** The press met a button that had only just come under the pointer. */
+  isStray?: boolean;
   /** A close is running. */
   busy: boolean;
   /** Of a running close of all. */
@@ -53,7 +55,7 @@ interface CloseAllDialogProps {
 
 /** Stands between a close button and the broker; its owner does the closing. */
 export function CloseAllDialog(props: CloseAllDialogProps) {
-  const { ask, list, currency, busy, progress, onStop, onCancel, onConfirm } = props;
+  const { ask, list, currency, isStray, busy, progress, onStop, onCancel, onConfirm } = props;
   const { mode, accounts, active } = useApp();
   const armed = useArmed("by a press", ask.kind !== "close");
   // The press that opened it may have been meant for a position of the account before, as may those that follow.
@@ -146,7 +148,11 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       {mode !== "LIVE" && <p className="warn">{t("Mode simulasi: posisi tidak sungguhan ditutup.")}</p>}
       {!busy && asksNoMore && !held && (
         <p className="close-dialog-hint">
-          {t("Eksekusi cepat aktif. Kali ini ditanya dulu, karena layar, daftar, chart, atau akun baru saja berubah.")}
+          {isStray
+            ? t("Eksekusi cepat aktif. Kali ini ditanya dulu, karena tombolnya baru saja muncul di bawah kursor.")
+            : t(
+                "Eksekusi cepat aktif. Kali ini ditanya dulu, karena layar, daftar, chart, atau akun baru saja berubah.",
+              )}
         </p>
       )}
       {!busy && !asksNoMore && (
@@ -321,6 +327,7 @@ interface CloseOneDialogProps {
   digits: number;
   /** How the screen names a symbol; the broker's name without it. */
   nameOf?(symbol: string): string;
+  isStray?: boolean;
   onClose(): void;
   /** After an attempt to close it, whatever came of it: the receipt tells that. */
   onTried?(): void;
@@ -328,7 +335,7 @@ interface CloseOneDialogProps {
 
 /** Asks, and closes the position itself. It goes with its yes: an answer that is late must not stand before the window. */
 export function CloseOneDialog(props: CloseOneDialogProps) {
-  const { ticket, list, digits, nameOf = (symbol) => symbol, onClose, onTried } = props;
+  const { ticket, list, digits, nameOf = (symbol) => symbol, isStray, onClose, onTried } = props;
   const { currency, active } = useApp();
   // The positions are this account's, whichever becomes active meanwhile.
   const [account] = useState(active?.key);
@@ -346,6 +353,7 @@ export function CloseOneDialog(props: CloseOneDialogProps) {
       symbol={position ? nameOf(position.symbol) : ""}
       digits={digits}
       currency={currency}
+      isStray={isStray}
       busy={false}
       onCancel={onClose}
       onConfirm={() => void close()}

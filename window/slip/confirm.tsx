@@ -1,3 +1,4 @@
+import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import type { AccountView } from "../../shared/status.ts";
@@ -7,7 +8,7 @@ import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
-import { deedOf, simulatedText } from "./deed.ts";
+import { simulatedText } from "./deed.ts";
 import type { SlipPreview } from "./preview.ts";
 import { hangs, type SlipPhase, secondsLeft } from "./session.ts";
 

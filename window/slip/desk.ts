@@ -64,6 +64,8 @@ export class SlipDesk {
     if (before?.request.from !== undefined && request.from !== undefined) {
       slip.place = before.place;
       if (asksAgain(before)) slip.replace(before);
+      // A no to the same question is one to this as well. What had been answered asked for none.
+      if (!before.isUnderWay) slip.comeUnderHand();
     }
     this.#slips = [...this.#slips, slip];
     if (before?.mayReturn) before.putAway();
@@ -92,9 +94,27 @@ export class SlipDesk {
     return this.#slips.find((slip) => isAside(slip) && slip.request.preview?.confirm_token === token);
   }
 
+  /** The user has read what it tells. */
   close(slip: SlipSession): void {
+    if (!this.#putOff(slip)) this.#end(slip);
+  }
+
+  #end(slip: SlipSession): void {
     this.#remove(slip);
     this.#letGo(slip);
+  }
+
+  /**
+   * A press that came before anybody could read the slip was for what stood there before, and that has gone already. The
+   * slip comes again once its user rests, as if they had pressed in time.
+   */
+  #putOff(slip: SlipSession): boolean {
+    if (!slip.isUnread) return false;
+    slip.place = slip.id;
+    this.#slips = this.#slips.filter((other) => other !== slip);
+    this.#waiting = [slip, ...this.#waiting];
+    this.#letGo(slip);
+    return true;
   }
 
   /** While orders are being sent the slip stays; if they hang or were stopped, it is hidden until they have ended. */
@@ -152,7 +172,11 @@ export class SlipDesk {
 
   /** The user's no. */
   async decline(slip: SlipSession): Promise<void> {
-    if (await slip.decline()) this.close(slip);
+    if (!this.#putOff(slip)) await this.#withdraw(slip);
+  }
+
+  async #withdraw(slip: SlipSession): Promise<void> {
+    if (await slip.decline()) this.#end(slip);
   }
 
   /** Escape or a press beside the slip: a no as well, unless its user may come back to it. */
@@ -166,12 +190,16 @@ export class SlipDesk {
   async declineAis(ai?: string): Promise<void> {
     const isMeant = ({ from }: SlipRequest) => from !== undefined && (ai === undefined || from === ai);
     const asking = [...this.#waiting, ...this.#slips].filter(({ request }) => isMeant(request));
-    for (const slip of asking) if (slip.phase.at === "ready" || slip === this.shown()) await this.decline(slip);
+    for (const slip of asking) if (slip.phase.at === "ready" || slip === this.shown()) await this.#withdraw(slip);
   }
 
   /** An AI client confirmed the order that a slip asks about. */
   answered = (token: string, answer: IpcResult<ConfirmResult>): void => {
+    const asking = this.shown();
+    const isAsked = asking?.phase.at === "ready";
     for (const slip of [...this.#slips, ...this.#waiting]) slip.answered(token, answer);
+    // Where a no stood, there is what came of the order now.
+    if (isAsked && asking.phase.at !== "ready") asking.comeUnderHand();
   };
 
   progressed = (report: BundleProgress): void => {
@@ -182,7 +210,7 @@ export class SlipDesk {
     this.#around = around;
     for (const slip of this.#waiting) slip.follow(around);
     for (const slip of this.#slips) {
-      if (slip.leftBehind(around)) this.close(slip);
+      if (slip.leftBehind(around)) this.#end(slip);
       else slip.follow(around);
     }
   }

@@ -1,6 +1,6 @@
+import type { Deed } from "../../shared/deed.ts";
 import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import type { Deed } from "./deed.ts";
 
 /** Why an order did not go through, or that nobody knows whether it did. */
 export function failureText(text: string, unsure: boolean, why?: readonly Reason[], deed?: Deed): string {

@@ -1,4 +1,5 @@
 import { type ReactNode, useSyncExternalStore } from "react";
+import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { accountName } from "../account/account.ts";
@@ -12,7 +13,6 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { SlipAccount, SlipElsewhere } from "./account.tsx";
 import { SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
-import { deedOf } from "./deed.ts";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
 import { isUnlimitedLeverage, type SlipUnits, ticketsText } from "./figures.ts";

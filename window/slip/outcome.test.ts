@@ -1,11 +1,11 @@
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
+import type { Deed } from "../../shared/deed.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { BundleProgress } from "../../shared/orders.ts";
 import { countEntries } from "../../shared/orders.ts";
 import { confirmLabel, spokenSeconds } from "./confirm.tsx";
-import type { Deed } from "./deed.ts";
 import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";

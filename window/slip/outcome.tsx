@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
+import { type Deed, deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { type BundleStep, type ConfirmResult, countEntries } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -7,7 +8,7 @@ import type { IpcResult, Problem } from "../../shared/result.ts";
 import { problemList, problemText } from "../base/errors.ts";
 import { formatAmount, givenPriceText, localClock, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
-import { type Deed, deedOf, simulatedText } from "./deed.ts";
+import { simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
 import { changeFigures, type SlipUnits, withCurrency } from "./figures.ts";
 import type { SlipPreview } from "./preview.ts";

@@ -1,6 +1,6 @@
+import type { Deed } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useNow } from "../base/clocks.ts";
-import type { Deed } from "./deed.ts";
 import type { SlipProgressState } from "./session.ts";
 import { SlipSteps } from "./steps.tsx";
 

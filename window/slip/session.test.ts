@@ -266,11 +266,12 @@ test("a slip whose orders its AI is just sending neither asks about them nor say
 });
 
 test("an order that may have gone out is told before its AI's next question", () => {
-  const { desk: slips, open } = desk();
+  const { desk: slips, open, clock } = desk();
   const first = open({ preview, from: "manager" });
   slips.answered("a", UNKNOWN as never);
   open({ preview: { ...preview, confirm_token: "b" }, from: "manager" });
   expect(slips.shown()).toBe(first);
+  clock.now += 1000;
   slips.close(first);
   expect(slips.shown()?.request.preview?.confirm_token).toBe("b");
 });
@@ -357,13 +358,14 @@ test.each([
   async (_, positions, told) => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
-    const { desk: slips, open, asked } = desk();
+    const { desk: slips, open, asked, clock } = desk();
     open({ preview, from: "robot" });
     slips.answered("a", UNKNOWN as never);
     for (const confirm_token of ["b", "c", "d", "e"]) {
       open({ preview: { ...preview, confirm_token }, from: "robot" });
       slips.answered(confirm_token, (confirm_token === "c" ? UNKNOWN : sent) as never);
     }
+    clock.now += 1000;
     const shown: unknown[] = [];
     for (let slip = slips.shown(); slip; slip = slips.shown()) {
       shown.push(slip.request.preview?.confirm_token);
@@ -405,6 +407,38 @@ test("no AI's slip comes over a user who has put one away, until they rest; paus
   await slips.declineAis("robot");
   expect([shownToken(), gate.declined]).toEqual([undefined, ["a", "d", "c", "replaced b"]]);
 });
+
+test.each(["leave", "decline", "close"] as const)(
+  "a press that meets what an AI has just put under the hand is no answer to that: %s",
+  async (press) => {
+    const { desk: slips, open, gate, clock, hand } = desk();
+    const ask = (confirm_token: string, ticket: number) =>
+      open({ from: "robot", preview: { ...preview, confirm_token, about: { ...about, action: "modify", ticket } } });
+    const rested = async () => {
+      let rest = () => {};
+      hand.onWay = new Promise((resolve) => {
+        rest = resolve;
+      });
+      await slips[press](slips.shown()!);
+      expect(slips.shown()).toBeUndefined();
+      rest();
+      await hand.onWay;
+    };
+    // Its AI sends it just before the user's no.
+    const first = ask("a", 1);
+    slips.answered("a", sent as never);
+    await rested();
+    expect([slips.shown(), first.phase.at]).toEqual([first, "done"]);
+    // It asks about another position just before the user puts that away.
+    const second = ask("b", 2);
+    clock.now += 900;
+    await rested();
+    expect([slips.shown(), second.phase.at, gate.declined]).toEqual([second, "ready", []]);
+    clock.now += 100;
+    await slips.leave(second);
+    expect([slips.shown(), gate.declined]).toEqual([undefined, ["b"]]);
+  },
+);
 
 test("after a yes to an AI's order its next one is asked about at once", async () => {
   const { desk: slips, open, asked, hand } = desk();

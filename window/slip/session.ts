@@ -11,6 +11,8 @@ import { bundleStepCount, marketEntry, type SlipPreview } from "./preview.ts";
 
 const RECENT_STEPS = 4;
 const LATE_MS = 3000;
+/** The least time in which anybody sees that an AI has put something else under their hand. */
+const SEEN_MS = 1000;
 /** How long after its answer was lost an order may still arrive. */
 const ARRIVES_MS = 10_000;
 
@@ -105,6 +107,7 @@ export class SlipSession {
   /** It finds out whether what it has to tell is still news. */
   #isLooking = false;
   #isOvertaken = false;
+  #cameUnderHandAt = Number.NEGATIVE_INFINITY;
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
 
@@ -311,6 +314,15 @@ export class SlipSession {
     this.#isLate = true;
     this.#set({ at: "confirming", preview, progress: noProgress(this.#outside.now()) });
     return false;
+  }
+
+  /** An AI has put what it says where something else stood a moment ago: a press still means that, and is no answer to this. */
+  get isUnread(): boolean {
+    return this.#outside.now() - this.#cameUnderHandAt < SEEN_MS;
+  }
+
+  comeUnderHand(): void {
+    this.#cameUnderHandAt = this.#outside.now();
   }
 
   /** Takes the place of the AI's `older` one: what its user answers to this one is for both, and only this one may be sent. */

@@ -172,6 +172,11 @@ export const mainAi = {
   "MT5 tidak terhubung: order bersyarat mungkin sudah terkirim":
     "MT5 not connected: a conditional order may have been sent",
   "Order terkirim: {what}": "Order sent: {what}",
+  "Dibatalkan: {what}": "Cancelled: {what}",
+  "Diubah: {what}": "Changed: {what}",
+  "Ditutup: {what}": "Closed: {what}",
+  "semua posisi": "all positions",
+  "beberapa simbol": "several symbols",
   "Terkirim sebagian: {what}": "Partly sent: {what}",
   "Mode uji coba: order lolos pemeriksaan, tidak dikirim": "Test mode: the order passed the checks and was not sent",
   "Tidak ada order yang terkirim": "No order was sent",

@@ -1,8 +1,13 @@
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../base/api.ts";
 import { emit } from "../../base/state/events.ts";
+import { keyboardTaken } from "../../base/widgets/layers.ts";
+import { isAtRest } from "../act/turns.ts";
 import { offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
 import { guideNow } from "./state.ts";
+
+/** While the AI rests, the key is for what the user has open. */
+export const escapeStops = (): boolean => !isAtRest() || !keyboardTaken();
 
 /** The user's own stop, by the bar's button or Escape. An AI that only pointed at something may go on in words. */
 export async function stopByUser(): Promise<void> {

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useState, useSyncExternalStore } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { recordOf } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
@@ -10,7 +10,7 @@ import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
 import { endUndoOffer, resumeGuide, showStoppedResult, showUndoResult } from "../guide/guide.ts";
 import type { AiGuideState, StoppedAi } from "../guide/state.ts";
-import { stopByUser } from "../guide/user-stop.ts";
+import { escapeStops, stopByUser } from "../guide/user-stop.ts";
 import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
 import { UserButton } from "./user-button.tsx";
@@ -62,6 +62,17 @@ function whoText({ ask, hold, undone, mode, label: ai }: AiGuideState): string {
   return mode === "act" ? t("{ai} sedang mengoperasikan ZUV", { ai }) : t("{ai} sedang menunjukkan", { ai });
 }
 
+function lookOften(look: () => void): () => void {
+  const timer = setInterval(look, 200);
+  return () => clearInterval(timer);
+}
+
+/** Only while the key is the bar's. Its place stays, so that no button moves. */
+function EscapeHint() {
+  const stops = useSyncExternalStore(lookOften, escapeStops);
+  return <kbd style={stops ? undefined : { visibility: "hidden" }}>Esc</kbd>;
+}
+
 /** Who is at work and at what. Whatever else it offers, the stop keeps its place. */
 export function AiBar({ state }: { state: AiGuideState }) {
   const { ask, mode, line, undone, text } = state;
@@ -74,6 +85,8 @@ export function AiBar({ state }: { state: AiGuideState }) {
       data-ai-overlay
       data-mode={mode}
       data-asking={ask && "1"}
+      // It may take the place of another AI's bar, or of a question, under the hand that has just answered there.
+      {...SINGLE_PRESS}
     >
       <b>
         <WorkDot /> {whoText(state)}
@@ -92,7 +105,7 @@ export function AiBar({ state }: { state: AiGuideState }) {
         </UserButton>
       )}
       <UserButton run={stopByUser}>{mode === "act" && !hold && !undone ? t("Hentikan") : t("Selesai")}</UserButton>
-      <kbd>Esc</kbd>
+      <EscapeHint />
       {ask && <AiAskBar key={`${ask.until} ${ask.text}`} ask={ask} />}
     </WorkBar>
   );

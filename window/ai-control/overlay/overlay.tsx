@@ -1,12 +1,10 @@
 import { useEffect } from "react";
-import { keyboardTaken } from "../../base/widgets/layers.ts";
 import { usePinState } from "../../pin/state.ts";
-import { isAtRest } from "../act/turns.ts";
 import { stopGuide } from "../guide/guide.ts";
 import { clearHighlightAfter } from "../guide/pointer.ts";
 import { type AiGuideState, guide } from "../guide/state.ts";
 import { onUserClick } from "../guide/user-click.ts";
-import { stopByUser } from "../guide/user-stop.ts";
+import { escapeStops, stopByUser } from "../guide/user-stop.ts";
 import { AiBar, StoppedAiBar } from "./bar.tsx";
 import { AiCursor } from "./cursor.tsx";
 
@@ -15,9 +13,7 @@ const AFTER_CLICK_MS = 160;
 /** Heard before all else, wherever the keyboard is. It closes nothing then: a form might go that its user was writing in. */
 function stopOnEscape(): () => void {
   const press = (event: KeyboardEvent) => {
-    if (event.key !== "Escape" || !event.isTrusted) return;
-    // While the AI rests, the key is for what the user has open.
-    if (isAtRest() && keyboardTaken()) return;
+    if (event.key !== "Escape" || !event.isTrusted || !escapeStops()) return;
     event.preventDefault();
     void stopByUser();
   };

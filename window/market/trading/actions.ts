@@ -51,8 +51,8 @@ export function onceFilled(
   return { ...target, kind: "p", price: undefined, typed };
 }
 
-/** The position that the close dialog asks about. */
-export const closeTicket = screenStore<number | null>(null);
+/** The position that the close dialog asks about. `isStray`: its button had only just come under the pointer. */
+export const askedClose = screenStore<{ ticket: number; isStray: boolean } | null>(null);
 
 /** Says why no order can have this lot, and leads to its field. */
 export function refusesLot({ lotErr, overCap, toLotLimit, lotRef }: QuickLot): boolean {

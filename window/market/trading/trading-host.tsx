@@ -13,7 +13,7 @@ import { type QuickMode, saveQuickOrderSettings } from "../../slip/quick-setting
 import { useMarket, useOrders, usePositions } from "../context.tsx";
 import { sayBad } from "../messages.ts";
 import { BeastFirstUse } from "../quick-queue/first-use.tsx";
-import { closeTicket, type EditedLevels, editedLevels, onceFilled } from "./actions.ts";
+import { askedClose, type EditedLevels, editedLevels, onceFilled } from "./actions.ts";
 import { LevelsDialog } from "./levels-dialog.tsx";
 import { modifyOrder, tradeName } from "./line-actions.ts";
 import { leaveBeastQueue, quickOrders, useBeastQueue } from "./senders.ts";
@@ -96,10 +96,10 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
   );
 }
 
-function OpenClose({ ticket }: { ticket: number }) {
+function OpenClose(asked: { ticket: number; isStray: boolean }) {
   const { digits, baseName } = useMarket();
   const list = usePositions() ?? [];
-  return <CloseOneDialog {...{ ticket, list, digits }} nameOf={baseName} onClose={() => closeTicket.set(null)} />;
+  return <CloseOneDialog {...{ ...asked, list, digits }} nameOf={baseName} onClose={() => askedClose.set(null)} />;
 }
 
 /** Keeps the queue for the screen, and shows the questions that trading on the chart asks. */
@@ -110,13 +110,13 @@ export function TradingHost() {
   const asking = quickOrders.asking.use();
   const levels = editedLevels.use();
   const account = useAccountKey();
-  const ticket = closeTicket.use();
+  const close = askedClose.use();
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked on one account, it must not be answered for another
   useEffect(() => () => quickOrders.asking.set(false), [account]);
   useEffect(() => {
     // If the connection is lost, drop the question: opened again by its return, it could take a key for an answer.
-    if (!connected && ticket !== null) closeTicket.set(null);
-  }, [connected, ticket]);
+    if (!connected && close) askedClose.set(null);
+  }, [connected, close]);
   return (
     <>
       {connected && asking && (
@@ -127,7 +127,7 @@ export function TradingHost() {
         />
       )}
       {levels && levels.account === account && <OpenLevels target={levels} />}
-      {connected && ticket !== null && <OpenClose ticket={ticket} />}
+      {connected && close && <OpenClose {...close} />}
     </>
   );
 }

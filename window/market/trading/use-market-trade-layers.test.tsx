@@ -14,7 +14,7 @@ vi.mock("../context.tsx", () => ({
 
 import { followChoice } from "../../account/choice.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
-import { closeTicket } from "./actions.ts";
+import { askedClose } from "./actions.ts";
 import { useTradeLineActions } from "./use-market-trade-layers.ts";
 
 vi.useFakeTimers();
@@ -30,19 +30,19 @@ test("the cross of a position's line closes at one press, but asks right after a
   renderToStaticMarkup(<Plot />);
   const press = (aimed = true) => actions.onClose?.({ id: "p7", kind: "entry", price: 1, label: "" }, aimed);
   press();
-  expect([closeTicket.get(), zuv.tool.mock.calls]).toEqual([7, []]);
-  closeTicket.set(null);
+  expect([askedClose.get(), zuv.tool.mock.calls]).toEqual([{ ticket: 7, isStray: false }, []]);
+  askedClose.set(null);
   vi.advanceTimersByTime(3000);
   followChoice({ activeAccount: "B", chosenAccount: "A" });
   press();
-  expect([closeTicket.get(), zuv.tool.mock.calls]).toEqual([7, []]);
-  closeTicket.set(null);
+  expect([askedClose.get(), zuv.tool.mock.calls]).toEqual([{ ticket: 7, isStray: false }, []]);
+  askedClose.set(null);
   followChoice({ activeAccount: "B", chosenAccount: "B" });
   // Pressed as it had only just come under the pointer.
   press(false);
-  expect([closeTicket.get(), zuv.tool.mock.calls]).toEqual([7, []]);
-  closeTicket.set(null);
+  expect([askedClose.get(), zuv.tool.mock.calls]).toEqual([{ ticket: 7, isStray: true }, []]);
+  askedClose.set(null);
   press();
-  expect(closeTicket.get()).toBe(null);
+  expect(askedClose.get()).toBe(null);
   expect(zuv.tool).toHaveBeenCalledExactlyOnceWith("preview_close_position", { ticket: 7, account: "B" });
 });

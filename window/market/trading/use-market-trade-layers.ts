@@ -23,7 +23,7 @@ import { useShownTradeMode } from "../settings/use-settings-props.ts";
 import type { TradeLineActions } from "../trade-lines/actions.ts";
 import { useTradeLayers } from "../trade-lines/trade-layers.tsx";
 import type { TradeLine } from "../trade-lines/trade-line.ts";
-import { closeTicket, useTradeActions } from "./actions.ts";
+import { askedClose, useTradeActions } from "./actions.ts";
 import { moveRequest, tradeLineMenu, tradeOfLine } from "./line-actions.ts";
 import { type HeldLine, tradeLines } from "./trade-lines.ts";
 
@@ -69,7 +69,9 @@ export function useTradeLineActions(): TradeLineActions {
   async function closePositionFromChart(ticket: number, aimed: boolean): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
     const isHeld = (["account", "screen", "chart", "row"] as const).some(isPressHeld) || isUnaccepted();
-    if (!instantClose || !aimed || !position || !account || isHeld) return closeTicket.set(ticket);
+    if (!instantClose || !aimed || !position || !account || isHeld) {
+      return askedClose.set({ ticket, isStray: !aimed });
+    }
     await closeWithReceipt(position, ({ symbol }) => ({ name: baseName(symbol), digits }), account);
   }
 
