@@ -79,7 +79,8 @@ test("an order and a grid that bring the account close to a margin call say so",
   // By the price of its last order the first one has lost something.
   expect((await guard.previewGrid({ ...GRID, orders: 2, sl: 1990 })).why).toMatchObject([at(124)]);
   trade.mockImplementation(async () => ({ check: { ...check, margin_level: 125 } }));
-  expect((await order(near, 1990)).why).toMatchObject([at(125)]);
+  // The broker tells it before the order has paid its spread.
+  expect((await order(near, 1990)).why).toMatchObject([at(124)]);
 
   // The broker goes by the equity of now, and a waiting order fills after what is open has lost.
   trade.mockImplementation(async () => ({ check: { ...check, margin_level: 250 } }));

@@ -152,8 +152,8 @@ export const LIMIT_REASONS = {
   }),
   stop_beyond_equity: wording<{ loss: number; equity: number; currency: string }>({
     ai: "the broker's stop-out comes before this stop: the loss there is {loss} {currency}, more than the equity of {equity} {currency} bears beside the margin in use. Check the volume and the stop",
-    id: "Stop-out broker datang lebih dulu: rugi di stop ini {loss} {currency}, lebih dari yang bisa ditanggung ekuitas {equity} {currency}. Periksa lot dan SL-nya.",
-    en: "The broker's stop-out comes before this stop: the loss there is {loss} {currency}, more than an equity of {equity} {currency} can bear. Check the lot and the SL.",
+    id: "Stop-out broker datang lebih dulu: rugi di stop ini {loss} {currency}, dan bersama margin serta posisi lain itu lebih dari yang bisa ditanggung ekuitas {equity} {currency}. Periksa lot dan SL-nya.",
+    en: "The broker's stop-out comes before this stop: the loss there is {loss} {currency}, and with the margin and your other positions that is more than an equity of {equity} {currency} can bear. Check the lot and the SL.",
   }),
   stop_far: wording<{ sl: number; price: number }>({
     ai: "the stop loss {sl} lies very far from the price now ({price}) and protects next to nothing. It is a price, not a distance",

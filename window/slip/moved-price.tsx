@@ -65,12 +65,14 @@ export function SlipMovedPrice({ preview, units, account, onPrice }: SlipMovedPr
   const price = formatNumber(moved.price, units.digits);
   return (
     <p className="slip-caution" role="status">
-      {moved.atStop === undefined
-        ? t("Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.", { price })
-        : t("Harga sudah bergerak ke {price}. Bila terisi di sana, hasil jika kena SL {result}.", {
-            price,
-            result: `${formatSigned(moved.atStop)} ${units.currency}`.trimEnd(),
-          })}
+      {moved.atStop !== undefined && moved.atStop >= 0
+        ? t("Harga sudah di {price}, melewati stop loss order ini. Broker akan menolaknya.", { price })
+        : moved.atStop === undefined
+          ? t("Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.", { price })
+          : t("Harga sudah bergerak ke {price}. Bila terisi di sana, hasil jika kena SL {result}.", {
+              price,
+              result: `${formatSigned(moved.atStop)} ${units.currency}`.trimEnd(),
+            })}
     </p>
   );
 }

@@ -115,6 +115,9 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     : await Promise.all([brokerCheck(guard, request, symbol), holdingsOn(broker, symbol)]);
   const margin = typeof broker_check === "object" ? broker_check.margin : 0;
   const before = { account, info, holdings, marginPerLot: margin / volume };
+  // The broker tells the level before the order pays its spread.
+  const levelNow = ({ margin_level }: { margin_level: number }) =>
+    margin_level * (1 - (account.equity > 0 ? ofOrder.spread_cost / account.equity : 0));
   const after = { ...before, holdings: [...holdings, { side, volume, from: entry, sl: order.sl }] };
   if (guard.mode === "LIVE") await noteClosedSince(guard, request, account.server_time);
   const earlier = guard.mode === "LIVE" ? unsureLike(guard, request, entries) : undefined;
@@ -129,7 +132,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     // A waiting order fills at another equity than that of now, by which the broker has checked it.
     ...(ofGrid || typeof broker_check !== "object"
       ? []
-      : marginCallWarnings(account, type === "market" ? broker_check.margin_level : levelAt(after, entry))),
+      : marginCallWarnings(account, type === "market" ? levelNow(broker_check) : levelAt(after, entry))),
     ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
     ...farLevelWarnings(info, order, entry),
   ];

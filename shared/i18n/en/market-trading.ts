@@ -291,6 +291,8 @@ export const marketTrading = {
   "Entry asisten sesudahnya": "Assistant entries afterwards",
   "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan Anda ini membatalkannya.":
     "{what} has meanwhile been changed elsewhere: {change}. Your change takes that back.",
+  "Harga sudah di {price}, melewati stop loss order ini. Broker akan menolaknya.":
+    "The price is at {price}, beyond this order's stop loss. The broker will refuse it.",
   "Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.":
     "The price has moved to {price}. This order will be filled near there.",
   "Harga sudah bergerak ke {price}. Bila terisi di sana, hasil jika kena SL {result}.":
