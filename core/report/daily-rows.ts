@@ -149,15 +149,15 @@ export function taskRow(
   const { days, last_run, left_out_at, last_result, ended_at } = data;
   // Until each day's result was kept, only the latest was.
   const noted = days?.[day] ?? (!days && inDay(last_run, left_out_at) ? last_result : undefined);
+  const { team, case: latest } = data;
+  // Only the case that it opened last is noted with the task; those of earlier days are known by what they were asked.
   const opened =
     noted === "opening the team case" &&
-    cases.find(
-      ({ trigger, symbol, request }) =>
-        trigger === "task" && symbol === data.team?.symbol && request === data.team.request,
-    );
+    (cases.find(({ id }) => id === latest) ??
+      cases.find((one) => one.trigger === "task" && one.symbol === team?.symbol && one.request === team.request));
   const result = opened ? caseText(opened) : noted;
   const ended = inDay(ended_at) ? "cancelled" : isToday ? status : "created";
-  const state = result && ended === "cancelled" ? `${result}, ${ct("dibatalkan")}` : (result ?? ended);
+  const state = result && ended === "cancelled" ? `${result}, ${ct("jadwal dibatalkan")}` : (result ?? ended);
   return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: state, by, client };
 }
 

@@ -510,6 +510,7 @@ export const report = {
   dijeda: "paused",
   "order bersyarat": "conditional order",
   "tugas terjadwal": "scheduled task",
+  "jadwal dibatalkan": "schedule cancelled",
   "masih berjalan": "still running",
   "peluang #{id}: {how}": "case #{id}: {how}",
   "Di jendela aplikasi": "In the app's window",
