@@ -141,8 +141,8 @@ export class TeamDesk {
         }
       }
       const { status, plan, execution } = job.read();
-      const [sent, of] = [execution?.tickets.length ?? 0, plan?.tps.length ?? 0];
-      if (status === "active" && sent < of) throw refuse("case_partly_sent", { number: id, sent, of });
+      const [sent, all] = [execution?.tickets.length ?? 0, plan?.tps.length ?? 0];
+      if (status === "active" && sent < all) throw refuse("case_partly_sent", { number: id, sent, all });
       job.move(cancelled);
     });
   }

@@ -62,10 +62,10 @@ const TEAM_REASONS = {
     id: "Peluangnya dibatalkan sebelum order ini terkirim.",
     en: "The case was cancelled before this order was sent.",
   }),
-  case_partly_sent: wording<{ number: number; sent: number; of: number }>({
-    ai: "{sent} of the {of} orders of team case {number} had already been sent, so its position is open and the case goes on; the rest was held back. The user closes the position, and the team stops guarding it",
-    id: "{sent} dari {of} order peluang #{number} sudah telanjur terkirim; sisanya ditahan. Tutup sendiri posisinya, lalu tim berhenti menjaganya.",
-    en: "{sent} of the {of} orders of case #{number} had already been sent; the rest was held back. Close the position yourself, and the team stops guarding it.",
+  case_partly_sent: wording<{ number: number; sent: number; all: number }>({
+    ai: "{sent} of the {all} orders of team case {number} had already been sent, so its position is open and the case goes on; the rest was held back. The user closes the position, and the team stops guarding it",
+    id: "{sent} dari {all} order peluang #{number} sudah terkirim sebelum dibatalkan; sisanya ditahan. Tutup sendiri posisinya, lalu tim berhenti menjaganya.",
+    en: "{sent} of the {all} orders of case #{number} had already been sent; the rest was held back. Close the position yourself, and the team stops guarding it.",
   }),
   case_cancel_waits: wording<{ number: number }>({
     ai: "MT5 can't be reached now. The order of team case {number} will be cancelled as soon as it is back; don't open the case again",
