@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { Phrase } from "./i18n/t.ts";
 import { isRecord } from "./is-record.ts";
 
 /** The roles that AI sessions play. */
@@ -39,6 +40,17 @@ const outcome = z.enum([
   "cancelled",
 ]);
 export type TeamOutcome = z.infer<typeof outcome>;
+
+/** How a case ended that left no position to tell of. */
+export const CASE_ENDED = {
+  rejected: "Ditolak risiko",
+  no_setup: "Tidak ada setup",
+  simulated: "Simulasi selesai",
+  expired: "Harga tidak sampai",
+  taken_over: "Anda ambil alih",
+  failed: "Gagal",
+  cancelled: "Dibatalkan",
+} as const satisfies Record<Exclude<TeamOutcome, "executed">, Phrase>;
 
 /** Whose turn a status is. The guard has none: events wake it. */
 export const TURN = {

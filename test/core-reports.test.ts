@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { begin, callerNamed } from "../core/call/call.ts";
+import { asProgram, begin, callerNamed } from "../core/call/call.ts";
+import { end } from "../core/team/moves/turns.ts";
 import { setCoreLang } from "../core/text/ct.ts";
 import { setLang } from "../shared/i18n/t.ts";
 import type { SimulatedTerminal, TerminalOptions } from "../sim/terminal/terminal.ts";
@@ -227,6 +228,22 @@ test("an AI that only left an order for later didn't do nothing", async () => {
   expect((await render("daily_report")).text).toContain("AI did nothing today");
   arm("mcp");
   expect((await render("daily_report")).text).toContain("AI sent no orders");
+});
+
+test("a day on which a scheduled case was opened tells how that ended", async () => {
+  await connect();
+  const { rt } = core;
+  const team = { symbol: "XAUUSD", request: "buy gold" };
+  const days = { "2026-01-14": "opening the team case" };
+  rt.automations.add("task", "Demo:1", { prompt: "", repeat: "daily", runs: 1, team, days }, "user", Date.now());
+  const asked = { ...team, mode: "auto", challenger: false, simulated: false, trigger: "task" } as const;
+  const onDemo = <T>(work: () => T) => asProgram(work, rt.accounts.get("Demo:1"));
+  const { id } = onDemo(() => rt.team.open(asked));
+  expect((await render("daily_report")).text).toContain(`case #${id}: still running`);
+  onDemo(() => rt.team.move(id, end("cancelled", "no")));
+  const { text } = await render("daily_report");
+  expect(text).toContain(`case #${id}: Cancelled`);
+  expect(text).toContain("AI sent no orders");
 });
 
 test("an order of unknown fate is never told as none sent", async () => {

@@ -106,7 +106,7 @@ test("the morning's report tells what the night left undone, and never to try a 
   vi.setSystemTime(Date.now() + DAY);
   automations.cancel(task.id);
   const states = async (daysAgo: number) => (await report(daysAgo)).automations.map(({ status }) => status);
-  expect(await states(0)).toEqual(["sent, dibatalkan"]);
+  expect(await states(0)).toEqual(["sent, jadwal dibatalkan"]);
   expect(await states(1)).toEqual(["failed", "expired", "missed"]);
   expect(await states(2)).toEqual(["pending", "pending", "created"]);
 });

@@ -187,6 +187,21 @@ test("who cancels a routine's schedule hears that an AI is still at work on what
   expect(goes_on.note).toContain("may still be at work");
 });
 
+test("a prompt that still waits for an AI follows its routine: corrected, cancelled or deleted with it", async () => {
+  const asking = (prompt: string) => [{ do: "ask_ai", prompt }];
+  const waiting = () => tasks().flatMap(({ data }) => (data.from_routine ? [data.prompt] : []));
+  const { schedule } = await save(asking("buy gold"), { schedule: AT_EIGHT });
+  await run();
+  await save(asking("sell gold"));
+  expect(waiting()).toEqual(["sell gold"]);
+  await core.call("cancel_automation", { id: schedule.task });
+  expect(waiting()).toEqual([]);
+  await run();
+  expect(waiting()).toEqual(["sell gold"]);
+  await core.call("delete_routine", { name: "morning" });
+  expect(waiting()).toEqual([]);
+});
+
 test("a routine that gets another name keeps its place, its schedule and the runs that were counted", async () => {
   const { schedule } = await save([DARK], { schedule: AT_EIGHT });
   const due = Date.now() - 1000;

@@ -18,11 +18,12 @@ describe("sending", () => {
     const { approved, desk, terminal, opens, team } = await teamCore({}, { commission: 7 });
     const id = await approved();
     terminal.fault("trade", { delay: 60, match: isOpening });
-    const asked = [desk.execute(id), desk.execute(id, { byUser: true }), desk.cancel(id, "no")];
+    const asked = [desk.execute(id), desk.execute(id, { byUser: true })];
     await terminal.next("trade");
     expect(() => team.move(id, end("expired", "late"))).toThrow("not known yet");
     const answers = await Promise.allSettled(asked);
-    expect(answers.map(({ status }) => status)).toEqual(["fulfilled", "rejected", "rejected"]);
+    expect(answers.map(({ status }) => status)).toEqual(["fulfilled", "rejected"]);
+    await expect(desk.cancel(id, "no")).rejects.toThrow("open position");
     expect([opens(), team.need(id).execution]).toMatchObject([2, { lot: 0.1, price: 2000 }]);
 
     terminal.setPrice("XAUUSD", 2010);
@@ -68,6 +69,22 @@ describe("sending", () => {
     off = "not here";
     expect(await sending).toMatchObject({ outcome: "failed", summary: expect.stringContaining("tidak lagi boleh") });
     expect(opens()).toBe(0);
+  });
+
+  test.each([
+    ["before the first order has left", "1", 0],
+    ["after the first order has left", "0", 1],
+  ])("a cancel that comes %s keeps the others from leaving", async (_, dry, sent) => {
+    const { approved, desk, terminal, opens, team } = await teamCore();
+    const id = await approved();
+    terminal.fault("trade", { delay: 60, match: (params) => params.action === "open" && params.dry === dry });
+    const sending = asProgram(() => desk.execute(id));
+    await vi.waitUntil(() => terminal.commands("trade").some(({ params }) => params.dry === dry));
+    const cancelled = desk.cancel(id, "no");
+    if (sent) await expect(cancelled).rejects.toThrow("1 of the 2 orders");
+    else expect((await cancelled).outcome).toBe("cancelled");
+    await sending;
+    expect([opens(), team.need(id).execution?.tickets.length ?? 0]).toEqual([sent, sent]);
   });
 
   test.each([

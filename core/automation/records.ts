@@ -58,6 +58,8 @@ export interface ScheduledTask {
   runs: number;
   schedule?: Schedule;
   routine?: string;
+  /** The routine whose last step handed on this prompt. */
+  from_routine?: string;
   team?: TeamRequest;
   /** The next run was asked for at once. */
   forced?: boolean;

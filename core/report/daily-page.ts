@@ -75,8 +75,9 @@ export function renderDailyHtml(data: DailyReportData): string {
 }
 
 /** Conditional orders, tasks and plans of the user's own stand in the report as well. */
-const didNothing = ({ actions, decisions, plans, automations, app }: DailyReportData): boolean =>
-  [...actions, ...decisions, ...app].length === 0 && [...plans, ...automations].every(({ by }) => by === "user");
+const didNothing = ({ actions, decisions, plans, automations, app, cases }: DailyReportData): boolean =>
+  [...actions, ...decisions, ...app].length + cases === 0 &&
+  [...plans, ...automations].every(({ by }) => by === "user");
 
 /** Never "no orders" while one may have been sent. */
 function headline({ orders }: Figures, isQuiet: boolean): string {

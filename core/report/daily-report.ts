@@ -8,6 +8,7 @@ import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
+import { MAX_CASES } from "../team/store.ts";
 import { ct } from "../text/ct.ts";
 import { actionRow, closedRow, conditionalRow, planRow, taskRow } from "./daily-rows.ts";
 import { uiActionRecord } from "./ui-action.ts";
@@ -44,6 +45,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
   const nets = new Map(trades.map(({ ticket, net }) => [ticket, net]));
   const isAway = !info || !deals || info.broker_connected === false;
   const pause = rt.aiPause();
+  const cases = rt.team.list({ limit: MAX_CASES }).filter((one) => inDay(one.created_at));
   const decisions = rt.journal.list({ tag: "ai", since, until, limit: 1_000_000 });
   return {
     app: uiActionRecord.array().catch([]).parse(uiActions).slice(-MOST.app),
@@ -72,11 +74,13 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
       ...rt.automations
         .list("task", { limit: MOST.automations })
         .filter(
-          ({ account: of, created_at, data: { days = {}, last_run, left_out_at, ended_at } }) =>
-            (of ?? account) === account && (day in days || inDay(created_at, last_run, left_out_at, ended_at)),
+          ({ account: of, created_at, data: { days, last_run, left_out_at, ended_at } }) =>
+            (of ?? account) === account &&
+            ((days ? day in days : inDay(last_run, left_out_at)) || inDay(created_at, ended_at)),
         )
-        .map((row) => taskRow(row, { day, inDay, isToday: daysAgo === 0 })),
+        .map((row) => taskRow(row, { day, inDay, isToday: daysAgo === 0, cases })),
     ],
+    cases: cases.length,
     closed: rt.events
       .recent({ kind: "deal", ...atBroker, limit: MOST.deals })
       .reverse()

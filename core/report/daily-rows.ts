@@ -1,8 +1,10 @@
 import { z } from "zod";
 import { changedText } from "../../shared/changed-levels.ts";
 import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
+import { t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
+import { CASE_ENDED, type TeamCase } from "../../shared/team.ts";
 import { exact } from "../analysis/sum.ts";
 import type { AutomationOf } from "../automation/records.ts";
 import type { Side } from "../bridge/records.ts";
@@ -11,6 +13,7 @@ import type { StoredEvent } from "../store/events.ts";
 import type { TradePlan } from "../store/plans.ts";
 import { ct } from "../text/ct.ts";
 import type { CorePhrase } from "../text/en/index.ts";
+import { signed } from "./page/format.ts";
 
 const MAX_DETAIL = 300;
 
@@ -115,16 +118,46 @@ export function conditionalRow(row: AutomationOf<"conditional">, later: boolean)
   return { id, kind: ct("order bersyarat"), what: words(asked, problem && `(${problem})`), status, by, client };
 }
 
-/** `day`: in WIB; `inDay` tells whether a moment was on it, and `isToday` whether it is the present one. */
+/** What became of a case that a task has opened. */
+function caseText({ id, status, outcome, execution }: TeamCase): string {
+  const isOver = status === "done" || status === "reviewing";
+  const r = execution?.r ?? null;
+  const how = !isOver
+    ? ct("masih berjalan")
+    : outcome && outcome !== "executed"
+      ? t(CASE_ENDED[outcome])
+      : r === null
+        ? t("Selesai")
+        : t("Selesai, {r}R", { r: signed(r) });
+  return ct("peluang #{id}: {how}", { id, how });
+}
+
+interface TaskDay {
+  /** In WIB. */
+  day: string;
+  /** Whether a moment was on it. */
+  inDay: (...times: (string | undefined)[]) => boolean;
+  isToday: boolean;
+  /** The team cases that were opened on it, the newest first. */
+  cases: readonly TeamCase[];
+}
+
 export function taskRow(
   { id, data, status, created_by: by, client }: AutomationOf<"task">,
-  { day, inDay, isToday }: { day: string; inDay: (...times: (string | undefined)[]) => boolean; isToday: boolean },
+  { day, inDay, isToday, cases }: TaskDay,
 ) {
   const { days, last_run, left_out_at, last_result, ended_at } = data;
   // Until each day's result was kept, only the latest was.
-  const result = days?.[day] ?? (!days && inDay(last_run, left_out_at) ? last_result : undefined);
+  const noted = days?.[day] ?? (!days && inDay(last_run, left_out_at) ? last_result : undefined);
+  const { team, case: latest } = data;
+  // Only the case that it opened last is noted with the task; those of earlier days are known by what they were asked.
+  const opened =
+    noted === "opening the team case" &&
+    (cases.find(({ id }) => id === latest) ??
+      cases.find((one) => one.trigger === "task" && one.symbol === team?.symbol && one.request === team.request));
+  const result = opened ? caseText(opened) : noted;
   const ended = inDay(ended_at) ? "cancelled" : isToday ? status : "created";
-  const state = result && ended === "cancelled" ? `${result}, ${ct("dibatalkan")}` : (result ?? ended);
+  const state = result && ended === "cancelled" ? `${result}, ${ct("jadwal dibatalkan")}` : (result ?? ended);
   return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: state, by, client };
 }
 

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { refuse } from "../../shared/refusals/refusals.ts";
-import type { TeamCase } from "../../shared/team.ts";
+import type { DeskHand, TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { LOST_MS, lineBroke, persistence } from "../broker/line.ts";
@@ -9,7 +9,7 @@ import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
-import { elsewhere } from "./moves/move.ts";
+import { elsewhere, type Move } from "./moves/move.ts";
 import { remember } from "./moves/order.ts";
 import { setRiskChecks } from "./moves/risk.ts";
 import { end } from "./moves/turns.ts";
@@ -40,6 +40,8 @@ export class TeamDesk {
   readonly #turns = new Turns<string>();
   /** The cases of which the last look found nothing at the broker. */
   readonly #missed = new Set<number>();
+  /** The cases that are being cancelled: no order of theirs leaves any more. */
+  readonly #cancelling = new Set<number>();
 
   constructor(options: TeamDeskOptions) {
     this.#options = options;
@@ -75,7 +77,8 @@ export class TeamDesk {
 
   /** Sends the approved order. If the line is gone, a user who pressed the button is told at once. */
   execute(id: number, { byUser = false } = {}): Promise<TeamCase> {
-    const work = (job: Job) => send(job, byUser, () => this.#options.sendOff?.(job.read().account));
+    const sendOff = (job: Job) => () => this.#options.sendOff?.(job.read().account);
+    const work = (job: Job) => send(job, byUser, sendOff(job), () => this.#cancelling.has(id));
     return byUser ? this.#work(id, work) : this.#persist(id, work);
   }
 
@@ -108,17 +111,25 @@ export class TeamDesk {
     });
   }
 
-  /** A case is cancelled only when nothing of it is at the broker; one whose order has filled goes on, and says so. */
+  /**
+   * A case is cancelled only when nothing of it is at the broker; one whose order has filled goes on, and says so. What has
+   * not left yet stays here from this moment, also while the desk is still sending.
+   */
   async cancel(id: number, why: string, by: "app" | "user" = "user"): Promise<TeamCase> {
     const { team, now = Date.now } = this.#options;
     const { status } = team.need(id);
     const cancelled = end("cancelled", why, by);
     if (status !== "approved" && status !== "waiting_entry") return team.move(id, cancelled, now());
+    this.#cancelling.add(id);
+    return this.#withdraw(id, cancelled, { outcome: "cancelled", why, by }).finally(() => this.#cancelling.delete(id));
+  }
+
+  #withdraw(id: number, cancelled: Move, withdrawing: DeskHand["withdrawing"]): Promise<TeamCase> {
     return this.#work(id, async (job) => {
       await recover(job);
       if (job.read().status === "waiting_entry") {
         if (!job.broker.ready) throw new BridgeNotConnectedError();
-        job.move(remember({ withdrawing: { outcome: "cancelled", why, by } }));
+        job.move(remember({ withdrawing }));
         const look = await this.#look(id, job)
           .then((first) => (first.empty ? sleep(job.lostMs).then(() => this.#look(id, job)) : first))
           .catch(async (error) => {
@@ -129,6 +140,9 @@ export class TeamDesk {
           throw refuse("case_order_stands", { number: id, why: look.refusal?.why ?? [] });
         }
       }
+      const { status, plan, execution } = job.read();
+      const [sent, all] = [execution?.tickets.length ?? 0, plan?.tps.length ?? 0];
+      if (status === "active" && sent < all) throw refuse("case_partly_sent", { number: id, sent, all });
       job.move(cancelled);
     });
   }

@@ -47,7 +47,12 @@ function approved(now: TeamCase, byUser: boolean): { plan: TeamPlan; lot: number
  * Sends the approved order, once. Before the first order leaves, the case notes on disk that it is being sent. From
  * then on it goes on or ends only by what the broker is known to have done.
  */
-export async function send(job: Job, byUser: boolean, sendOff: () => string | undefined): Promise<void> {
+export async function send(
+  job: Job,
+  byUser: boolean,
+  sendOff: () => string | undefined,
+  isCancelled: () => boolean,
+): Promise<void> {
   const { broker, guard, move } = job;
   const { id, symbol } = job.read();
   approved(job.read(), byUser);
@@ -60,6 +65,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   // From here to the bracket nothing waits: the case, the mode and the user's permission stay what they are.
   const now = job.read();
   const { plan, lot } = approved(now, byUser);
+  if (isCancelled()) return;
   const price = entryPrice(plan, info);
   const verdict = checkOrder(now, { ...plan, symbol, price, lot }, job.now());
   if (!verdict.ok) return void move(turnedBack(verdict, plan, price));
@@ -88,6 +94,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
   const isUsersToSend = () => !byUser && job.read().mode === "advisor";
   const revoked = () => {
+    if (isCancelled()) return because("case_cancelled");
     if (isUsersToSend()) return because("case_elsewhere", { number: id, what: USER_SENDS });
     return guard.mode === "LIVE" && sendOff() ? because("team_simulates") : undefined;
   };
@@ -101,6 +108,8 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
       going({ revoked }, () => inNameOf(sender, async () => assertLeft(broker, await guard.bracket(order)))),
     );
   } catch (error) {
+    // The cancel has the next turn, and ends the case.
+    if (isCancelled()) return;
     // After a sleep or a broken line the approval still stands: the order can be sent later, at the prices of then. So it
     // can by its user, who has switched to advisor mode meanwhile.
     if (sleptSince() || isUsersToSend()) throw error;

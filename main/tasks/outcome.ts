@@ -7,6 +7,25 @@ export type TaskRow = AutomationOf<"task">;
 
 /** So far back the daily report goes. */
 const KEEP_DAYS = 31;
+const DAY_MS = 86_400_000;
+
+const dayOf = (at: number): string => wibMoment(at).slice(0, 10);
+
+/**
+ * How each day went on which this task was due since its last look. The runs before the newest were missed while the
+ * program was closed; a newest that was left out belongs to the day of its time, however late that was noticed.
+ */
+function daysSince(row: TaskRow, schedule: Schedule | undefined, result: string, ran: boolean, now: number) {
+  const due = Date.parse(row.due_at);
+  const days: Record<string, string> = {};
+  let newest = Math.min(due, now);
+  const first = Math.max(newest, now - KEEP_DAYS * DAY_MS);
+  for (let at = schedule && nextRun(schedule, first); at !== undefined && at <= now; at = nextRun(schedule!, at)) {
+    days[dayOf(newest)] = "missed: the app was not open or not ready at its time";
+    newest = at;
+  }
+  return { ...days, [dayOf(ran ? now : newest)]: result };
+}
 
 interface Outcome {
   status: "pending" | "done" | "missed";
@@ -17,19 +36,20 @@ interface Outcome {
 
 /** What becomes of a task whose time has come; `ran` is false when this run was left out. */
 export function outcome(
-  { data }: TaskRow,
+  row: TaskRow,
   schedule: Schedule | undefined,
   result: string,
   ran: boolean,
   now: number,
   why?: readonly Reason[],
 ): Outcome {
+  const { data } = row;
   const runs = data.runs + Number(ran);
   const repeats = schedule !== undefined && schedule.kind !== "once";
   const isLast = !repeats || runs >= (schedule.end?.count ?? Number.POSITIVE_INFINITY);
   const planned = !repeats && !ran && data.planned ? Date.parse(data.planned) : undefined;
   const due = isLast ? planned : nextRun(schedule, now);
-  const days = Object.entries({ ...data.days, [wibMoment(now).slice(0, 10)]: result });
+  const days = Object.entries({ ...data.days, ...daysSince(row, schedule, result, ran, now) });
   return {
     status: due !== undefined ? "pending" : ran || repeats ? "done" : "missed",
     due,

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import type { ScheduledTask } from "../../core/automation/records.ts";
 import type { Schedule } from "../../core/automation/schedule.ts";
 import { AutomationStore } from "../../core/automation/store.ts";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { type TaskHooks, TaskRunner } from "./runner.ts";
@@ -127,6 +127,33 @@ test("of prompts that were missed together the earliest starts an AI, which take
   expect(done).toEqual([first, second, third].map((id) => expect.stringContaining(`#${id}]`)));
   const results = ids.map((id) => get(id).data.last_result);
   expect(results.filter((result) => result === "started an AI in the terminal")).toHaveLength(1);
+});
+
+test("days on which the program was closed were missed, and the day of a late run wasn't", () => {
+  const id = add({ schedule: DAILY });
+  now += 2 * DAY + 10 * MINUTE;
+  runner().run();
+  const missed = "missed: the app was not open or not ready at its time";
+  const days = { "2026-03-02": missed, "2026-03-03": missed, "2026-03-04": "sent to the terminal AI" };
+  expect(get(id).data.days).toEqual(days);
+  now += 2 * DAY - 2 * 60 * MINUTE;
+  runner().run();
+  expect(get(id).data.days).toEqual({ ...days, "2026-03-05": missed });
+});
+
+test("a team case waits for a place among the others, also when one was taken just before it", async () => {
+  const id = add({ prompt: "", team: { symbol: "XAUUSD", request: "look" } });
+  const full = failed(new Refusal([because("cases_full", { most: 3 })]));
+  let answer: Awaited<ReturnType<NonNullable<TaskHooks["team"]>["open"]>> = full;
+  const tasks = runner({ team: { open: async () => answer, skipWhy: async () => undefined } });
+  tasks.run();
+  await settled();
+  expect([get(id).status, get(id).data.runs, notes]).toEqual(["pending", 0, []]);
+  answer = { ok: true, data: undefined };
+  now += MINUTE;
+  tasks.run();
+  await settled();
+  expect([get(id).status, get(id).data.runs]).toEqual(["done", 1]);
 });
 
 test("of routines that were missed together the second is played once the first has ended", async () => {

@@ -19,7 +19,7 @@ const SMALL_STEP_MS = 60 * 60_000;
 const BROKER_CLOCK_MS = 60_000;
 const PAUSED = "trading by AI is paused";
 
-type Lack = "mt5" | "screen";
+type Lack = "mt5" | "screen" | "place";
 
 /** Says how a run went that was noted as begun. */
 type Correct = (result: string, ran: boolean, why?: readonly Reason[]) => void;
@@ -39,7 +39,10 @@ export interface TaskHooks {
   accountName: (account: string) => string | undefined;
   /** How a note names it; nothing while only one account is known. */
   noteName: (account: string | null) => string | undefined;
-  /** What the work needs and has to wait for: its account's terminal, or that account on the screen. */
+  /**
+   * What the work needs and has to wait for: its account's terminal, that account on the screen, or a place among the
+   * team's cases.
+   */
   lacks: (row: TaskRow) => Lack | undefined;
   /**
    * `maker` is who made the task, or started it early: with their rights it runs. A play may wait for its user, so each
@@ -149,6 +152,10 @@ export class TaskRunner {
     } else if (lacked === "screen") {
       this.#finish(row, "missed: the app window showed another account at its time", false);
       this.#note(row, t("Terlewat: layar menampilkan akun lain pada waktunya. {prompt}", { prompt }), "otomasi");
+    } else if (lacked === "place") {
+      this.#finish(row, "missed: the team had as many cases as it may have at once", false);
+      const body = t("Terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh. {prompt}", { prompt });
+      this.#note(row, body, "tim");
     } else if (row.data.met === row.due_at) {
       this.#finish(row, "missed: the app was open at its time, but could not start it yet", false);
       const body = t("Terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya. {prompt}", { prompt });
@@ -234,11 +241,16 @@ export class TaskRunner {
       }
     }
     const correct = this.#begin(row, "opening the team case");
+    const begun = JSON.stringify(store.get(id));
     log(`task ${id}: opening a team case on ${request.symbol}`);
     try {
       const answer = await team.open(row, request, makerOf(row), () => this.#calledOff(row));
       if (answer.ok) return;
       log(`task ${id}: the team case did not open: ${answer.error}`);
+      // Another took the last place in this very moment: the next look waits for one.
+      if (!data.forced && isFor(answer.why, "cases_full") && JSON.stringify(store.get(id)) === begun) {
+        return store.patch(id, { status: "pending", due: Date.parse(row.due_at), data });
+      }
       const body = t("Peluang tim {symbol} tidak dibuka: {why}", { symbol: request.symbol, why: problemLines(answer) });
       this.#note(row, body, "tim");
       correct(`skipped: ${paused() ? PAUSED : answer.error}`, false, answer.why);

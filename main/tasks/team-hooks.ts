@@ -10,6 +10,13 @@ import { uiSourceOf } from "../../shared/settings.ts";
 import type { ToolHost } from "../tool-host.ts";
 import type { TaskHooks } from "./runner.ts";
 
+/** Whether the team has as many cases as it may. One on the same symbol is in the way for another reason. */
+export function waitsForPlace(rt: Runtime, account: string | null, symbol: string): boolean {
+  const key = account ?? rt.active;
+  const open = rt.team.running().filter((one) => one.account === key);
+  return open.length >= rt.hooks.teamSettings().maxRunning && !open.some((one) => one.symbol === symbol);
+}
+
 /** How a scheduled task opens a team case. What can't be found out is no reason to leave a run out. */
 export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNullable<TaskHooks["team"]> => ({
   async open({ id, account }, request, maker, revoked) {

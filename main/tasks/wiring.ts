@@ -6,7 +6,7 @@ import { uiSourceOf } from "../../shared/settings.ts";
 import type { Program } from "../program.ts";
 import type { TerminalHost } from "../terminal/host.ts";
 import { TaskRunner } from "./runner.ts";
-import { teamTaskHooks } from "./team-hooks.ts";
+import { teamTaskHooks, waitsForPlace } from "./team-hooks.ts";
 
 const LOOK_MS = 2000;
 
@@ -59,10 +59,12 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
     noteName: (account) => rt.book.noteName(account),
     // An AI can do much without a terminal, and says itself what it couldn't. So can a routine that names no symbol.
-    lacks({ account, data: { routine = "", team } }) {
+    lacks({ account, data: { routine = "", team, forced } }) {
       const steps = rt.routines.get(routine)?.steps ?? [];
       const needsMt5 = team !== undefined || namedSymbols(steps).length > 0;
       if (needsMt5 && rt.accounts.get(account ?? rt.active ?? "")?.broker.ready === false) return "mt5";
+      // Who starts one now is told at once that there is no place.
+      if (team && !forced && waitsForPlace(rt, account, team.symbol)) return "place";
       return waitsForScreen(rt, steps, account) ? "screen" : undefined;
     },
     // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.

@@ -20,9 +20,9 @@ const TEAM_REASONS = {
     en: "The team is still working on another case on {symbol} (#{number}). Wait for it, or cancel it first.",
   }),
   cases_full: wording<{ most: number }>({
-    ai: "{most} team cases are already running: wait for one to end or cancel one",
-    id: "Sudah ada {most} peluang Tim yang berjalan sekaligus. Tunggu satu selesai, atau batalkan satu.",
-    en: "{most} team cases are already running. Wait for one to end, or cancel one.",
+    ai: "{most} team cases are already running, those that guard an open position included: wait for one to end, or cancel one that has no position yet. The user can raise the limit in the settings",
+    id: "Sudah ada {most} peluang Tim yang berjalan sekaligus, termasuk yang posisinya masih dijaga. Tunggu satu selesai, batalkan yang belum punya posisi, atau naikkan batasnya di Pengaturan.",
+    en: "{most} team cases are already running, including those that guard an open position. Wait for one to end, cancel one that has no position yet, or raise the limit in Settings.",
   }),
 
   // What a case allows as it stands
@@ -56,6 +56,16 @@ const TEAM_REASONS = {
     ai: "a case with an open position cannot be cancelled: close the position yourself and the team stops guarding it",
     id: "Peluang dengan posisi terbuka tidak bisa dibatalkan. Tutup sendiri posisinya, lalu tim berhenti menjaganya.",
     en: "A case with an open position can't be cancelled. Close the position yourself, and the team stops guarding it.",
+  }),
+  case_cancelled: wording({
+    ai: "the case was cancelled before this order was sent",
+    id: "Peluangnya dibatalkan sebelum order ini terkirim.",
+    en: "The case was cancelled before this order was sent.",
+  }),
+  case_partly_sent: wording<{ number: number; sent: number; all: number }>({
+    ai: "{sent} of the {all} orders of team case {number} had already been sent, so its position is open and the case goes on; the rest was held back. The user closes the position, and the team stops guarding it",
+    id: "{sent} dari {all} order peluang #{number} sudah terkirim sebelum dibatalkan; sisanya ditahan. Tutup sendiri posisinya, lalu tim berhenti menjaganya.",
+    en: "{sent} of the {all} orders of case #{number} had already been sent; the rest was held back. Close the position yourself, and the team stops guarding it.",
   }),
   case_cancel_waits: wording<{ number: number }>({
     ai: "MT5 can't be reached now. The order of team case {number} will be cancelled as soon as it is back; don't open the case again",

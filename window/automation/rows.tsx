@@ -139,6 +139,7 @@ function useRowAccount(key: string | null): string | undefined {
 const WAITS = {
   ai: "Sudah waktunya: menunggu AI di Terminal",
   mt5: "Sudah waktunya: menunggu MT5 terhubung",
+  place: "Sudah waktunya: menunggu peluang Tim yang lain selesai",
   screen: "Sudah waktunya: beralih ke akun ini agar berjalan",
 } as const;
 
@@ -153,7 +154,7 @@ interface TaskRowProps {
 }
 
 export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps) {
-  const { id, status, next_run: next, runs } = task;
+  const { id, status, next_run: next, runs, from_routine: from } = task;
   const account = useRowAccount(task.account);
   const onlySimulates = useOnlySimulates(task.account);
   const [pending, paused] = [status === "pending", status === "paused"];
@@ -176,7 +177,12 @@ export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps)
       kind={t("Tugas terjadwal")}
       maker={makerName(task)}
       what={taskText(task)}
-      details={joined(". ", account, taskScheduleLine(task))}
+      details={joined(
+        ". ",
+        account,
+        from !== undefined && t("Dari rutinitas {name}", { name: from }),
+        taskScheduleLine(task),
+      )}
       when={next ? t("berikutnya {time}", { time: automationTimeText(next) }) : automationTimeText(task.last_run)}
       status={
         <>

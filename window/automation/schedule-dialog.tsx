@@ -17,7 +17,7 @@ import { startMark } from "./start-mark.ts";
 import { type Task, taskText } from "./texts.ts";
 
 export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): void }) {
-  const { id, team } = task;
+  const { id, team, runs } = task;
   const isTeam = team !== undefined;
   // Not the defaults of a team case: their rules for skipping runs would be added to a stored schedule that has none.
   const [draft, setDraft] = useState<EditableSchedule>(() => ({ ...defaultSchedule(), ...task.schedule }));
@@ -64,6 +64,7 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
       <SchedulePicker
         value={draft}
         team={isTeam}
+        ran={runs}
         onChange={(changed) => {
           setDraft(changed);
           setError(undefined);

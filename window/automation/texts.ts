@@ -119,6 +119,7 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["stopped", "Terakhir berhenti sebelum selesai"],
   ["missed: no AI", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
   ["missed: MT5", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
+  ["missed: the team", "Terakhir terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh"],
   ["missed: the app window", "Terakhir terlewat: layar menampilkan akun lain pada waktunya"],
   ["missed: the app was open", "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya"],
   ["missed", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
@@ -152,18 +153,19 @@ export const asksTerminal = ({ routine, team }: Pick<Task, "routine" | "team">):
   routine === undefined && !team;
 
 /**
- * What a task still waits for whose time has come: an AI that takes its prompt, its account's terminal, or for a routine
- * that account on the screen.
+ * What a task still waits for whose time has come: an AI that takes its prompt, its account's terminal, for a routine
+ * that account on the screen, or for a team case the end of another.
  */
 export function waitsFor(
   task: Pick<Task, "status" | "next_run" | "routine" | "team">,
   { online, shown }: { online: boolean | undefined; shown: boolean },
   now: number,
-): "ai" | "mt5" | "screen" | undefined {
+): "ai" | "mt5" | "screen" | "place" | undefined {
   if (task.status !== "pending" || !task.next_run || Date.parse(task.next_run) > now) return undefined;
   if (asksTerminal(task)) return "ai";
   if (online === false) return "mt5";
-  return shown || task.team ? undefined : "screen";
+  if (task.team) return "place";
+  return shown ? undefined : "screen";
 }
 
 /** Whether its only run is still to come. */

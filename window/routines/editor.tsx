@@ -18,7 +18,7 @@ import { Toggle } from "../base/widgets/toggle.tsx";
 import { savedWorkspaces } from "../market/charts/multi-chart.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { useSymbolList } from "../symbols/use-symbols.ts";
-import { formOf, type RoutineForm, saveRoutine } from "./save.ts";
+import { formOf, keepsSchedule, type RoutineForm, saveRoutine } from "./save.ts";
 import type { RoutineView } from "./saved.ts";
 import { StepList } from "./step-list.tsx";
 import { usesOpenSymbol, withOpenSymbol } from "./steps.ts";
@@ -172,7 +172,13 @@ export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose
         )}
       </Field>
       {form.scheduled && <AccountLine of={initial?.schedule?.account ?? account} />}
-      {form.scheduled && <SchedulePicker value={form.schedule} onChange={(schedule) => change({ schedule })} />}
+      {form.scheduled && (
+        <SchedulePicker
+          value={form.schedule}
+          ran={keepsSchedule(form, initial) ? initial?.schedule?.runs : 0}
+          onChange={(schedule) => change({ schedule })}
+        />
+      )}
       <Toggle
         label={t("Sematkan")}
         hint={t("Rutinitas tersemat tampil paling atas.")}

@@ -50,7 +50,8 @@ async function problemOf({ name, steps, rules, scheduled, schedule }: RoutineFor
   return (scheduled && validateSchedule(schedule)) || validateRoutineSteps(steps, ground);
 }
 
-function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | undefined): boolean {
+/** Whether the stored schedule stays, with the runs that were counted; a changed one begins anew. */
+export function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | undefined): boolean {
   const stored = old?.schedule?.schedule;
   if (!scheduled || !stored) return false;
   // Optional fields that the stored schedule lacks must not be taken from the form.

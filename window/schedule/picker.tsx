@@ -110,11 +110,18 @@ const CandleFields = ({ value, change }: PartProps) => (
 
 const FIELDS = { once: OnceFields, repeat: RepeatFields, session: SessionFields, candle: CandleFields };
 
-function Summary({ value, preview }: { value: EditableSchedule; preview: EditableSchedule }) {
+interface SummaryProps {
+  value: EditableSchedule;
+  preview: EditableSchedule;
+  ran: number;
+}
+
+function Summary({ value, preview, ran }: SummaryProps) {
   const now = useNow(10_000);
   const problem = validateSchedule(value, now);
   if (problem) return <p className="loss">{problem}</p>;
-  const runs = nextRuns(preview, now, Math.min(3, preview.end?.count ?? 3)).map((run) => runTimeText(value.tz, run));
+  const left = preview.end?.count ? preview.end.count - ran : 3;
+  const runs = nextRuns(preview, now, Math.min(3, left)).map((run) => runTimeText(value.tz, run));
   const sentences = [
     t("Berikutnya: {list}.", { list: runs.join(" · ") || "–" }),
     value.kind !== "once" && t("Sekitar {n} kali per minggu.", { n: runsPerWeek(value) }),
@@ -133,10 +140,12 @@ interface SchedulePickerProps {
   onChange(value: EditableSchedule): void;
   /** For a team case, which has rules for leaving a run out. */
   team?: boolean;
+  /** How often it has run already: that counts towards its end. */
+  ran?: number;
 }
 
 /** Edits when something runs, and says at once what that means. Its host checks and sends. */
-export function SchedulePicker({ value, onChange, team = false }: SchedulePickerProps) {
+export function SchedulePicker({ value, onChange, team = false, ran = 0 }: SchedulePickerProps) {
   const part: PartProps = { value, change: (fields) => onChange({ ...value, ...fields }) };
   const offset = useServerOffset(value.kind === "candle");
   const Fields = FIELDS[value.kind];
@@ -160,7 +169,7 @@ export function SchedulePicker({ value, onChange, team = false }: SchedulePicker
         </p>
       )}
       <div className="schedule-summary" aria-live="polite">
-        <Summary value={value} preview={{ ...value, server_offset_min: offset ?? value.server_offset_min }} />
+        <Summary ran={ran} value={value} preview={{ ...value, server_offset_min: offset ?? value.server_offset_min }} />
       </div>
       <Advanced team={team} {...part} />
     </div>

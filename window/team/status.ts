@@ -1,7 +1,7 @@
 import { lotsOf } from "../../core/analysis/positions.ts";
 import type { TeamBoardCase } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import type { ReportRole, TeamOutcome } from "../../shared/team.ts";
+import { CASE_ENDED, type ReportRole } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { localClock } from "../base/format.ts";
@@ -9,10 +9,10 @@ import { hasUnknownFate, lacksRule, type ShownCase, waitsForUser } from "./cases
 import { stageRole } from "./roles.ts";
 import { levelValues, numberText, orderText, resultValues, signedText } from "./texts.ts";
 
-interface ShortStatus<Text = string> {
+interface ShortStatus {
   role: ReportRole;
   tone: "run" | "ok" | "no" | "you" | "plain";
-  text: Text;
+  text: string;
 }
 
 const AT_WORK = {
@@ -25,14 +25,14 @@ const AT_WORK = {
   active: "Posisi dijaga",
 } as const satisfies Record<string, Phrase>;
 
-const ENDED: Record<Exclude<TeamOutcome, "executed">, ShortStatus<Phrase>> = {
-  rejected: { role: "risk", tone: "no", text: "Ditolak risiko" },
-  no_setup: { role: "analyst", tone: "plain", text: "Tidak ada setup" },
-  simulated: { role: "executor", tone: "ok", text: "Simulasi selesai" },
-  expired: { role: "executor", tone: "plain", text: "Harga tidak sampai" },
-  taken_over: { role: "guard", tone: "you", text: "Anda ambil alih" },
-  failed: { role: "analyst", tone: "no", text: "Gagal" },
-  cancelled: { role: "analyst", tone: "plain", text: "Dibatalkan" },
+const ENDED: Record<keyof typeof CASE_ENDED, Omit<ShortStatus, "text">> = {
+  rejected: { role: "risk", tone: "no" },
+  no_setup: { role: "analyst", tone: "plain" },
+  simulated: { role: "executor", tone: "ok" },
+  expired: { role: "executor", tone: "plain" },
+  taken_over: { role: "guard", tone: "you" },
+  failed: { role: "analyst", tone: "no" },
+  cancelled: { role: "analyst", tone: "plain" },
 };
 
 /** Where a case stands, in two or three words; `held` is why no open position is guarded now. */
@@ -48,7 +48,7 @@ export function teamShortStatus(
     const text = t(waitsForUser(one) ? "Menunggu Eksekusi Anda" : AT_WORK[status]);
     return { role: stageRole(status), tone: "run", text };
   }
-  if (outcome && outcome !== "executed") return { ...ENDED[outcome], text: t(ENDED[outcome].text) };
+  if (outcome && outcome !== "executed") return { ...ENDED[outcome], text: t(CASE_ENDED[outcome]) };
   const result = r === null ? t("Selesai") : t("Selesai, {r}R", { r: signedText(r) });
   return { role: "reviewer", tone: "ok", text: status === "reviewing" ? t("Reviewer menulis") : result };
 }

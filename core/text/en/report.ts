@@ -510,6 +510,9 @@ export const report = {
   dijeda: "paused",
   "order bersyarat": "conditional order",
   "tugas terjadwal": "scheduled task",
+  "jadwal dibatalkan": "schedule cancelled",
+  "masih berjalan": "still running",
+  "peluang #{id}: {how}": "case #{id}: {how}",
   "Di jendela aplikasi": "In the app's window",
   "Yang diklik atau diubah AI di jendela ZUV, termasuk yang ditolak. Tanda jadwal: dalam sesi yang dimulai tugas terjadwal.":
     "What an AI clicked or changed in the ZUV window, including what was refused. The mark schedule means: within a session started by a scheduled task.",

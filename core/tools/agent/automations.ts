@@ -12,7 +12,7 @@ import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
 import { isBeingSet, runsIn } from "./conditional.ts";
-import { caseOf, goesOn } from "./started.ts";
+import { cancelHanded, caseOf, goesOn } from "./started.ts";
 import { nextRunOf } from "./tasks.ts";
 
 const MAX_LISTED = 50;
@@ -43,7 +43,7 @@ function shownOrder(rt: Runtime, row: ConditionalRow) {
 
 function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   const { id, account, status, data, created_by, client } = row;
-  const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, last_why: why, routine } = data;
+  const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, last_why: why } = data;
   const opened = caseOf(rt, row);
   const asked = askedMode(data.team?.mode, uiSourceOf(created_by) !== undefined);
   const team = data.team && { ...data.team, mode: asked ?? rt.hooks.teamSettings().mode };
@@ -58,7 +58,8 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     ...(opened && { case: { id: opened.id, status: opened.status, outcome: opened.outcome } }),
     created_by,
     ...(client && { client }),
-    routine,
+    routine: data.routine,
+    ...(data.from_routine !== undefined && { from_routine: data.from_routine }),
   };
 }
 
@@ -138,6 +139,7 @@ export const automationTools = [
       if (!row || row.kind === "highlight") throw refuse("automation_gone", { number: id });
       const isWithdrawn = row.kind === "conditional" && (await withdraw(rt, row));
       const isCancelled = isWithdrawn || rt.automations.cancel(id);
+      if (isCancelled) cancelHanded(rt, row);
       const ended = rt.automations.get(id) ?? row;
       const going = goesOn(rt, ended);
       if (isCancelled) return { cancelled: true, id, kind: row.kind, ...(going && { goes_on: going }) };

@@ -1,7 +1,7 @@
+import { routineNameKey } from "../../../shared/routines.ts";
 import type { TeamCase } from "../../../shared/team.ts";
 import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
 import type { Runtime } from "../../runtime.ts";
-import { routineLeft } from "../work-left.ts";
 
 /** What scheduled tasks have started: it goes on by itself, whatever becomes of its task. */
 
@@ -15,11 +15,24 @@ export function noteCase({ automations }: Runtime, task: number, id: number): vo
 export const caseOf = ({ team }: Runtime, { data }: AutomationOf<"task">): TeamCase | undefined =>
   data.case === undefined ? undefined : team.find(data.case);
 
+/** The prompts that a routine has handed on to the AI in the terminal: on this account, or on all. */
+export function handedOn({ automations }: Runtime, routine: string, account?: string | null): AutomationOf<"task">[] {
+  const key = routineNameKey(routine);
+  return automations
+    .list("task", { account })
+    .filter(({ data: { from_routine: from } }) => from !== undefined && routineNameKey(from) === key);
+}
+
+/** Who cancels or pauses a routine's schedule doesn't want its prompt either that still waits for an AI. */
+export function cancelHanded(rt: Runtime, row: AutomationRow): void {
+  if (row.kind !== "task" || row.data.routine === undefined) return;
+  for (const { id } of handedOn(rt, row.data.routine, row.account)) rt.automations.cancel(id);
+}
+
 /** Whether an AI in the terminal may still be at work for the task, or for what its routine handed on to one. */
-function isAtWork({ automations, routines, hooks }: Runtime, { id, account, data }: AutomationOf<"task">): boolean {
-  const handed = data.routine === undefined ? undefined : routineLeft(routines.get(data.routine)?.steps)?.prompt;
-  const tasks = handed === undefined ? [] : automations.list("task", { account });
-  return [id, ...tasks.filter((task) => task.data.prompt === handed).map((task) => task.id)].some(hooks.worksOnTask);
+function isAtWork(rt: Runtime, { id, account, data }: AutomationOf<"task">): boolean {
+  const handed = data.routine === undefined ? [] : handedOn(rt, data.routine, account);
+  return [id, ...handed.map((task) => task.id)].some(rt.hooks.worksOnTask);
 }
 
 /** For whoever cancels or pauses a task: what it has started and doesn't end with it. */

@@ -22,7 +22,7 @@ import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { taskLeft } from "../work-left.ts";
-import { goesOn } from "./started.ts";
+import { cancelHanded, goesOn } from "./started.ts";
 
 /** In the whole program; paused ones don't count. */
 export const MAX_TASKS = 20;
@@ -50,7 +50,7 @@ export interface TaskTime {
   schedule?: Schedule;
 }
 
-type TaskWork = Pick<ScheduledTask, "prompt" | "team" | "routine">;
+type TaskWork = Pick<ScheduledTask, "prompt" | "team" | "routine" | "from_routine">;
 export type FirstRun = Pick<ScheduledTask, "repeat" | "at_wib" | "schedule"> & { due: number };
 
 /** Throws what is wrong with a schedule; one by candles asks the broker for its clock. */
@@ -227,6 +227,7 @@ export const updateTaskTools = [
       if (source && (routine !== undefined || team) && (asked || paused === false)) {
         rt.automations.setMaker(id, source, clientName());
       }
+      if (paused) cancelHanded(rt, row);
       const changed = taskOf(rt, id);
       const going = paused && goesOn(rt, changed);
       return {

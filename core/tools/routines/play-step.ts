@@ -73,12 +73,17 @@ async function requestOf(
   }
 }
 
-/** Answers what came of the step, and throws when it failed. */
-export async function playStep(rt: Runtime, step: RoutineStep, playedFor: string | undefined): Promise<string> {
+/** Answers what came of a step of this routine, and throws when it failed. */
+export async function playStep(
+  rt: Runtime,
+  routine: string,
+  step: RoutineStep,
+  playedFor: string | undefined,
+): Promise<string> {
   if (step.do === "chart") return showChart(rt, step, playedFor);
   if (step.do === "indicator") return showStudy(rt, step);
   if (step.do === "ask_ai") {
-    const { id } = await addTask(rt, { prompt: step.prompt }, { repeat: "once" });
+    const { id } = await addTask(rt, { prompt: step.prompt, from_routine: routine }, { repeat: "once" });
     return `handed to the AI in the terminal as task ${id}`;
   }
   await ask(rt, await requestOf(rt, step, playedFor));

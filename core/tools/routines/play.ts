@@ -103,7 +103,7 @@ export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string
       if (needsScreen(step)) requireOnScreen(rt);
       const revoked = theCall().revoked?.();
       if (revoked) throw new Refusal([revoked]);
-      steps.push({ n: at, step: text, result: await playStep(rt, step, playedFor) });
+      steps.push({ n: at, step: text, result: await playStep(rt, name, step, playedFor) });
     } catch (failure) {
       await tell(rt, routine, { at, text, failed: userWords(failure) });
       return { name, completed: false, stopped_at: at, ...problemOf(failure), steps, rules };

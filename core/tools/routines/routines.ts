@@ -17,6 +17,7 @@ import { defineTool } from "../tool.ts";
 import { routineLeft } from "../work-left.ts";
 import { needRoutine, playRoutine } from "./play.ts";
 import {
+  correctHanded,
   readRoutineSchedule,
   renameSchedule,
   replaceSchedule,
@@ -95,6 +96,7 @@ export const routineTools = [
       const old = before.find(({ id }) => id === routine.id);
       if (first !== undefined) replaceSchedule(rt, routine.name, first);
       else if (!isDeepStrictEqual(routine.steps, old?.steps)) takeOverSchedule(rt, routine.name);
+      correctHanded(rt, routine.name, routine.steps);
       return routineView(rt, routine);
     },
   }),
@@ -131,6 +133,7 @@ export const routineTools = [
       requireItsAccount(rt, name);
       if (!rt.routines.remove(name)) throw refuse("routine_gone", { name });
       replaceSchedule(rt, name, null);
+      correctHanded(rt, name);
       return { deleted: name };
     },
   }),

@@ -1,12 +1,14 @@
 import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
-import { routineNameKey } from "../../../shared/routines.ts";
+import { type RoutineStep, routineNameKey } from "../../../shared/routines.ts";
 import { TASK_REPEATS } from "../../automation/records.ts";
 import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
 import type { AutomationStore } from "../../automation/store.ts";
 import { author, clientName } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
+import { cancelHanded, handedOn } from "../agent/started.ts";
 import { type FirstRun, firstRun, hasTaskRoom, MAX_TASKS, nextRunOf, putTask } from "../agent/tasks.ts";
+import { routineLeft } from "../work-left.ts";
 
 /** A routine's schedule is a scheduled task that names it. A routine has one at most. */
 
@@ -41,6 +43,7 @@ export function scheduleView({ automations, accounts }: Runtime, name: string) {
     paused: task.status === "paused",
     next: nextRunOf(task),
     task: task.id,
+    runs: task.data.runs,
   };
 }
 
@@ -70,10 +73,29 @@ export function takeOverSchedule({ automations }: Runtime, name: string): void {
   if (task) automations.setMaker(task.id, author(), clientName());
 }
 
-/** The schedule of a routine that gets another name goes on under that. */
-export function renameSchedule({ automations }: Runtime, from: string, to: string): void {
+/** The schedule of a routine that gets another name goes on under that, and so does the prompt that it handed on. */
+export function renameSchedule(rt: Runtime, from: string, to: string): void {
+  const { automations } = rt;
   const task = scheduleOf(automations, from);
   if (task) automations.patch(task.id, { data: { ...task.data, ...playing(to) } });
+  for (const { id, data } of handedOn(rt, from)) automations.patch(id, { data: { ...data, from_routine: to } });
+}
+
+/**
+ * A prompt that still waits for an AI follows the steps of its routine: it is corrected with them, in the name of who did
+ * that, and goes with them.
+ */
+export function correctHanded(rt: Runtime, name: string, steps: readonly RoutineStep[] = []): void {
+  const { automations } = rt;
+  const prompt = routineLeft(steps)?.prompt;
+  for (const { id, status, data } of handedOn(rt, name)) {
+    if (status !== "pending" && status !== "paused") continue;
+    if (prompt === undefined) automations.cancel(id);
+    else if (prompt !== data.prompt) {
+      automations.patch(id, { data: { ...data, prompt } });
+      automations.setMaker(id, author(), clientName());
+    }
+  }
 }
 
 /**
@@ -83,6 +105,7 @@ export function renameSchedule({ automations }: Runtime, from: string, to: strin
 export function replaceSchedule(rt: Runtime, name: string, first: FirstRun | null): void {
   const old = scheduleOf(rt.automations, name);
   if (old) rt.automations.cancel(old.id);
+  if (old && !first) cancelHanded(rt, old);
   if (!first) return;
   if (!hasTaskRoom(rt)) {
     throw refuse("routine_without_schedule", { most: MAX_TASKS });

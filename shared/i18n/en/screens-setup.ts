@@ -114,6 +114,7 @@ export const screensSetup = {
   "{n} dari {max} rutinitas terpakai. Hapus satu untuk membuat yang baru.":
     "{n} of {max} routines used. Delete one to make a new one.",
   "Putar rutinitas {name}": "Play routine {name}",
+  "Dari rutinitas {name}": "From routine {name}",
 
   // Routine recorder
   "Tidak ada perubahan yang terekam. Ubah chart, indikator, atau layar saat merekam.":
@@ -266,6 +267,7 @@ export const screensSetup = {
   "Akunnya sudah dihapus": "Its account was removed",
   "Terakhir terlewat: tidak ada AI yang berjalan di Terminal": "Last one missed: no AI was running in the Terminal",
   "Sudah waktunya: menunggu AI di Terminal": "Due now: waiting for an AI in the Terminal",
+  "Sudah waktunya: menunggu peluang Tim yang lain selesai": "Due now: waiting for another team case to end",
   "Sudah waktunya: menunggu MT5 terhubung": "Due now: waiting for MT5 to connect",
   "Sudah waktunya: beralih ke akun ini agar berjalan": "Due now: switch to this account for it to run",
   "Sudah waktunya, tetapi layar menampilkan akun lain. Beralih ke akunnya agar berjalan: {prompt}":
@@ -280,6 +282,10 @@ export const screensSetup = {
     "Last one missed: ZUV was open at the time, but could not start it yet",
   "Terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya. {prompt}":
     "Missed: ZUV was open at the time, but could not start it yet. {prompt}",
+  "Terakhir terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh":
+    "Last one missed: as many team cases were running as may run at once",
+  "Terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh. {prompt}":
+    "Missed: as many team cases were running as may run at once. {prompt}",
   "Terakhir terlewat: MT5 tidak terhubung pada waktunya": "Last one missed: MT5 was not connected at the time",
   "Terlewat: MT5 tidak terhubung pada waktunya. {prompt}": "Missed: MT5 was not connected at the time. {prompt}",
   "Belum pasti: periksa di MT5": "Not certain: check in MT5",

@@ -275,7 +275,8 @@ export const team = {
   "Model untuk {role}": "Model for {role}",
   "Otomatis: aplikasi mengirim order setelah manajer risiko menyetujui.":
     "Automatic: the app sends the order after the risk manager approves.",
-  "Peluang berikutnya ditolak sampai ada yang selesai.": "Further cases are refused until one is done.",
+  "Termasuk yang posisinya masih dijaga tim. Peluang berikutnya ditolak sampai ada yang selesai.":
+    "Including those whose position the team still guards. Further cases are refused until one is done.",
   "Peluang berjalan sekaligus": "Cases at once",
   "Peran penentang": "Challenger role",
   "Nama model belum tersimpan: awali dengan huruf atau angka, tanpa spasi, paling panjang 64 karakter.":

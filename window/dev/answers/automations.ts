@@ -40,7 +40,16 @@ const ROUTINE: RoutineView = {
     { n: 4, text: "", do: "workspace", name: "Emas" },
     { n: 5, text: "", do: "ask_ai", prompt: "Buat briefing sesi London." },
   ],
-  schedule: { account: null, at_wib: null, repeat: "daily", schedule: LONDON, paused: true, next: null, task: 2 },
+  schedule: {
+    account: null,
+    at_wib: null,
+    repeat: "daily",
+    schedule: LONDON,
+    paused: true,
+    next: null,
+    task: 2,
+    runs: 0,
+  },
 };
 
 /** "auto": there are some. */

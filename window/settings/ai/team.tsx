@@ -74,7 +74,7 @@ function WayOfWorking({ team }: { team: TeamSettings }) {
       </SettingRow>
       <SettingRow
         name={t("Peluang berjalan sekaligus")}
-        help={t("Peluang berikutnya ditolak sampai ada yang selesai.")}
+        help={t("Termasuk yang posisinya masih dijaga tim. Peluang berikutnya ditolak sampai ada yang selesai.")}
       >
         <SegmentedChoice
           label={t("Peluang berjalan sekaligus")}
