@@ -52,6 +52,7 @@ export function conditionMet(condition: AlertCondition, reading: AlertReading, d
 interface Firing {
   /** As it is after the firing. */
   alert: PriceAlert;
+  /** The symbol's, whatever was watched. */
   price: number;
   level?: number;
 }
@@ -111,7 +112,7 @@ export function evaluateAlerts(
     const after: PriceAlert = { ...alert, state, count: alert.count + 1, lastFired: now, noTeam: undefined };
     if (reading.stamp !== undefined) after.lastStamp = reading.stamp;
     else if (every) after.firedBid = bid;
-    fired.push({ alert: after, price: reading.now, level: reading.level });
+    fired.push({ alert: after, price: reading.close ?? reading.now, level: reading.level });
     return after;
   });
   return { next: next.some((alert, i) => alert !== alerts[i]) ? next : null, fired };

@@ -12,6 +12,8 @@ export interface AlertReading {
   /** One step earlier: the bid of the pass before, or the value on the bar before. */
   prev: number | null;
   now: number;
+  /** The bar's close, where a study is read on it. */
+  close?: number;
   /** For a move: the value so many bars back. */
   back?: number | null;
   /** Where a drawn line stands on the bar read. */
@@ -72,7 +74,7 @@ function studyEventReading(
   if (!view) return null;
   const at = lastClosed(candles);
   const happened = view.events?.some(({ i, key }) => i === at && key === event);
-  return { prev: null, now: happened ? 1 : 0, stamp: stampOf(candles[at]) };
+  return { prev: null, now: happened ? 1 : 0, close: candles[at].close, stamp: stampOf(candles[at]) };
 }
 
 /** The reading of a condition that needs candles. Studies and lines are read on closed bars only. */
@@ -100,5 +102,9 @@ export function alertReading(
   const valueAt = (index: number) => values?.[index] ?? null;
   const now = valueAt(at);
   if (now === null) return null;
-  return { prev: valueAt(at - 1), now, ...(isMoveOp(op) && { back: valueAt(at - bars) }), stamp: stampOf(candles[at]) };
+  const { close } = candles[at];
+  return {
+    ...{ prev: valueAt(at - 1), now, close, stamp: stampOf(candles[at]) },
+    ...(isMoveOp(op) && { back: valueAt(at - bars) }),
+  };
 }

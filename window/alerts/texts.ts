@@ -73,7 +73,7 @@ export function alertMessage(alert: PriceAlert, price: number, at: number, level
   const values: Record<(typeof MESSAGE_VALUES)[number]["id"], () => string> = {
     simbol: () => alert.symbol,
     timeframe: () => alert.tf,
-    harga: () => figure(price),
+    harga: () => formatNumber(price, alert.digits),
     level: () => (!alert.line ? figure(alert.price) : level === undefined ? alert.line.name : figure(level)),
     waktu: () => localMoment(at, { second: "2-digit" }),
   };
