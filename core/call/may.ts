@@ -106,7 +106,7 @@ function mayNotLift(by: Caller, { by: whose, ais = [] }: AiPause): Reason | unde
 }
 
 /** Whether both are the same caller. What an AI's click has prepared, only a click of that AI sends. */
-function isSame(a: Caller, b: Caller): boolean {
+export function isSame(a: Caller, b: Caller): boolean {
   if (a.kind === "ai" && b.kind === "ai") {
     return a.client === b.client && a.session === b.session && !a.click === !b.click;
   }

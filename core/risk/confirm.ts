@@ -16,7 +16,7 @@ import type { StoredPreview } from "./open-previews.ts";
 import { goneOrder } from "./ownership.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
-import { recheckAgreed, recheckChange, recheckClicked, recheckClose, recheckOpen } from "./recheck.ts";
+import { recheckAgreed, recheckChange, recheckClicked, recheckClose, recheckGain, recheckOpen } from "./recheck.ts";
 import { noteUnclosed } from "./unclosed.ts";
 
 const INVALID_VOLUME = 10014;
@@ -143,6 +143,7 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
     problems = await recheckChange(guard, request, preview);
   }
   if (request.action === "close" && preview.held) problems = await recheckClose(guard, request, preview.held);
+  problems.push(...(await recheckGain(guard, preview, [request])));
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);
   return unmarked ? [unmarked] : [];

@@ -263,6 +263,36 @@ describe("AI callers", () => {
     expect(paper.sent).toHaveLength(1);
   });
 
+  test.each([
+    ["an AI's yes some time after the preview of a profit", { profit: 50, as: "mcp", after: 11_000 }, false],
+    ["at once", { profit: 50, as: "mcp", after: 9000 }, true],
+    ["where a loss was agreed to", { profit: -1, as: "mcp", after: 11_000 }, true],
+    ["on its user's own press", { profit: 50, as: "user", after: 11_000 }, true],
+    ["for a desk", { profit: 50, as: "watch:1", after: 11_000 }, true],
+  ])("close what is in loss by now: %s", async (_, { profit, as, after }, closes) => {
+    for (const way of ["one", "many", "grid"] as const) {
+      const { guard, paper, clock } = paperGuard();
+      const held = [1, 2].map(() => paper.hold({ profit, volume: 0.1, comment: "ZUV grid 12345" }));
+      const tickets = held.map(({ ticket }) => ticket);
+      const preview = () => {
+        if (way === "grid") return guard.previewGridAction(12345, "close");
+        return way === "one" ? guard.previewClose(tickets[0]) : guard.previewCloseMany(tickets);
+      };
+      const close = async (wait: number) => {
+        const { confirm_token } = await begin(callerNamed(as === "user" ? "mcp" : as), preview);
+        for (const position of held) position.profit = -30;
+        clock.now += wait;
+        return begin(callerNamed(as), () => guard.confirm(confirm_token));
+      };
+      const before = way === "one" ? profit : 2 * profit;
+      if (!closes) await expect(close(after)).rejects.toThrow(`told a profit of ${before}, and by now`);
+      else await close(after);
+      expect(paper.positions).toHaveLength(closes ? (way === "one" ? 1 : 0) : 2);
+      if (!closes) await close(after);
+      expect(paper.positions).toHaveLength(way === "one" ? 1 : 0);
+    }
+  });
+
   test("hear of the pause that has withdrawn their slip, also once it is over", async () => {
     let paused: AiPause | undefined;
     const { guard, paper } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, pause: paused }) });

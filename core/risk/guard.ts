@@ -152,7 +152,7 @@ export class TradeGuard {
     const stop = aiStopReason(this, prepared.raisesRisk);
     if (stop) throw this.refusal(request, symbol, [stop]);
     this.previews.sweep(this.now());
-    const preview = { ...this.#confirmable(removedAfter), ...prepared };
+    const preview = { ...this.#confirmable(figures, removedAfter), ...prepared };
     const answer = this.#offer(preview, request, figures);
     this.previews.keep(preview);
     return answer;
@@ -160,12 +160,12 @@ export class TradeGuard {
 
   /** Keeps previews that are confirmed together. `asked` is the request for all of them. */
   storeBundle<F extends Figures>(
-    parts: Omit<Bundle, Exclude<keyof Confirmable, "symbol">>,
+    parts: Omit<Bundle, Exclude<keyof Confirmable, "symbol"> | "asked">,
     asked: Asked,
     figures: F,
     removedAfter?: number,
   ): TradePreview<F> {
-    const bundle = { ...this.#confirmable(removedAfter), ...parts };
+    const bundle = { ...this.#confirmable(figures, removedAfter), ...parts, asked };
     const legs = parts.legs.map((leg) => leg.preview.token);
     const answer = this.#offer(bundle, asked, figures, { ...figures, legs });
     this.previews.keep(bundle);
@@ -173,11 +173,16 @@ export class TradeGuard {
   }
 
   /** An order that the broker removes `removedAfter` so many minutes can't be sent any more by then. */
-  #confirmable(removedAfter = Number.POSITIVE_INFINITY): Omit<Confirmable, "symbol"> {
+  #confirmable(
+    { estimated_result: result = 0 }: Figures,
+    removedAfter = Number.POSITIVE_INFINITY,
+  ): Omit<Confirmable, "symbol"> {
     const token = randomBytes(8).toString("hex");
     const standsFor = Math.min(this.limits.confirm_ttl_seconds, removedAfter * 60);
-    const expiresAt = this.now() + standsFor * 1000;
-    return { token, by: theCall().by, standsFor, expiresAt, account: this.opts.account(), era: this.era };
+    const at = this.now();
+    const gain = result > 0 ? { result, at } : undefined;
+    const expiresAt = at + standsFor * 1000;
+    return { token, by: theCall().by, standsFor, expiresAt, account: this.opts.account(), era: this.era, gain };
   }
 
   /**
@@ -220,7 +225,10 @@ export class TradeGuard {
    * the market stood at as its user said yes.
    */
   confirm(token: string, checked?: QuickCheck, clicked?: number): Promise<ConfirmResult> {
-    return this.turns.take(this.previews.find(token), async () => {
+    const confirmed = this.previews.find(token);
+    if (confirmed) confirmed.awaitsTurn = true;
+    return this.turns.take(confirmed, async () => {
+      if (confirmed) confirmed.awaitsTurn = false;
       this.#checkSender(token);
       return this.previews.spend(token, (preview) => {
         if ("legs" in preview) return confirmBundle(this, preview);
@@ -242,6 +250,19 @@ export class TradeGuard {
   #reject(preview: StoredPreview | Bundle, detail: object): void {
     const row = "legs" in preview ? bundleRow(preview) : previewRow(preview);
     this.auditSafe("rejected", { ...row, detail });
+  }
+
+  /**
+   * An AI that previews the very same order once more means one order, and its user has seen one slip: the earlier preview no
+   * longer holds. Who is to have two asks for the second once the first was sent.
+   */
+  replaceRepeated(token: string): void {
+    const preview = this.previews.find(token);
+    if (preview?.by.kind !== "ai") return;
+    for (const earlier of this.previews.repeatedBy(preview)) {
+      earlier.declined = because("preview_repeated");
+      this.#reject(earlier, remarks("reasons", [earlier.declined]));
+    }
   }
 
   /**

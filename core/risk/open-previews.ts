@@ -1,8 +1,10 @@
+import { isDeepStrictEqual } from "node:util";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { Caller } from "../call/call.ts";
+import { isSame } from "../call/may.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { Held, OrderChange } from "./previews/prepared.ts";
 import type { OutOrder } from "./unsure-orders.ts";
@@ -24,6 +26,10 @@ export interface Confirmable {
   declined?: Reason;
   /** The mode in which it was sent to the terminal. For a bundle it is set before the first step. */
   left?: ExecutionMode;
+  /** Its yes is there, but others go first. */
+  awaitsTurn?: boolean;
+  /** For what closes: the profit that its preview told, and when. */
+  gain?: { result: number; at: number };
 }
 
 export interface StoredPreview extends Confirmable {
@@ -48,6 +54,18 @@ export interface StoredPreview extends Confirmable {
   /** Those of which nobody knows yet whether they did, and the tokens of those that a kill cut short. */
   lost?: readonly OutOrder[];
   cut?: readonly string[];
+}
+
+/**
+ * What would be done twice if it was sent twice: a new order, a grid, or closing a part of a position. Two that are the same
+ * differ at most in what each of them gets anew.
+ */
+function addsUp(preview: StoredPreview | Bundle): object | undefined {
+  if ("legs" in preview) return preview.kind === "grid" ? preview.asked : undefined;
+  const { request, held } = preview;
+  if (request.action === "open") return { ...request, expiration: undefined, magic: undefined };
+  const isPart = request.action === "close" && held && request.volume !== undefined && request.volume < held.volume;
+  return isPart ? request : undefined;
 }
 
 const spent = (reason: Reason) => new Refusal([reason], { spent: true });
@@ -112,6 +130,15 @@ export class OpenPreviews {
 
   keep(preview: StoredPreview | Bundle): void {
     this.#open.set(preview.token, preview);
+  }
+
+  /** Those of the same caller that still wait for a yes, and would do once more what this one does. */
+  repeatedBy(preview: StoredPreview | Bundle): (StoredPreview | Bundle)[] {
+    const what = addsUp(preview);
+    if (!what) return [];
+    const isLike = (other: StoredPreview | Bundle) =>
+      other !== preview && !other.declined && !other.awaitsTurn && isSame(other.by, preview.by);
+    return [...this.#open.values()].filter((other) => isLike(other) && isDeepStrictEqual(addsUp(other), what));
   }
 
   /** Drops the single previews that have run out. */

@@ -2,10 +2,11 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
+import { floatingOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
-import { byAi } from "../call/call.ts";
+import { byAi, theCall } from "../call/call.ts";
 import { gridMemberProblems, loosens, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
   EPS,
@@ -33,6 +34,9 @@ type CloseRequest = Extract<TradeRequest, { action: "close" }>;
 
 /** A whole position that was read within this time is closed without another look: a close at one click stays fast. */
 const HELD_MS = 1500;
+
+/** An AI that confirms within this time closes at about the price that its preview told. */
+const GAIN_MS = 10_000;
 
 /** What may have changed since a new order was previewed. */
 export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Promise<Reason[]> {
@@ -79,6 +83,35 @@ export async function recheckAgreed({ broker }: TradeGuard, { request, entry }: 
   const now = side === "BUY" ? info.ask : info.bid;
   const times = fixed((now - sl) / (entry - sl), 1);
   return times >= MOST_TIMES ? [because("loss_grown", { before: entry, now, times })] : [];
+}
+
+/**
+ * An AI's user has agreed to take a profit. When it has become a loss since, they are asked again. A loss that they agreed to
+ * is closed wherever the price is, and so is what they, the program or a desk close by themselves.
+ */
+export async function recheckGain(
+  guard: TradeGuard,
+  { gain }: Pick<StoredPreview, "gain">,
+  requests: readonly TradeRequest[],
+): Promise<Reason[]> {
+  const { by, arranged } = theCall();
+  if (by.kind !== "ai" || arranged || !gain || guard.now() - gain.at < GAIN_MS) return [];
+  const lots = new Map<number, number | undefined>();
+  for (const request of requests) {
+    if (request.action === "close") lots.set(request.ticket, request.volume);
+    // The expert itself leaves open what is in loss.
+    if (request.action === "close_many" && !request.only_profit) {
+      for (const ticket of request.tickets.split(",")) lots.set(Number(ticket), undefined);
+    }
+  }
+  // A list that can't be read must not keep a position open.
+  const open = await guard.broker
+    .prime({})
+    .then(() => guard.broker.getPositions())
+    .catch(() => []);
+  const closing = open.filter(({ ticket }) => lots.has(ticket));
+  const result = sum(closing, (one) => (floatingOf(one) * (lots.get(one.ticket) ?? one.volume)) / one.volume);
+  return result < 0 ? [because("gain_lost", { before: gain.result, now: fixed(result, 2) })] : [];
 }
 
 /** The checks may have taken so long that the price has left the one that was clicked. */

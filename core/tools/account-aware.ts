@@ -169,6 +169,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const told = await onAccount(account, () => lookingFirst(tool, args, account, () => tool.run(args, rt, call)));
       const answer = (await isLinked) ? told : markedOld(told);
       if (!namesAccount || !isRecord(answer)) return answer;
+      if (tool.does === "previews") account.guard.replaceRepeated(String(answer.confirm_token));
       return { account: account.key, ...(readByAi() && unitsOf(account.key, rt)), ...answer };
     } catch (error) {
       if (!(error instanceof NoAnswerError && byAi())) throw error;

@@ -71,6 +71,16 @@ export const CONFIRMING_REASONS = {
     id: "Harga bergerak dari {before} ke {now} sejak preview dibuat, jadi rugi di stop menjadi {times} kali lipat. Buat preview baru.",
     en: "The price has moved from {before} to {now} since the preview, so the loss at the stop would be {times} times as much. Make a new one.",
   }),
+  gain_lost: wording<{ before: number; now: number }>({
+    ai: "nothing was closed: the preview told a profit of {before}, and by now closing would bring {now}, in the account's currency. Tell the user both figures; if they still want to close, preview it again and confirm that",
+    id: "Tidak ada yang ditutup: saat preview dibuat hasilnya untung {before}, sekarang menutup berarti rugi ({now}). Buat preview baru bila tetap ingin menutup.",
+    en: "Nothing was closed: the preview showed a profit of {before}, and closing now would be a loss ({now}). Make a new one if you still want to close.",
+  }),
+  preview_repeated: wording({
+    ai: "you have previewed this very order once more since, and only the newest preview of it can be sent: this one was not. If the user wants the order twice, preview the second one after the first was sent",
+    id: "Order yang sama disiapkan sekali lagi sesudahnya, jadi yang ini tidak dikirim.",
+    en: "The same order was prepared once more after this one, so this one was not sent.",
+  }),
   limits_changed: wording({
     ai: "the limits or the mode changed during the preview; run the preview again",
     id: "Batas risiko atau mode berganti saat preview dibuat. Buat preview baru.",

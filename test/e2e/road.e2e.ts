@@ -114,13 +114,14 @@ test("a press that was meant for what lies under an AI's slip is no answer; the 
   const { dataDir, page } = await openRoad();
   const ai = await joinAi(dataDir);
   const press = () => page.mouse.click(5, 300);
-  const { confirm_token } = await prepare(ai);
+  await prepare(ai);
   await slipOf(page).getByText("BUY MARKET").waitFor();
   await press();
-  await prepare(ai, { symbol: "XAUUSD", side: "SELL", volume: 0.01 });
+  const { confirm_token } = await prepare(ai, { symbol: "XAUUSD", side: "SELL", volume: 0.01 });
+  await slipOf(page).getByText("SELL MARKET").waitFor();
   await slipOf(page).locator(".slip-send:enabled").waitFor();
   await press();
-  await slipOf(page).getByText("SELL MARKET").waitFor();
+  await slipOf(page).getByText("BUY MARKET").waitFor();
   await expect(ask(ai, "confirm_trade", { confirm_token })).rejects.toThrow("declined");
 });
 

@@ -7,16 +7,22 @@ import { isUnsure, type SlipOutside, SlipSession, type SlipSurroundings } from "
 /** The same for a question that an AI asks again with other lots or levels. */
 const subjectOf = ({ from, preview }: SlipRequest): string => JSON.stringify([from, preview?.account, preview?.about]);
 
+/** A question of an AI that its user answers in its own chat as well, and that nobody has answered yet. */
+const asks = ({ request, phase }: SlipSession, ai: string | undefined): boolean =>
+  ai !== undefined && request.from === ai && !request.ofChat && phase.at === "ready";
+
 const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at !== "confirming";
 
 /**
  * Shows one slip at a time, the newest. One whose order is just being sent is not lost to the next: it waits behind it
  * and comes back with its outcome.
  *
- * What an AI asks by itself never takes the place of another question, or of the user's own order: the press that was
- * meant for that one would send the AI's. Only when it asks the same again, with other levels, does the old one go. The
- * chat's user can't ask for anything while a slip stands there, so its orders always wait for one another. What an AI has
- * sent by itself while its question waited is told all the same, until there is something newer to tell or to ask.
+ * What an AI asks by itself never takes the place of another's question, or of the user's own order: the press that was
+ * meant for that one would send the AI's. Among its own questions the newest stands in front, since an AI that corrects
+ * itself may send that one on a yes in its own chat; the others wait behind it. When it asks the same again, with other
+ * levels, the old one goes. The chat's user can't ask for anything while a slip stands there, so its orders always wait for
+ * one another. What an AI has sent by itself while its question waited is told all the same, until there is something newer
+ * to tell or to ask.
  *
  * Whoever has put a slip away is on the way to something, perhaps to stop an AI that has run away: until they rest, no AI's
  * slip comes over it. Only after a yes to an AI's order its next one comes at once.
@@ -50,7 +56,7 @@ export class SlipDesk {
     const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
     if (request.ofChat) {
       for (const other of this.#slips) if (isAside(other) && asksAgain(other)) this.#remove(other);
-      if (before || this.#isUserOnWay) return void this.#waiting.push(slip);
+      if (before || this.#isUserOnWay) return void this.#wait(slip);
     } else if (request.from !== undefined) {
       const older = this.#waiting.find(asksAgain);
       if (older) {
@@ -58,20 +64,36 @@ export class SlipDesk {
         this.#remove(older);
       }
       const isHeld = before && (before.isUnderWay || isUnsure(before.phase));
-      const waits = before ? isHeld && !asksAgain(before) : this.#isUserOnWay;
-      if (waits) return void this.#waiting.push(slip);
+      const goesBefore = before && (asksAgain(before) || asks(before, request.from));
+      const waits = before ? isHeld && !goesBefore : this.#isUserOnWay;
+      if (waits) return void this.#wait(slip);
     }
     if (before?.request.from !== undefined && request.from !== undefined) {
       slip.place = before.place;
       if (asksAgain(before)) slip.replace(before);
-      // A no to the same question is one to this as well. What had been answered asked for none.
-      if (!before.isUnderWay) slip.comeUnderHand();
+      // A no to the same question is one to this as well. To another it isn't, and what had been answered asked for none.
+      if (!before.isUnderWay || !asksAgain(before)) slip.comeUnderHand();
     }
     this.#slips = [...this.#slips, slip];
     if (before?.mayReturn) before.putAway();
-    else if (before && !before.isBack) this.#remove(before);
+    else if (before?.isUnderWay && asks(before, request.from) && !asksAgain(before)) {
+      this.#slips = this.#slips.filter((other) => other !== before);
+      this.#waiting = [before, ...this.#waiting];
+    } else if (before && !before.isBack) this.#remove(before);
     this.#changed.tell();
   };
+
+  /** An AI's newest question goes before its older ones, and after what is to be told of its orders; the chat's wait in turn. */
+  #wait(slip: SlipSession): void {
+    const { from } = slip.request;
+    const told = this.#waiting.findLastIndex((other) => other.request.from === from && other.hasNews);
+    const older = this.#waiting.findIndex((other, i) => i > told && asks(other, from));
+    this.#waiting = this.#waiting.toSpliced(older < 0 ? this.#waiting.length : older, 0, slip);
+    this.#changed.tell();
+  }
+
+  /** How many more questions of AIs its user has still to answer. */
+  waiting = (): number => this.#waiting.filter((slip) => slip.phase.at === "ready" && slip.isUnderWay).length;
 
   /** The chat's user has written to it again: what it had prepared before that no longer opens by itself. */
   putChatAside = (): void => {
@@ -197,7 +219,12 @@ export class SlipDesk {
   answered = (token: string, answer: IpcResult<ConfirmResult>): void => {
     const asking = this.shown();
     const isAsked = asking?.phase.at === "ready";
-    for (const slip of [...this.#slips, ...this.#waiting]) slip.answered(token, answer);
+    const all = [...this.#slips, ...this.#waiting];
+    for (const slip of all) {
+      const hadNews = slip.hasNews;
+      slip.answered(token, answer);
+      if (slip.hasNews && !hadNews) for (const other of all) if (other !== slip) other.overtake(slip);
+    }
     // Where a no stood, there is what came of the order now.
     if (isAsked && asking.phase.at !== "ready") asking.comeUnderHand();
   };

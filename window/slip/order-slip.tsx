@@ -11,6 +11,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { SlipAccount, SlipElsewhere } from "./account.tsx";
+import { SlipAlsoSent } from "./also-sent.tsx";
 import { SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
@@ -22,7 +23,7 @@ import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
 import { SlipFrame } from "./paper.tsx";
 import { PauseAis } from "./pause-ais.tsx";
-import { bundleStepCount } from "./preview.ts";
+import { bundleStepCount, newOrderSymbol } from "./preview.ts";
 import { SlipProgress } from "./progress.tsx";
 import type { SlipSession } from "./session.ts";
 import { usePreviewNow } from "./use-preview-now.ts";
@@ -42,6 +43,7 @@ interface OrderSlipProps {
 export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
   const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
+  const waiting = useSyncExternalStore(desk.subscribe, desk.waiting);
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const account = accounts.find(({ key }) => key === slip.account);
@@ -156,6 +158,14 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
         <SlipAccount account={account} caption={phase.at === "done" ? t("Akun") : t("Order untuk akun ini")} />
       )}
       {account && phase.at !== "done" && <SlipElsewhere account={account} />}
+      {phase.at === "ready" && waiting > 0 && (
+        <p className="muted" role="status">
+          {t("Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda.", { n: waiting })}
+        </p>
+      )}
+      {phase.at === "ready" && slip.alsoSent && newOrderSymbol(phase.preview) && (
+        <SlipAlsoSent sent={slip.alsoSent} sender={slip.request.sender} account={slip.account} />
+      )}
       {phase.at === "previewing" && (
         <p className="muted" role="status">
           {t("Memeriksa ke batas risiko dan broker…")}

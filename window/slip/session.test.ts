@@ -400,12 +400,12 @@ test("no AI's slip comes over a user who has put one away, until they rest; paus
   slips.close(own);
   expect(shownToken()).toBeUndefined();
   rest();
-  await vi.waitFor(() => expect(shownToken()).toBe("c"));
+  await vi.waitFor(() => expect(shownToken()).toBe("d"));
 
   await slips.declineAis("another");
-  expect(shownToken()).toBe("c");
+  expect(shownToken()).toBe("d");
   await slips.declineAis("robot");
-  expect([shownToken(), gate.declined]).toEqual([undefined, ["a", "d", "c", "replaced b"]]);
+  expect([shownToken(), gate.declined]).toEqual([undefined, ["a", "c", "replaced b", "d"]]);
 });
 
 test.each(["leave", "decline", "close"] as const)(
@@ -443,9 +443,9 @@ test.each(["leave", "decline", "close"] as const)(
 test("after a yes to an AI's order its next one is asked about at once", async () => {
   const { desk: slips, open, asked, hand } = desk();
   hand.onWay = new Promise(() => {});
-  const first = open({ from: "claude", preview });
   const next = { ...preview, confirm_token: "b", about: { ...about, side: "SELL" } };
   open({ from: "claude", preview: next });
+  const first = open({ from: "claude", preview });
   const pressed = first.confirm();
   asked[0].answer(sent);
   await pressed;
@@ -453,8 +453,32 @@ test("after a yes to an AI's order its next one is asked about at once", async (
   expect(slips.shown()?.request.preview).toBe(next);
 });
 
-test("an AI's order of another kind waits behind its earlier one; with other lots or levels it takes its place", () => {
-  const { desk: slips, open } = desk();
+test.each([
+  ["on the right account", { account: "Real:2" }, "b"],
+  ["on the other side", { about: { ...about, side: "SELL" } }, "b"],
+  ["with other lots", {}, "a"],
+])("an AI's order that it corrected %s tells that the other one was sent before it can be", (_, change, confirmed) => {
+  const { desk: slips, open, clock } = desk();
+  open({ from: "claude", preview });
+  const right = open({ from: "claude", preview: { ...preview, ...change, confirm_token: "b" } });
+  expect(slips.shown()).toBe(right);
+  slips.answered(confirmed, sent as never);
+  clock.now += 1000;
+  if (confirmed === "b") slips.close(right);
+  expect(slips.shown()).toMatchObject({ phase: { at: "ready" }, alsoSent: { confirm_token: confirmed } });
+});
+
+test("an AI's order that was prepared after its last one was sent says nothing of that", () => {
+  const { desk: slips, open, clock } = desk();
+  open({ from: "claude", preview });
+  slips.answered("a", sent as never);
+  clock.now += 1;
+  const next = open({ from: "claude", preview: { ...preview, confirm_token: "b" } });
+  expect([slips.shown() === next, next.alsoSent, next.isOvertaken]).toEqual([true, undefined, false]);
+});
+
+test("an AI's newest question stands before its earlier ones; with other lots or levels it takes the old one's place", () => {
+  const { desk: slips, open, clock } = desk();
   const ask = (confirm_token: string, about: PreviewSubject) =>
     open({ from: "claude", preview: { ...preview, confirm_token, about } });
   ask("up", { ...about, type: "stop" });
@@ -464,12 +488,14 @@ test("an AI's order of another kind waits behind its earlier one; with other lot
   ask("second", { action: "cancel", symbol: "XAUUSD", ticket: 12 });
   ask("grid", { action: "grid_close", symbol: "XAUUSD", grid_id: 11 });
   ask("other grid", { action: "grid_close", symbol: "XAUUSD", grid_id: 12 });
+  expect(slips.waiting()).toBe(5);
+  clock.now += 1000;
   const shown: unknown[] = [];
   for (let slip = slips.shown(); slip; slip = slips.shown()) {
     shown.push(slip.request.preview?.confirm_token);
     slips.close(slip);
   }
-  expect(shown).toEqual(["up again", "down", "first", "second", "grid", "other grid"]);
+  expect(shown).toEqual(["other grid", "grid", "second", "first", "up again", "down"]);
 });
 
 test.each(["confirm", "decline"] as const)(

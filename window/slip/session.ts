@@ -7,7 +7,7 @@ import { actorNow } from "../base/data/actor.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
-import { bundleStepCount, marketEntry, type SlipPreview } from "./preview.ts";
+import { bundleStepCount, marketEntry, newOrderSymbol, type SlipPreview } from "./preview.ts";
 
 const RECENT_STEPS = 4;
 const LATE_MS = 3000;
@@ -85,7 +85,7 @@ export class SlipSession {
   readonly request: SlipRequest;
   /** Shared by the slips of AIs that took each other's place without a press of their user. */
   place: number;
-  #replaced: readonly string[] = [];
+  #replaced: readonly SlipSession[] = [];
   /** Only an order that an AI's own click began may be sent by an AI's click; every other waits for the user. */
   readonly userConfirms: boolean;
   /** The account that was active when the slip opened. */
@@ -98,7 +98,9 @@ export class SlipSession {
   /** What came of the order when somebody else confirmed it. */
   #elsewhere: IpcResult<ConfirmResult> | undefined;
   /** When the preview was. */
-  #made = 0;
+  #made: number;
+  /** When it was known what came of the order. */
+  #ended = 0;
   #isStopped = false;
   #isSent = false;
   /** What the market stands at for an order like this one, as its user sees it. */
@@ -108,6 +110,7 @@ export class SlipSession {
   #isLooking = false;
   #isOvertaken = false;
   #cameUnderHandAt = Number.NEGATIVE_INFINITY;
+  #alsoSent: SlipPreview | undefined;
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
 
@@ -127,6 +130,7 @@ export class SlipSession {
     this.#openedOn = around?.active;
     this.#around = around;
     this.#outside = outside;
+    this.#made = outside.now();
     this.#changed = changed;
     this.#over = over;
     if (request.preview) this.#ready(request.preview as SlipPreview);
@@ -178,8 +182,18 @@ export class SlipSession {
     return this.#isOvertaken;
   }
 
-  overtake({ phase, account }: SlipSession): void {
-    this.#isOvertaken ||= previewOf(phase)?.mode === "LIVE" && account === this.account;
+  /** The new order of the same AI that went out, or may have, while this one waited: it may have been meant instead. */
+  get alsoSent(): SlipPreview | undefined {
+    return this.#alsoSent;
+  }
+
+  overtake(other: SlipSession): void {
+    const { request } = other;
+    const preview = previewOf(other.phase);
+    if (preview?.mode !== "LIVE" || this.#made > other.#ended) return;
+    this.#isOvertaken ||= other.account === this.account;
+    const isOwn = request.from !== undefined && request.from === this.request.from;
+    if (isOwn && newOrderSymbol(preview)) this.#alsoSent = preview;
   }
 
   /** The key of the account that the order is for. */
@@ -327,16 +341,20 @@ export class SlipSession {
 
   /** Takes the place of the AI's `older` one: what its user answers to this one is for both, and only this one may be sent. */
   replace(older: SlipSession): void {
-    const token = older.request.preview?.confirm_token;
-    this.#replaced = [...this.#replaced, ...older.#replaced, ...(token ? [token] : [])];
+    this.#replaced = [...this.#replaced, ...older.#replaced, older];
   }
 
   #withdrawReplaced(): Promise<unknown> {
-    return Promise.all(this.#replaced.map((token) => this.#outside.decline(token, true)));
+    const tokens = this.#replaced.flatMap(({ request }) => request.preview?.confirm_token ?? []);
+    return Promise.all(tokens.map((token) => this.#outside.decline(token, true)));
   }
 
   /** An AI client confirmed the order that was offered here. What came of it is the truth for a late press too. */
   answered(token: string, answer: IpcResult<ConfirmResult>): void {
+    for (const older of this.#replaced) {
+      older.answered(token, answer);
+      if (older.hasNews) this.overtake(older);
+    }
     const preview = this.request.preview as SlipPreview | undefined;
     if (preview?.confirm_token !== token) return;
     // If this client came too late as well, its answer tells nothing of the order.
@@ -350,6 +368,7 @@ export class SlipSession {
   }
 
   #end(preview: SlipPreview, answer: IpcResult): void {
+    this.#ended = this.#outside.now();
     if (answer.ok) {
       const phase = this.#phase;
       const since = phase.at === "confirming" && !this.#isLate ? phase.progress.since : this.#made;

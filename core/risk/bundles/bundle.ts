@@ -19,7 +19,7 @@ import type { Confirmable, StoredPreview } from "../open-previews.ts";
 import { assistantEntries } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
-import { recheckGrid } from "../recheck.ts";
+import { recheckGain, recheckGrid } from "../recheck.ts";
 import { closedUnanswered } from "../unclosed.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
@@ -30,6 +30,7 @@ const once: Persist = (work) => work();
 /** Single previews that are confirmed with one token. */
 export interface Bundle extends Confirmable {
   kind: "grid" | "grid_action" | "bulk";
+  asked: Asked;
   /** In the order of sending. */
   legs: BundleLeg[];
   /** 0 for a bulk action. */
@@ -122,7 +123,9 @@ export async function previewSteps<P extends TradePreview<Figures>>(
 async function previewStep<P extends TradePreview<Figures>>(guard: TradeGuard, step: PlannedStep<P>) {
   const { label, onceFilled } = step;
   const made = await step.preview();
-  const preview = { ...guard.previews.take(made.confirm_token), expiresAt: Number.POSITIVE_INFINITY };
+  // How long it stands and what it brings is asked of the bundle as a whole.
+  const alone = { expiresAt: Number.POSITIVE_INFINITY, gain: undefined };
+  const preview = { ...guard.previews.take(made.confirm_token), ...alone };
   return { made, leg: { label, preview, onceFilled } satisfies BundleLeg };
 }
 
@@ -164,6 +167,12 @@ export function shortfall(
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
   await refuseMovedPrice(guard, bundle);
+  const lost = await recheckGain(
+    guard,
+    bundle,
+    bundle.legs.map((leg) => leg.preview.request),
+  );
+  if (lost.length > 0) throw rejected(guard, bundle, lost);
   const isNoted = guard.mode === "LIVE";
   const { request } = bundle.legs[0].preview;
   const side = request.action === "open" ? request.side : undefined;

@@ -19,6 +19,8 @@ export interface Figures {
   broker_check?: BrokerCheck;
   /** Of its warnings. */
   why?: readonly Reason[];
+  /** Of what closes, at the price of the preview. */
+  estimated_result?: number;
   /** Of a changed position or waiting order; null without a target. */
   result_at_tp?: number | null;
 }

@@ -304,6 +304,10 @@ export const marketTrading = {
   "Preview kedaluwarsa, buat ulang": "Preview expired, make a new one",
   "Disiapkan sebelum order yang baru saja terkirim. Angka dan peringatan di sini belum menghitungnya.":
     "Prepared before the order that has just gone out. The figures and warnings here don't count it yet.",
+  "Sementara itu {order} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau keduanya.":
+    "Meanwhile {order} has gone to the broker, also from {sender}. Send this one only if you want both.",
+  "Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda.":
+    "After this one, you have {n} more slip{+s} from AIs to answer.",
   "Berlaku {n} detik lagi": "Valid for {n} more second{+s}",
   "Menekan tombol di bawah mengirim order sungguhan ke broker dengan uang asli.":
     "Pressing the button below sends a real order to the broker with real money.",

@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import { startCore } from "../../../test/core-runtime.ts";
+import { begin } from "../../call/call.ts";
+
+const REPEATED = "only the newest preview of it can be sent";
+
+test("an AI that previews the same order twice sends it once; one more is previewed after the first was sent", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const call = (tool: string, input: Record<string, unknown>, name = "Model") =>
+    begin({ kind: "ai", client: "mcp", session: name, name }, () => core.call(tool, input), { thread: {} });
+  const { positions, orders } = terminal.account;
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const lots = () => [...positions.values(), ...orders.values()].reduce((sum, { volume }) => sum + volume, 0);
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const grid = { ...buy, kind: "limit", orders: 3, step: 2 };
+
+  for (const [tool, input, change] of [
+    ["preview_order", buy, 0.01],
+    ["preview_grid", grid, 0.03],
+    ["preview_close_position", { ticket, volume: 0.04 }, -0.04],
+  ] as const) {
+    const before = lots();
+    const [first, second] = [await call(tool, input), await call(tool, input)];
+    await expect(call("confirm_trade", { confirm_token: first.confirm_token })).rejects.toThrow(REPEATED);
+    await call("confirm_trade", { confirm_token: second.confirm_token });
+    expect(lots() - before).toBeCloseTo(change);
+    const { confirm_token } = await call(tool, input);
+    await call("confirm_trade", { confirm_token });
+    expect(lots() - before).toBeCloseTo(2 * change);
+  }
+
+  // Another AI's is another order, and so is one that is told apart.
+  const three = [
+    await call("preview_order", buy),
+    await call("preview_order", { ...buy, comment: "second" }),
+    await call("preview_order", buy, "Other"),
+  ];
+  const before = lots();
+  for (const [i, { confirm_token }] of three.entries())
+    await call("confirm_trade", { confirm_token }, i === 2 ? "Other" : "Model");
+  expect(lots() - before).toBeCloseTo(0.03);
+  await core.stop();
+});

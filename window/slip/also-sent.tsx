@@ -1,0 +1,31 @@
+import { t } from "../../shared/i18n/t.ts";
+import { accountName } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useApp } from "../base/app-context.ts";
+import { orderLine } from "./order-line.ts";
+import type { SlipPreview } from "./preview.ts";
+
+interface SlipAlsoSentProps {
+  /** What the same AI has prepared, too, and what has gone out since. */
+  sent: SlipPreview;
+  /** What its user calls that AI. */
+  sender: string | undefined;
+  /** The key of the slip's account. */
+  account: string | undefined;
+}
+
+/** An AI that corrects itself leaves its first order behind: pressed as well, it would be a second one. */
+export function SlipAlsoSent({ sent, sender = "AI", account }: SlipAlsoSentProps) {
+  const { accounts } = useApp();
+  const hidden = useHideAccountNumbers();
+  const other = sent.account === account ? undefined : accounts.find(({ key }) => key === sent.account);
+  const order = other ? `${orderLine(sent)} (${accountName(other, hidden)})` : orderLine(sent);
+  return (
+    <p className="slip-caution" role="status">
+      {t(
+        "Sementara itu {order} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau keduanya.",
+        { order, sender },
+      )}
+    </p>
+  );
+}
