@@ -6,7 +6,7 @@ import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi } from "../call/call.ts";
-import { gridMemberProblems, loosens, orderRiskProblems, positionRiskProblems } from "./change.ts";
+import { loosens, memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
   EPS,
   leftClickProblems,
@@ -113,12 +113,12 @@ export async function recheckChange(
   const { broker } = guard;
   const { ticket } = request;
   await broker.prime({ ticket });
-  const ofItsGrid = async (entry: Position | PendingOrder) => (ofGrid ? [] : gridMemberProblems(guard, entry, request));
+  const ofWhole = async (entry: Position | PendingOrder) => (ofGrid ? [] : memberProblems(guard, entry, request));
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
     if (position) {
       const problems = await positionRiskProblems(guard, position, request.sl);
-      problems.push(...(await ofItsGrid(position)));
+      problems.push(...(await ofWhole(position)));
       return problems.length > 0 ? problems : changedSince(position, request, seen);
     }
     await assertGone(broker);
@@ -128,7 +128,7 @@ export async function recheckChange(
   if (order) {
     const problems = await orderRiskProblems(guard, order, request);
     const moved = await movedOrderProblems(guard, order, request.price, true);
-    problems.push(...(await ofItsGrid(order)), ...moved.problems);
+    problems.push(...(await ofWhole(order)), ...moved.problems);
     return problems.length > 0 ? problems : changedSince(order, request, seen);
   }
   await assertGone(broker);
