@@ -1,5 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { loosens } from "../analysis/changed-since.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../analysis/positions.ts";
@@ -21,12 +22,6 @@ import { fixed } from "./volume.ts";
 // The limit on the risk of one order, for a change of its price or stop. Asked at the preview and again at the
 // confirmation, of the entry as it is then: two changes that each fit must not pass the limit together. A change that
 // lowers the risk always passes, also where the limit is still exceeded or can't be worked out.
-
-/** Whether the entry would have more to lose with its stop at `to`; 0 is no stop. */
-export function loosens({ type, sl }: Pick<Position | PendingOrder, "type" | "sl">, to: number | undefined): boolean {
-  if (to === undefined || !(sl > 0)) return false;
-  return to === 0 || (type.startsWith("BUY") ? to < sl - EPS : to > sl + EPS);
-}
 
 async function marketOf(guard: TradeGuard, symbol: string): Promise<[currency: string, info: SymbolInfo]> {
   const [account, info] = await Promise.all([guard.broker.getAccount(), guard.broker.getSymbolInfo(symbol)]);

@@ -1,10 +1,11 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { loosens } from "../../analysis/changed-since.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
-import { memberProblems, loosens, orderRiskProblems } from "../change.ts";
+import { memberProblems, orderRiskProblems } from "../change.ts";
 import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
