@@ -1,9 +1,9 @@
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { loosens } from "../analysis/changed-since.ts";
 import { directionOf } from "../analysis/positions.ts";
 import type { EaAutoRule, Position } from "../bridge/records.ts";
 import type { ExpertRule } from "../store/audit.ts";
-import { loosens } from "./change.ts";
 import { EPS } from "./checks.ts";
 import { isSecured } from "./cut-brackets.ts";
 import type { TradeGuard } from "./guard.ts";

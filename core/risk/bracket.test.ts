@@ -108,4 +108,24 @@ describe("a bracket", () => {
     expect(paper.sent).toEqual([]);
     expect(await guard.bracket({ ...bracket, ...way, volume: 0.05 })).toMatchObject({ executed: true });
   });
+
+  test.each([
+    ["open", {}],
+    ["waiting", { type: "limit", price: 1999 }],
+  ] as const)("whose orders are %s stays one order for the limit on risk", async (_, way) => {
+    const { guard, paper } = paperGuard({ max_risk_per_trade_usd: 120 });
+    const { legs } = await guard.bracket({ ...bracket, ...way });
+    const [first, second] = legs.map(({ result }) => result!.order as number);
+    const preview = (ticket: number, sl: number) =>
+      paper.positions.length > 0 ? guard.previewModify(ticket, sl) : guard.previewModifyOrder(ticket, { sl });
+    const move = async (ticket: number, sl: number) => guard.confirm((await preview(ticket, sl)).confirm_token);
+    const refusal = /all targets of this entry together would lose \d+(\.\d+)? USD .* the limit is 120 USD/;
+    await expect(move(first, 1980)).rejects.toThrow(refusal);
+    // Each of these passes beside the other's old stop.
+    const [one, other] = [await preview(first, 1986), await preview(second, 1985)];
+    await guard.confirm(one.confirm_token);
+    await expect(guard.confirm(other.confirm_token)).rejects.toThrow(refusal);
+    await move(first, 1996);
+    await move(second, 1980);
+  });
 });

@@ -80,10 +80,11 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const volumes = await legVolumes(guard, request, symbol);
   const { server_time } = await guard.broker.getAccount();
 
+  const token = randomBytes(8).toString("hex");
   const tokens: string[] = [];
   let { expires_in_minutes } = request;
   async function previewLeg(i: number): Promise<void> {
-    const leg = { symbol, side, type, price, volume: volumes[i], sl, tp: tps[i], comment };
+    const leg = { symbol, side, type, price, volume: volumes[i], sl, tp: tps[i], comment, bracket: token };
     const preview = await guard.previewOpen({ ...leg, expires_in_minutes }).catch((error) => {
       const takesNoEnd = retcodeOf(errorText(error)) === RETCODE_INVALID_EXPIRATION;
       if (expires_in_minutes === undefined || !takesNoEnd) throw error;
@@ -95,7 +96,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   for (const i of tps.keys()) await previewLeg(i);
   guard.assertEra(era);
 
-  const row = { token: randomBytes(8).toString("hex"), action: "bracket", symbol, account: guard.opts.account() };
+  const row = { token, action: "bracket", symbol, account: guard.opts.account() };
   const isNoted = mode === "LIVE" && !request.noted;
   const note = () => isNoted && announce(guard, { ...row, request: underWay(request, server_time, tokens) }, true);
   guard.previews.sending(row.token);

@@ -1,11 +1,12 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { loosens } from "../analysis/changed-since.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
-import { directionOf } from "../analysis/positions.ts";
+import { directionOf, orderSide } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import { sound } from "../bridge/figures.ts";
-import type { PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import type { PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { byAi } from "../call/call.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { type GridGroup, groupGrids } from "./bundles/group-grids.ts";
@@ -21,12 +22,6 @@ import { fixed } from "./volume.ts";
 // The limit on the risk of one order, for a change of its price or stop. Asked at the preview and again at the
 // confirmation, of the entry as it is then: two changes that each fit must not pass the limit together. A change that
 // lowers the risk always passes, also where the limit is still exceeded or can't be worked out.
-
-/** Whether the entry would have more to lose with its stop at `to`; 0 is no stop. */
-export function loosens({ type, sl }: Pick<Position | PendingOrder, "type" | "sl">, to: number | undefined): boolean {
-  if (to === undefined || !(sl > 0)) return false;
-  return to === 0 || (type.startsWith("BUY") ? to < sl - EPS : to > sl + EPS);
-}
 
 async function marketOf(guard: TradeGuard, symbol: string): Promise<[currency: string, info: SymbolInfo]> {
   const [account, info] = await Promise.all([guard.broker.getAccount(), guard.broker.getSymbolInfo(symbol)]);
@@ -97,50 +92,86 @@ export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: nu
   return { result_at_sl, warnings };
 }
 
-interface Entry {
-  ticket: number;
-  price_open: number;
-  sl: number;
+type Entry = Pick<Position, "ticket" | "price_open" | "sl">;
+type Member = Entry & { kind: "position" | "order"; volume: number };
+
+/** Several positions and orders that are one trade, such as a grid. */
+interface Whole {
+  symbol: string;
+  side: Side;
+  members: readonly Member[];
+  /** The refusal for the limit on all of them together. */
+  code: "grid_risk_at_new_stop" | "targets_risk_after_change";
 }
 
-/** A grid is one trade, whose orders may each pass alone. `changed` tells what an order of it has after the change. */
-async function gridProblems(guard: TradeGuard, grid: GridGroup, changed: (member: Entry) => Entry): Promise<Reason[]> {
+const wholeGrid = ({ symbol, side, positions, orders }: GridGroup): Whole => ({
+  ...{ symbol, side, members: [...positions, ...orders] },
+  code: "grid_risk_at_new_stop",
+});
+
+/** The orders of one trade may each pass alone. `changed` tells what an order of it has after the change. */
+async function wholeProblems(
+  guard: TradeGuard,
+  { symbol, side, members, code }: Whole,
+  changed: (member: Entry) => Entry,
+): Promise<Reason[]> {
   const limit = "max_risk_per_trade_usd";
   const most = guard.limits[limit];
   if (most === null) return [];
-  const members = [...grid.positions, ...grid.orders];
-  const toStop = ({ price_open, sl }: Entry) => Math.max(0, (price_open - (sl || Number.NaN)) * directionOf(grid.side));
+  const toStop = ({ price_open, sl }: Entry) => Math.max(0, (price_open - (sl || Number.NaN)) * directionOf(side));
   const distanceTo = (levelsOf: (member: Entry) => Entry) =>
     sum(members, (member) => toStop(levelsOf(member)) * member.volume);
   // It lowers the risk, also where one of them had no stop before.
   if (!(distanceTo(changed) > distanceTo((member) => member) + EPS)) return [];
-  const [currency, info] = await marketOf(guard, grid.symbol);
+  const [currency, info] = await marketOf(guard, symbol);
   const loss = sum(members, (member) => {
     const then = changed(member);
     const distance = member.kind === "order" ? lostDistance(toStop(then), info) : toStop(then);
     return lossInUsd(currency, info, { volume: member.volume, distance, sl: then.sl }) ?? Number.NaN;
   });
-  return loss > most + EPS ? [because("grid_risk_at_new_stop", { limit, loss: fixed(loss, 2), most })] : [];
+  return loss > most + EPS ? [because(code, { limit, loss: fixed(loss, 2), most })] : [];
 }
 
 /** For a stop that a whole grid gets. That a stop must stay is told for each of its orders. */
 export const gridStopProblems = async (guard: TradeGuard, grid: GridGroup, sl?: number): Promise<Reason[]> =>
-  sl ? gridProblems(guard, grid, (member) => ({ ...member, sl })) : [];
+  sl ? wholeProblems(guard, wholeGrid(grid), (member) => ({ ...member, sl })) : [];
 
-/** For an entry whose stop or price is changed by itself, if it belongs to a grid. */
-export async function gridMemberProblems(
+/** For an entry whose stop or price is changed by itself, if it belongs to a grid or has other targets beside it. */
+export async function memberProblems(
   guard: TradeGuard,
-  { ticket, comment }: Position | PendingOrder,
+  entry: Position | PendingOrder,
   { price, sl }: { price?: number; sl?: number },
 ): Promise<Reason[]> {
   if (guard.limits.max_risk_per_trade_usd === null || (price ?? sl) === undefined) return [];
-  if (gridIdOf(comment) === undefined) return [];
-  const [positions, orders] = await Promise.all([guard.broker.getPositions(), guard.broker.getPendingOrders()]);
-  const isIn = ({ positions: open, orders: waiting }: GridGroup) =>
-    [...open, ...waiting].some((member) => member.ticket === ticket);
-  const grid = groupGrids(positions, orders, guard.opts.magic).find(isIn);
-  if (!grid) return [];
-  return gridProblems(guard, grid, (member) =>
+  const { ticket } = entry;
+  const whole = await (gridIdOf(entry.comment) === undefined ? bracketOf : gridOf)(guard, entry);
+  if (!whole) return [];
+  return wholeProblems(guard, whole, (member) =>
     member.ticket === ticket ? { ticket, price_open: price ?? member.price_open, sl: sl ?? member.sl } : member,
   );
+}
+
+async function gridOf({ broker, opts }: TradeGuard, { ticket }: Entry): Promise<Whole | undefined> {
+  const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
+  return groupGrids(positions, orders, opts.magic)
+    .map(wholeGrid)
+    .find(({ members }) => members.some((member) => member.ticket === ticket));
+}
+
+/** What is left of an entry with several targets. A position has the number of the order that it was. */
+async function bracketOf(
+  { audit, broker, opts }: TradeGuard,
+  { ticket, symbol, type }: Position | PendingOrder,
+): Promise<Whole | undefined> {
+  const tickets = audit.bracketWith(opts.accountKey ?? "", ticket);
+  if (tickets.length < 2) return undefined;
+  const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
+  const open = positions.filter((position) => tickets.includes(position.ticket));
+  // The rest of an order that has filled in part waits under its position's number.
+  const waiting = orders.filter((order) => tickets.includes(order.ticket));
+  const members = [
+    ...open.map((position) => ({ ...position, kind: "position" as const })),
+    ...waiting.map((order) => ({ ...order, kind: "order" as const })),
+  ];
+  return { symbol, side: orderSide(type), members, code: "targets_risk_after_change" };
 }

@@ -226,7 +226,9 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   }
   if (out) guard.unsure.end(out, result.order);
   if (opens) guard.sent.add(dryRun);
-  const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
+  const { bracket } = preview;
+  const detail = bracket ? { ...result, bracket } : result;
+  const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail });
   const open = dryRun ? undefined : await noteUnclosed(guard, preview, result);
   if (open) {
     const closed = Array.isArray(result.sent) && { closed: result.sent.length };

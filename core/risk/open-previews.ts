@@ -46,6 +46,8 @@ export interface StoredPreview extends Confirmable {
   goesBack?: Reason;
   /** One of the changes of a whole grid. */
   ofGrid?: boolean;
+  /** For a new order: the entry with several targets that it is a part of. */
+  bracket?: string;
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
   held?: Held;

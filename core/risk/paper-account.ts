@@ -219,6 +219,11 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     endOutgoing: () => {},
     opened: () => [],
     entries: () => [],
+    bracketWith: (_: string, ticket: number) => {
+      const sent = rows.flatMap(({ detail }) => (detail as { bracket?: string; order: number } | undefined) ?? []);
+      const bracket = sent.find(({ order }) => order === ticket)?.bracket;
+      return sent.flatMap((one) => (bracket && one.bracket === bracket ? one.order : []));
+    },
   } as unknown as AuditLog;
   const all = riskLimitsSchema.parse({
     max_lot_per_order: 1,

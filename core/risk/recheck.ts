@@ -1,13 +1,14 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
+import { changedSince } from "../analysis/changed-since.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { floatingOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi, theCall } from "../call/call.ts";
-import { gridMemberProblems, loosens, orderRiskProblems, positionRiskProblems } from "./change.ts";
+import { memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
   EPS,
   leftClickProblems,
@@ -146,13 +147,13 @@ export async function recheckChange(
   const { broker } = guard;
   const { ticket } = request;
   await broker.prime({ ticket });
-  const ofItsGrid = async (entry: Position | PendingOrder) => (ofGrid ? [] : gridMemberProblems(guard, entry, request));
+  const ofWhole = async (entry: Position | PendingOrder) => (ofGrid ? [] : memberProblems(guard, entry, request));
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
     if (position) {
       const problems = await positionRiskProblems(guard, position, request.sl);
-      problems.push(...(await ofItsGrid(position)));
-      return problems.length > 0 ? problems : changedSince(position, request, seen);
+      problems.push(...(await ofWhole(position)));
+      return problems.length > 0 ? problems : changedProblems(position, request, seen);
     }
     await assertGone(broker);
     return [because("position_gone", { ticket })];
@@ -161,8 +162,8 @@ export async function recheckChange(
   if (order) {
     const problems = await orderRiskProblems(guard, order, request);
     const moved = await movedOrderProblems(guard, order, request.price, true);
-    problems.push(...(await ofItsGrid(order)), ...moved.problems);
-    return problems.length > 0 ? problems : changedSince(order, request, seen);
+    problems.push(...(await ofWhole(order)), ...moved.problems);
+    return problems.length > 0 ? problems : changedProblems(order, request, seen);
   }
   await assertGone(broker);
   return [await goneOrder(guard, ticket)];
@@ -194,30 +195,14 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   return [];
 }
 
-/**
- * What was changed since the preview isn't put back by a yes that was meant for the older one. A stop may still come
- * nearer to the price.
- */
-function changedSince(
-  entry: Position | PendingOrder,
-  { price, sl, tp }: OrderChange,
-  seen: OrderChange = {},
-): Reason[] {
-  const isNewer = (now: number, then = now, to = now) => Math.abs(now - then) > EPS && Math.abs(now - to) > EPS;
-  const changed: Reason[] = [];
-  if (isNewer(entry.price_open, seen.price, price)) {
-    changed.push(because("changed_since", { what: "price", now: entry.price_open }));
-  }
-  // An order that moves takes its stop along.
-  const moved = price === undefined ? 0 : price - entry.price_open;
-  if (isNewer(entry.sl, seen.sl, sl) && loosens(entry, sl && sl - moved)) {
-    const reason = sl
-      ? because("stop_moved_since", { now: entry.sl, to: sl })
+function changedProblems(entry: Position | PendingOrder, request: ChangeRequest, seen?: OrderChange): Reason[] {
+  return changedSince(entry, request, seen).map((level) => {
+    if (level === "price") return because("changed_since", { what: "price", now: entry.price_open });
+    if (level === "tp") return because("changed_since", { what: "take profit", now: entry.tp });
+    return request.sl
+      ? because("stop_moved_since", { now: entry.sl, to: request.sl })
       : because("changed_since", { what: "stop loss", now: entry.sl });
-    changed.push(reason);
-  }
-  if (isNewer(entry.tp, seen.tp, tp)) changed.push(because("changed_since", { what: "take profit", now: entry.tp }));
-  return changed;
+  });
 }
 
 /** The loss at the stops of the orders that are one trade. Those at the market would open at the price of this moment. */

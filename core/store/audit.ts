@@ -35,6 +35,9 @@ export const conditionalToken = (id: number): string => `${CONDITIONAL}${id}`;
 /** The rows of stop-limit orders that the broker has taken. */
 const STOP_LIMIT = "action = 'open' AND outcome = 'executed' AND json_extract(request, '$.stoplimit') IS NOT NULL";
 
+/** The rows of orders that the broker has taken as parts of one entry with several targets. */
+const OF_BRACKET = "action = 'open' AND outcome = 'executed' AND json_extract(detail, '$.bracket') IS NOT NULL";
+
 const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
 export interface AuditEntry {
@@ -158,6 +161,8 @@ export class AuditLog {
     // Stop-limit orders are few, and asked for with every reading of the pending ones.
     this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_stop_limit ON audit (account, json_extract(detail, '$.order'))
       WHERE ${STOP_LIMIT}`);
+    this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_bracket
+      ON audit (account, json_extract(detail, '$.bracket'), json_extract(detail, '$.order')) WHERE ${OF_BRACKET}`);
     // The orders that are on their way: each stands here until the log has its outcome. So does a whole grid, beside them.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
@@ -437,6 +442,17 @@ export class AuditLog {
       `SELECT json_extract(request, '$.price') AS price, json_extract(request, '$.stoplimit') AS stoplimit
        FROM audit WHERE account = ? AND json_extract(detail, '$.order') = ? AND ${STOP_LIMIT}`,
     ).get(account, ticket);
+  }
+
+  /** The tickets of the entry with several targets that this order was sent with, its own among them; none for any other. */
+  bracketWith(account: string, ticket: number): number[] {
+    const text = `SELECT json_extract(detail, '$.order') AS ticket FROM audit
+       WHERE account = ? AND ${OF_BRACKET} AND json_extract(detail, '$.bracket') =
+         (SELECT json_extract(detail, '$.bracket') FROM audit
+          WHERE account = ? AND ${OF_BRACKET} AND json_extract(detail, '$.order') = ?)`;
+    return sql<{ ticket: number }>(this.#db, text)
+      .all(account, account, ticket)
+      .map((row) => row.ticket);
   }
 
   /** Whether a cancel of this order went out lately. */

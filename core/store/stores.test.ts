@@ -39,6 +39,14 @@ const deal = (ticket: number, time = 100): Deal => ({
   time,
 });
 
+test("the audit log knows which orders were sent as one entry with several targets", () => {
+  const audit = new AuditLog(file, scope);
+  const sent = [{ order: 1, bracket: "a" }, { order: 2, bracket: "b" }, { order: 3, bracket: "a" }, { order: 4 }];
+  for (const detail of sent) audit.record("executed", { action: "open", request: {}, detail });
+  audit.record("executed", { action: "open", request: {}, detail: { order: 5, bracket: "a" }, account: "B" });
+  expect([1, 3, 2, 4, 5].map((ticket) => audit.bracketWith("A", ticket))).toEqual([[1, 3], [1, 3], [2], [], []]);
+});
+
 test("the audit log notes the account and the caller, and answers for one account or all", () => {
   const audit = new AuditLog(file, scope);
   audit.record("previewed", { token: "t", action: "open", symbol: "EURUSD", request: { volume: 1 } });

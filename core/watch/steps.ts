@@ -1,7 +1,7 @@
 import type { TicketAction, WatchTicket } from "../../shared/watch.ts";
+import { loosens } from "../analysis/changed-since.ts";
 import { floatingOf } from "../analysis/positions.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
-import { loosens } from "../risk/change.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
 import { type Held, holds, type Job, type WatchEvent } from "./job.ts";

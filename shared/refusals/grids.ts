@@ -269,6 +269,11 @@ export const GRID_REASONS = {
     id: "{n} target butuh {n} slot entry; asisten sudah memakai {used} dari {most}.",
     en: "{n} targets need {n} entries; the assistant already uses {used} of {most}.",
   }),
+  targets_risk_after_change: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
+    ai: "with this change all targets of this entry together would lose {loss} USD at their stops; the limit is {most} USD per order, and an entry with several targets counts as one order",
+    id: "Dengan perubahan ini semua target dari entry ini bersama-sama rugi {loss} USD kalau kena stop loss; batasnya {most} USD per order, dan entry dengan beberapa target dihitung satu order.",
+    en: "With this change all targets of this entry together lose {loss} USD if they hit their stop loss; the limit is {most} USD per order, and an entry with several targets counts as one order.",
+  }),
   targets_hour_full: wording<{ limit: "max_orders_per_hour"; n: number; sent: number; most: number }>({
     ai: "{n} targets are {n} orders; {sent} were sent in the last hour, or validated in DRY_RUN, and the limit is {most}",
     id: "{n} target berarti {n} order. Order satu jam terakhir: {sent}, termasuk yang hanya divalidasi di simulasi. Batasnya {most} per jam.",

@@ -86,17 +86,23 @@ interface SlipConfirmProps {
   userOnly: boolean;
   /** An AI prepared it, and its slip opened by itself. */
   offered: boolean;
+  /** The order that it would cancel or change is a position by now. */
+  isFilled: boolean;
+  /** Others have changed what it is about, so that a yes would be refused. */
+  isOvertaken: boolean;
   /** The slip has stood there long enough for a no to be meant for it. */
   mayCancel: boolean;
   /** The same for a no by Escape, which counts before a yes does. */
   mayLeave: boolean;
   onConfirm(): void;
+  /** Makes the preview anew; one that an AI has made only that AI can. */
+  onRenew(): void;
   onCancel(): void;
 }
 
 /** The question itself: how long it stands, what a yes does, and the two answers. */
 export function SlipConfirm(props: SlipConfirmProps) {
-  const { phase, account, label, userOnly, offered, mayCancel, mayLeave, onConfirm, onCancel } = props;
+  const { phase, account, label, userOnly, offered, mayCancel, mayLeave, onConfirm, onRenew, onCancel } = props;
   const now = useNow(500);
   const left = secondsLeft(phase, now);
   const armed = useArmed(offered ? "by itself" : "by a press") && mayLeave;
@@ -104,6 +110,8 @@ export function SlipConfirm(props: SlipConfirmProps) {
   const sending = phase.at === "confirming";
   const expired = !sending && left === 0;
   const late = hangs(phase, now);
+  const isOutdated = (props.isOvertaken || props.isFilled) && !sending;
+  const renews = isOutdated && !offered && !props.isFilled;
   // To a question that cancels an order, "Batal" would read as the yes.
   const no = deedOf(preview) === "cancel" ? t("Tidak") : t("Batal");
   return (
@@ -115,7 +123,9 @@ export function SlipConfirm(props: SlipConfirmProps) {
       <p className={preview.mode === "LIVE" ? "slip-consequence" : "slip-consequence muted"}>
         {late && preview.mode === "LIVE"
           ? t("MT5 belum menjawab. Menutup slip ini tidak menghentikan pengirimannya; hasilnya tampil begitu dijawab.")
-          : consequence(preview, account)}
+          : isOutdated
+            ? t("Belum ada yang dikirim.")
+            : consequence(preview, account)}
       </p>
       {/* The next question may take this one's place: a double click answers only one. */}
       <div className="slip-answers" {...SINGLE_PRESS}>
@@ -126,10 +136,10 @@ export function SlipConfirm(props: SlipConfirmProps) {
           kind="main"
           className="slip-send"
           {...(userOnly && AI_DENY)}
-          disabled={sending || expired || !armed}
-          onClick={onConfirm}
+          disabled={sending || expired || !armed || (isOutdated && !renews)}
+          onClick={renews ? onRenew : onConfirm}
         >
-          {sending ? t("Mengirim…") : label}
+          {sending ? t("Mengirim…") : renews ? t("Siapkan lagi") : label}
         </Button>
       </div>
     </>

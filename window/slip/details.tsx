@@ -22,7 +22,12 @@ interface SlipDetailsProps {
 
 /** The figures of a preview, and what speaks against it. */
 export function SlipDetails({ preview, units, account, before, isOvertaken, onPrice }: SlipDetailsProps) {
-  const { legs, grid_action, bulk_action, warnings = [], why } = preview;
+  const { legs, grid_action, bulk_action, warnings = [], why, overtaken = [] } = preview;
+  const undone = undoneMoves(preview, before).filter(({ name }) => !overtaken.some((one) => one.name === name));
+  const moveFacts = ({ name, from, to }: (typeof overtaken)[number]) => ({
+    what: { price: t("Harga order"), sl: "Stop loss", tp: "Take profit" }[name],
+    change: levelChangeText({ from, to }, units.digits),
+  });
   return (
     <>
       {legs ? (
@@ -39,12 +44,20 @@ export function SlipDetails({ preview, units, account, before, isOvertaken, onPr
             {t("Disiapkan sebelum order yang baru saja terkirim. Angka dan peringatan di sini belum menghitungnya.")}
           </p>
         )}
-        {undoneMoves(preview, before).map(({ name, from, to }) => (
-          <p key={name} className="slip-caution" role="status">
-            {t("{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan Anda ini membatalkannya.", {
-              what: { price: t("Harga order"), sl: "Stop loss", tp: "Take profit" }[name],
-              change: levelChangeText({ from, to }, units.digits),
-            })}
+        {overtaken.map((move) => (
+          <p key={move.name} className="slip-caution" role="status">
+            {t(
+              "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan ini tidak bisa dikirim lagi; siapkan lagi kalau tetap diinginkan.",
+              moveFacts(move),
+            )}
+          </p>
+        ))}
+        {undone.map((move) => (
+          <p key={move.name} className="slip-caution" role="status">
+            {t(
+              "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan Anda ini membatalkannya.",
+              moveFacts(move),
+            )}
           </p>
         ))}
         <SlipStillWaiting preview={preview} cancels={preview.steps} account={account} />

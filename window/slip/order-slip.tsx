@@ -17,7 +17,7 @@ import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
 import { isUnlimitedLeverage, type SlipUnits, ticketsText } from "./figures.ts";
-import { SlipGone } from "./gone.tsx";
+import { useGone } from "./gone.ts";
 import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
@@ -47,6 +47,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const account = accounts.find(({ key }) => key === slip.account);
+  const gone = useGone(phase.at === "ready" ? phase.preview : undefined, slip.account);
   const money = useMoneyUnits(slip.account, account);
   const preview = usePreviewNow(phase, slip.account, money.currency);
   const units = { ...money, digits: slip.request.digits ?? slipDigits(preview) };
@@ -95,9 +96,12 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
         label={confirmLabel(phase.preview, name)}
         userOnly={slip.userConfirms}
         offered={slip.request.preview !== undefined}
+        isFilled={gone?.isFilled === true}
+        isOvertaken={Boolean(preview?.overtaken?.length)}
         mayCancel={mayCancel}
         mayLeave={mayLeave}
         onConfirm={() => void slip.confirm()}
+        onRenew={() => slip.renew()}
         onCancel={decline}
       />
     );
@@ -186,7 +190,11 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
               <small className="muted"> #{preview.about.ticket}</small>
             )}
           </p>
-          {phase.at === "ready" && <SlipGone preview={preview} account={slip.account} />}
+          {gone && (
+            <p className="slip-caution" role="status">
+              {gone.text}
+            </p>
+          )}
           {phase.at === "done" ? (
             <SlipOutcome
               answer={phase.answer}

@@ -57,7 +57,18 @@ test.each<[string, object, object]>([
       tp: { from: 4850, to: 4830 },
       result_at_sl: null,
       result_at_tp: 296,
+      overtaken: [{ name: "tp", from: 4820, to: 4850 }],
     },
+  ],
+  [
+    "a new stop, while the old one was tightened by hand",
+    { about: { action: "modify_order", ticket: 5 }, price: stays(4700), sl: { from: 4680, to: 4685 } },
+    { overtaken: [{ name: "sl", from: 4680, to: 4690 }] },
+  ],
+  [
+    "a new stop that is tighter all the same",
+    { about: { action: "modify_order", ticket: 5 }, price: stays(4700), sl: { from: 4680, to: 4695 } },
+    { sl: { from: 4690, to: 4695 }, overtaken: [] },
   ],
   [
     "a new stop of an order whose price was moved",

@@ -1,3 +1,4 @@
+import { changedSince } from "../../core/analysis/changed-since.ts";
 import { lostDistance } from "../../core/analysis/lost-distance.ts";
 import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../core/analysis/positions.ts";
@@ -109,6 +110,7 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   return {
     ...preview,
     ...{ price, sl, tp },
+    overtaken: overtakenLevels(preview, entry),
     order: withLots(preview.order ?? "", volume),
     ...("price_current" in entry && preview.price_now !== undefined && { price_now: entry.price_current }),
     ...(moneyPerPrice(facts) > 0 && {
@@ -116,6 +118,19 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
       result_at_tp: resultAt(target(tp)),
     }),
   };
+}
+
+function overtakenLevels(
+  { price, sl, tp }: SlipPreview,
+  entry: Position | Order,
+): NonNullable<SlipPreview["overtaken"]> {
+  const given = Object.entries({ price, sl, tp }).flatMap(([name, level]) =>
+    isChange(level) ? [{ name, level }] : [],
+  );
+  const seen = Object.fromEntries(given.map(({ name, level }) => [name, level.from]));
+  const change = Object.fromEntries(given.flatMap(({ name, level }) => (level.stays ? [] : [[name, level.to]])));
+  const now = { price: entry.price_open, sl: entry.sl, tp: entry.tp };
+  return changedSince(entry, change, seen).map((name) => ({ name, from: seen[name], to: now[name] }));
 }
 
 /** Others may have closed a part of the position. */

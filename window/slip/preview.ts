@@ -11,6 +11,8 @@ export type SlipPreview = TradePreview<{ [Field in FieldOf<Previews>]?: ValueOf<
   open?: readonly SlipPosition[];
   /** Of one action on many, the positions and orders that it is about, as they are by now. */
   entries?: readonly (SlipPosition | SlipPendingOrder)[];
+  /** Of a change, the levels that others have changed since: it isn't sent over those. */
+  overtaken?: readonly { name: "price" | "sl" | "tp"; from: number; to: number }[];
 };
 
 export type SlipPosition = ToolAnswer<"get_positions">["positions"][number];

@@ -67,6 +67,19 @@ test("a slip asks for its preview on the account it was opened on, and sends the
   expect(asked).toHaveLength(2);
 });
 
+test("a change that others have overtaken is prepared anew, and only its new token is sent", async () => {
+  const { open, asked } = desk();
+  const slip = open();
+  for (const confirm_token of ["old", "new"]) {
+    asked.at(-1)!.answer({ ok: true, data: { ...preview, confirm_token } });
+    await vi.waitFor(() => expect(slip.phase.at).toBe("ready"));
+    if (confirm_token === "old") slip.renew();
+  }
+  void slip.confirm();
+  expect(asked.map(({ tool }) => tool)).toEqual(["preview_order", "preview_order", "confirm_trade"]);
+  expect(asked[2].args).toMatchObject({ confirm_token: "new" });
+});
+
 test("an expired preview can't be confirmed", async () => {
   const { open, asked, clock } = desk();
   const slip = open({ preview });

@@ -239,6 +239,13 @@ export class SlipSession {
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
   }
 
+  /** Asks for a new preview of the same change, since others have changed what the old one was about. */
+  renew(): void {
+    if (this.#phase.at !== "ready" || this.request.preview) return;
+    this.#set({ at: "previewing" });
+    void this.#preview(this.request);
+  }
+
   /** One more step of a bundle has ended. An AI may have begun to send it while its slip still asked. */
   progressed(report: BundleProgress): void {
     const phase = this.#phase;

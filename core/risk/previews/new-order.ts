@@ -60,6 +60,8 @@ export interface NewOrder {
   sl?: number;
   tp?: number;
   comment?: string;
+  /** Shared by the orders of one entry with several targets. */
+  bracket?: string;
 }
 
 export const DEFAULT_COMMENT = "zuvara-test";
@@ -166,7 +168,8 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const atMarket = type === "market" && { entry, clicked: order.clicked_price };
-  return { request, symbol, figures, removedAfter: order.expires_in_minutes, check, ...earlier, ...atMarket };
+  const { expires_in_minutes: removedAfter, bracket } = order;
+  return { request, symbol, figures, removedAfter, bracket, check, ...earlier, ...atMarket };
 }
 
 /** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */

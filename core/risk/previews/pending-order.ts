@@ -1,10 +1,11 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { loosens } from "../../analysis/changed-since.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
-import { gridMemberProblems, loosens, orderRiskProblems } from "../change.ts";
+import { memberProblems, orderRiskProblems } from "../change.ts";
 import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -59,7 +60,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     // The target may lie between the trigger and a limit price that isn't known: that is for the broker to judge.
     ...stopProblems(side, moved.entry, moved.sl, limit_price === null ? 0 : moved.tp, info),
     ...(await orderRiskProblems(guard, order, change)),
-    ...(ofGrid ? [] : await gridMemberProblems(guard, order, change)),
+    ...(ofGrid ? [] : await memberProblems(guard, order, change)),
     ...asNew.problems,
   ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);

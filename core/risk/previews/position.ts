@@ -1,5 +1,6 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { loosens } from "../../analysis/changed-since.ts";
 import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
@@ -7,7 +8,7 @@ import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridg
 import { assertGone } from "../../broker/line.ts";
 import { canMoveStop, knownRules, movedBackTo } from "../auto-stops.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
-import { gridMemberProblems, loosens, positionRiskProblems } from "../change.ts";
+import { memberProblems, positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
@@ -146,7 +147,7 @@ export async function prepareModify(
   problems.push(
     ...levelProblems(info, { sl, tp }, position.price_open),
     ...(await positionRiskProblems(guard, position, sl)),
-    ...(ofGrid ? [] : await gridMemberProblems(guard, position, { sl })),
+    ...(ofGrid ? [] : await memberProblems(guard, position, { sl })),
   );
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 

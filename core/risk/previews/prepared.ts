@@ -40,6 +40,8 @@ export interface Prepared<F extends Figures = Figures> {
   goesBack?: Reason;
   /** The whole grid that the entry belongs to is changed, and was checked as one trade. */
   ofGrid?: boolean;
+  /** For a new order: the entry with several targets that it is a part of. */
+  bracket?: string;
   /** The minutes after which the broker removes the order, counted from now. */
   removedAfter?: number;
   /** When it is too old to leave, by the guard's clock. */

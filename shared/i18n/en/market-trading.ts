@@ -293,6 +293,12 @@ export const marketTrading = {
     "{what} has meanwhile been changed elsewhere: {change}. Your change takes that back.",
   "Harga sudah di {price}, melewati stop loss order ini. Broker akan menolaknya.":
     "The price is at {price}, beyond this order's stop loss. The broker will refuse it.",
+  "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan ini tidak bisa dikirim lagi; siapkan lagi kalau tetap diinginkan.":
+    "{what} has meanwhile been changed elsewhere: {change}. This change can't be sent any more; prepare it again if it is still wanted.",
+  "Belum ada yang dikirim.": "Nothing has been sent yet.",
+  "Siapkan lagi": "Prepare again",
+  "Sudah terisi dan sekarang posisi terbuka: {tickets}. Ini tidak ikut dibatalkan.":
+    "Filled meanwhile, and open positions now: {tickets}. These are not cancelled.",
   "Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.":
     "The price has moved to {price}. This order will be filled near there.",
   "Harga sudah bergerak ke {price}. Bila terisi di sana, hasil jika kena SL {result}.":

@@ -1,0 +1,31 @@
+import type { PendingOrder, Position } from "../bridge/records.ts";
+
+const EPS = 1e-9;
+
+type Entry = Pick<Position | PendingOrder, "type" | "price_open" | "sl" | "tp">;
+type Level = "price" | "sl" | "tp";
+
+/** Whether the entry would have more to lose with its stop at `to`; 0 is no stop. */
+export function loosens({ type, sl }: Pick<Entry, "type" | "sl">, to: number | undefined): boolean {
+  if (to === undefined || !(sl > 0)) return false;
+  return to === 0 || (type.startsWith("BUY") ? to < sl - EPS : to > sl + EPS);
+}
+
+/**
+ * The levels that were changed since the preview in which they were `seen`. They aren't put back by a yes that was meant for
+ * the older ones, so the change isn't sent. A stop may still come nearer to the price.
+ */
+export function changedSince(
+  entry: Entry,
+  { price, sl, tp }: Partial<Record<Level, number>>,
+  seen: Partial<Record<Level, number>> = {},
+): Level[] {
+  const isNewer = (now: number, then = now, to = now) => Math.abs(now - then) > EPS && Math.abs(now - to) > EPS;
+  // An order that moves takes its stop along.
+  const moved = price === undefined ? 0 : price - entry.price_open;
+  const changed: Level[] = [];
+  if (isNewer(entry.price_open, seen.price, price)) changed.push("price");
+  if (isNewer(entry.sl, seen.sl, sl) && loosens(entry, sl && sl - moved)) changed.push("sl");
+  if (isNewer(entry.tp, seen.tp, tp)) changed.push("tp");
+  return changed;
+}

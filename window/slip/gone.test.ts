@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { goneText } from "./gone.ts";
+import type { SlipPreview } from "./preview.ts";
+
+const positions = [{ ticket: 7, type: "BUY", volume: 0.05, symbol: "GBPJPY" }] as const;
+const orders = [{ ticket: 8 }];
+
+test.each<[string, object, RegExp | undefined]>([
+  ["a cancel of an order that has filled", { about: { action: "cancel", ticket: 7 } }, /#7 sudah terisi.*BUY 0,05/],
+  ["a change of one that has filled", { about: { action: "modify_order", ticket: 7 } }, /#7 sudah terisi/],
+  ["a cancel of an order that others have cancelled", { about: { action: "cancel", ticket: 6 } }, /#6 tidak ditemukan/],
+  ["a cancel of an order that waits", { about: { action: "cancel", ticket: 8 } }, undefined],
+  [
+    "a cancel of many, one of which has filled",
+    { about: { action: "bulk_cancel_pending" }, steps: ["order 7", "order 8"] },
+    /Sudah terisi.*: #7\./,
+  ],
+  ["a close of a position that has closed", { about: { action: "close", ticket: 8 } }, /#8/],
+  ["a close of one that is open", { about: { action: "close", ticket: 7 } }, undefined],
+  ["a new order", { about: { action: "open" } }, undefined],
+])("%s", (_, preview, text) => {
+  const told = goneText(preview as SlipPreview, positions, orders);
+  if (text) expect(told).toMatch(text);
+  else expect(told).toBeUndefined();
+});

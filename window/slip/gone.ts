@@ -1,0 +1,68 @@
+import { deedOf } from "../../shared/deed.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { because, toUser } from "../../shared/refusals/refusals.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { ticketsText } from "./figures.ts";
+import { type SlipPendingOrder, type SlipPosition, type SlipPreview, stepTickets } from "./preview.ts";
+
+type Subject = "position" | "order" | "orders";
+
+/** What lies at the broker and is closed, changed or cancelled by a yes. */
+function subjectOf({ about, ...preview }: SlipPreview): Subject | undefined {
+  const { action, ticket } = about;
+  if (!ticket) return deedOf({ about }) === "cancel" && preview.steps ? "orders" : undefined;
+  if (action === "cancel" || action === "modify_order") return "order";
+  return ["close", "modify", "auto"].includes(action) ? "position" : undefined;
+}
+
+/** Tells what a yes can't reach any more. An order that has filled goes on as a position of its number. */
+export function goneText(
+  preview: SlipPreview,
+  positions: readonly Pick<SlipPosition, "ticket" | "type" | "volume" | "symbol">[],
+  orders: readonly Pick<SlipPendingOrder, "ticket">[],
+): string | undefined {
+  const { ticket = 0 } = preview.about;
+  const waits = (one: number) => orders.some((order) => order.ticket === one);
+  const position = positions.find((one) => one.ticket === ticket);
+  switch (subjectOf(preview)) {
+    case "position":
+      return position ? undefined : toUser(because("position_gone", { ticket }));
+    case "order": {
+      if (waits(ticket)) return undefined;
+      if (!position) return toUser(because("order_gone", { ticket }));
+      const { type, volume, symbol } = position;
+      return toUser(because("order_filled", { ticket, type, volume, symbol }));
+    }
+    case "orders": {
+      const steps = stepTickets(preview.steps).filter((one) => !waits(one));
+      const filled = steps.filter((one) => positions.some((open) => open.ticket === one));
+      if (filled.length === 0) return undefined;
+      return t("Sudah terisi dan sekarang posisi terbuka: {tickets}. Ini tidak ikut dibatalkan.", {
+        tickets: ticketsText(filled),
+      });
+    }
+    default:
+      return undefined;
+  }
+}
+
+interface Gone {
+  text: string;
+  /** The order that a yes is about has filled, so there is nothing to cancel or to change any more. */
+  isFilled: boolean;
+}
+
+/** While the slip asks: that the position or order which a yes is about isn't there any more, or has filled. */
+export function useGone(preview: SlipPreview | undefined, account: string | undefined): Gone | undefined {
+  const subject = preview && subjectOf(preview);
+  const ofOrders = subject === "order" || subject === "orders";
+  const positions = useTool("get_positions", { account }, 1000, subject !== undefined);
+  const orders = useTool("get_pending_orders", { account }, 1000, ofOrders);
+  // With a note, a list is only what was last known.
+  const isRead = [positions, ...(ofOrders ? [orders] : [])].every(({ data, stale }) => data && !stale && !data.note);
+  if (!subject || !isRead) return undefined;
+  const open = positions.data?.positions ?? [];
+  const text = goneText(preview, open, orders.data?.orders ?? []);
+  if (!text) return undefined;
+  return { text, isFilled: subject === "order" && open.some(({ ticket }) => ticket === preview.about.ticket) };
+}
