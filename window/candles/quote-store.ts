@@ -41,7 +41,9 @@ export function createQuoteStore(page: Page | undefined) {
     tellIfSeen();
   }
 
-  return { get, set, subscribe };
+  const ofBroker = (symbol: string) => [...quotes.values()].find((quote) => quote.symbol === symbol);
+
+  return { get, set, subscribe, ofBroker };
 }
 
 export const quoteStore = createQuoteStore(globalThis.document);

@@ -84,6 +84,19 @@ export class CloseDesk {
 
   readonly cancel = (): void => this.#state.patch({ ask: undefined });
 
+  /** Its question goes by itself: whoever was about to say yes must not take that for their closing. */
+  readonly lapse = (ask: CloseAsk): void => {
+    if (ask.kind === "one") return;
+    const { account, positions } = this.#host();
+    const n = positions.filter(({ ticket }) => ask.tickets.includes(ticket)).length;
+    if (n === 0) return;
+    const isLoss = ask.kind === "close" && ask.only === "lose";
+    const left = isLoss ? t("{n} dilewati: sudah tidak rugi.", { n }) : t("{n} dilewati: sudah tidak untung.", { n });
+    const kind = ask.kind === "all" ? "TAKE CUANS" : "TUTUP SEMUA";
+    const begun = this.#outside.now();
+    pushCloseReceipt({ kind, account, begun, asked: n, rows: [], validated: 0, notes: [left] });
+  };
+
   readonly stop = (): void => {
     this.#stopped = true;
   };

@@ -50,12 +50,14 @@ interface CloseAllDialogProps {
   progress?: CloseProgress;
   onStop?(): void;
   onCancel(): void;
+  /** Nothing is left of what it asked about. */
+  onOver?(ask: CloseAsk): void;
   onConfirm(ask: CloseAsk): void;
 }
 
 /** Stands between a close button and the broker; its owner does the closing. */
 export function CloseAllDialog(props: CloseAllDialogProps) {
-  const { ask, list, currency, isStray, busy, progress, onStop, onCancel, onConfirm } = props;
+  const { ask, list, currency, isStray, busy, progress, onStop, onCancel, onOver, onConfirm } = props;
   const { mode, accounts, active } = useApp();
   const armed = useArmed("by a press", ask.kind !== "close");
   // The press that opened it may have been meant for a position of the account before, as may those that follow.
@@ -65,8 +67,10 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const gridRests = useGridRests(offer.offered);
   const over = offer.offered.length === 0 && !progress;
   useEffect(() => {
-    if (over && !busy) onCancel();
-  }, [over, busy, onCancel]);
+    if (!over || busy) return;
+    onOver?.(ask);
+    onCancel();
+  }, [over, busy, ask, onCancel, onOver]);
   useEffect(() => {
     const timer = setTimeout(() => {
       const focused = document.activeElement;

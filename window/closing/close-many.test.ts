@@ -440,6 +440,16 @@ test.each([
   },
 );
 
+test("a question that goes by itself tells what stays open", () => {
+  open = [position(1, -1), position(2)];
+  const { desk } = openDesk();
+  desk.lapse({ kind: "all", tickets: [1] });
+  expect(closeReceipts.get().at(-1)).toMatchObject({ rows: [], notes: ["1 dilewati: sudah tidak untung."] });
+  const before = closeReceipts.get().length;
+  desk.lapse({ kind: "all", tickets: [9] });
+  expect(closeReceipts.get()).toHaveLength(before);
+});
+
 test("right after a change of account an instant close asks, for the press may be meant for the other one's row", () => {
   open = [position(1)];
   const { desk } = openDesk();

@@ -1,6 +1,7 @@
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test, vi } from "vitest";
-import { useListedOrders } from "./use-listed-positions.ts";
+import { quoteStore } from "../candles/quote-store.ts";
+import { useListedOrders, useListedPositions } from "./use-listed-positions.ts";
 
 const refresh = vi.fn();
 
@@ -8,7 +9,10 @@ vi.mock("react", async (original) => ({
   ...(await original<typeof import("react")>()),
   useEffect: (run: () => void) => run(),
 }));
-vi.mock("../base/data/use-tool.ts", () => ({ useTool: () => ({ data: { orders: [{ ticket: 2 }] }, refresh }) }));
+const held = { ticket: 1, symbol: "XAUUSD.m", type: "BUY", price_current: 2000, profit: 5, swap: 0 };
+vi.mock("../base/data/use-tool.ts", () => ({
+  useTool: () => ({ data: { orders: [{ ticket: 2 }], positions: [held] }, refresh }),
+}));
 
 const Orders = ({ position }: { position: number }) =>
   useListedOrders([{ ticket: position } as never], 5000).data?.orders.length;
@@ -20,4 +24,17 @@ test.each([
   refresh.mockClear();
   renderToStaticMarkup(<Orders position={ticket} />);
   expect(refresh).toHaveBeenCalledTimes(times);
+});
+
+const Positions = () => useListedPositions().positions?.length;
+
+test("the results are read again at once when the price on the screen has jumped, and only once", () => {
+  refresh.mockClear();
+  renderToStaticMarkup(<Positions />);
+  const at = (bid: number) => quoteStore.set("XAUUSD", { symbol: "XAUUSD.m", bid, ask: bid + 0.2, spread: 20 });
+  at(1999.5);
+  expect(refresh).not.toHaveBeenCalled();
+  at(1996);
+  at(1990);
+  expect(refresh).toHaveBeenCalledTimes(1);
 });
