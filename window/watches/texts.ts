@@ -90,13 +90,13 @@ export function roundStatusText({ status, findings, actions }: WatchBoardRound) 
   return { tone: "plain", text: t(actions > 0 ? "Posisi diurus" : "AI memeriksa") };
 }
 
-export function findingStatusText({ status, status_note, team, created_at }: WatchBoardFinding): string {
+export function findingStatusText({ status, status_note, team, created_at, valid_until }: WatchBoardFinding): string {
   const time = dayClockText(created_at);
   if (status === "handed" && team) {
     const what = team.status === "done" ? team.summary || t("selesai") : t("Tim masih bekerja");
     return t("Diserahkan ke Tim {time}, peluang #{id}: {what}", { time, id: team.id, what });
   }
   if (status_note) return `${status_note} (${time})`;
-  if (status === "expired") return t("Gugur {time}: masa berlakunya habis", { time });
+  if (status === "expired") return t("Gugur {time}: masa berlakunya habis", { time: dayClockText(valid_until) });
   return t(status === "skipped" ? "Dilewati {time}" : "Ditemukan {time}", { time });
 }
