@@ -166,8 +166,8 @@ export const risiko: WrittenSection = {
       "The daily loss limit counts positions opened through this app, since midnight on the broker's clock. Positions carried over from the day before count with their whole floating result, as when measured from the balance at midnight, not the equity. The day's profits count too: after a gain of 30 USD, a limit of 20 USD is only reached once 50 USD are lost again. It refuses new orders; it does not close positions that are already open, and orders that already wait at the broker can still fill: cancel those that you do not want. Once a risk per order is set, every order needs an SL, so the chart's Sell and Buy buttons are refused too. The risk per order is worked out from the distance to the SL, without commission and slippage.",
     ],
     [
-      "[Deviasi harga (point)] berlaku sejak Anda mengklik Sell atau Buy di chart: bila harga memburuk lebih dari itu sebelum order berangkat, order tidak dikirim. Sejak berangkat dari MT5, brokerlah yang menjaganya, dan tidak semua broker melakukannya.",
-      "[Deviasi harga (point)] holds from your click on the chart's Sell or Buy: once the price is worse by more than that before the order leaves, it is not sent. From MT5 on the broker keeps to it, and not every broker does.",
+      "[Deviasi harga (point)] berlaku sejak Anda mengklik Sell atau Buy di chart, atau tombol kirim di slip: bila harga memburuk lebih dari itu sebelum order berangkat, order tidak dikirim. Sejak berangkat dari MT5, brokerlah yang menjaganya, dan tidak semua broker melakukannya.",
+      "[Deviasi harga (point)] holds from your click on the chart's Sell or Buy, or on the slip's button that sends: once the price is worse by more than that before the order leaves, it is not sent. From MT5 on the broker keeps to it, and not every broker does.",
     ],
     [
       "Anda juga bisa membatasi jam order baru, jumlah order per jam, dan memberi jeda di sekitar berita besar.",
