@@ -47,7 +47,7 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   const log = chat.getByRole("log");
   await chat.getByRole("cell", { name: "2340" }).waitFor();
   expect(await log.innerText()).toMatch(
-    /Reading the account\s+Preparing BUY 0.01 XAUUSD.*It is ready\. <b>raw<\/b> news trap/s,
+    /Reading the account\s+Creating an order preview XAUUSD.*It is ready\. <b>raw<\/b> news trap/s,
   );
   expect(await chat.getByRole("link").allInnerTexts()).toEqual(["news", "old", "mail"]);
   await slip.getByText("2,340.00").waitFor();
