@@ -104,6 +104,7 @@ export class ChatSession {
   }
 
   stop(): Promise<void> {
+    emit("zuv:chat-stopped");
     const { current } = this.state.get();
     return this.#attempt(async () => current !== undefined && this.#outside.api.chatStop(current));
   }

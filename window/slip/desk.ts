@@ -95,7 +95,7 @@ export class SlipDesk {
   /** How many more questions of AIs its user has still to answer. */
   waiting = (): number => this.#waiting.filter((slip) => slip.phase.at === "ready" && slip.isUnderWay).length;
 
-  /** The chat's user has written to it again: what it had prepared before that no longer opens by itself. */
+  /** The chat's user has written to it again, or has stopped it: what it had prepared no longer opens by itself. */
   putChatAside = (): void => {
     for (const slip of this.#waiting.filter(({ request }) => request.ofChat)) {
       if (!slip.mayReturn) {

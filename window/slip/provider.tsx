@@ -39,6 +39,7 @@ function useOffers(desk: SlipDesk): void {
       windowApi.onSlipAnswered(desk.answered),
       windowApi.onBundleProgress(desk.progressed),
       listen("zuv:chat-asked", desk.putChatAside),
+      listen("zuv:chat-stopped", desk.putChatAside),
       listen("zuv:ai-stopped", (ai) => void desk.declineAis(ai)),
     ];
     void windowApi.slipWaiting().then((offers) => offers.forEach(show));

@@ -9,6 +9,8 @@ interface WindowEvents {
   "zuv:ai-activity-open": number | undefined;
   /** The user has written to AI Chat. */
   "zuv:chat-asked": undefined;
+  /** The user has stopped AI Chat by its own button. */
+  "zuv:chat-stopped": undefined;
   /** The user has stopped an AI that worked in the window: this session's, or that of a kind that has one only. */
   "zuv:ai-stopped": string;
   /** A close in the window closed at least one position. */
