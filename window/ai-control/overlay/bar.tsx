@@ -85,8 +85,6 @@ export function AiBar({ state }: { state: AiGuideState }) {
       data-ai-overlay
       data-mode={mode}
       data-asking={ask && "1"}
-      // It may take the place of another AI's bar, or of a question, under the hand that has just answered there.
-      {...SINGLE_PRESS}
     >
       <b>
         <WorkDot /> {whoText(state)}
@@ -104,7 +102,10 @@ export function AiBar({ state }: { state: AiGuideState }) {
           {t("Lanjutkan")}
         </UserButton>
       )}
-      <UserButton run={stopByUser}>{mode === "act" && !hold && !undone ? t("Hentikan") : t("Selesai")}</UserButton>
+      {/* The bar may take the place of another AI's, under the hand that has just pressed there. */}
+      <UserButton run={stopByUser} {...SINGLE_PRESS}>
+        {mode === "act" && !hold && !undone ? t("Hentikan") : t("Selesai")}
+      </UserButton>
       <EscapeHint />
       {ask && <AiAskBar key={`${ask.until} ${ask.text}`} ask={ask} />}
     </WorkBar>
