@@ -20,9 +20,10 @@ const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at !==
  * What an AI asks by itself never takes the place of another's question, or of the user's own order: the press that was
  * meant for that one would send the AI's. Among its own questions the newest stands in front, since an AI that corrects
  * itself may send that one on a yes in its own chat; the others wait behind it. When it asks the same again, with other
- * levels, the old one goes. The chat's user can't ask for anything while a slip stands there, so its orders always wait for
- * one another. What an AI has sent by itself while its question waited is told all the same, until there is something newer
- * to tell or to ask.
+ * levels, the old one goes. The chat's user can't ask for anything while a slip stands there, so its orders wait for one
+ * another. Only what it prepares anew goes before the order that it corrects; that one still waits, since its user may have
+ * asked for both. What an AI has sent by itself while its question waited is told all the same, until there is something
+ * newer to tell or to ask.
  *
  * Whoever has put a slip away is on the way to something, perhaps to stop an AI that has run away: until they rest, no AI's
  * slip comes over it. Only after a yes to an AI's order its next one comes at once.
@@ -56,7 +57,8 @@ export class SlipDesk {
     const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
     if (request.ofChat) {
       for (const other of this.#slips) if (isAside(other) && asksAgain(other)) this.#remove(other);
-      if (before || this.#isUserOnWay) return void this.#wait(slip);
+      const isCorrected = before?.mayReturn && asksAgain(before);
+      if (before ? !isCorrected : this.#isUserOnWay) return void this.#wait(slip);
     } else if (request.from !== undefined) {
       const older = this.#waiting.find(asksAgain);
       if (older) {
@@ -70,13 +72,14 @@ export class SlipDesk {
     }
     if (before?.request.from !== undefined && request.from !== undefined) {
       slip.place = before.place;
-      if (asksAgain(before)) slip.replace(before);
+      const isInstead = asksAgain(before) && !request.ofChat;
+      if (isInstead) slip.replace(before);
       // A no to the same question is one to this as well. To another it isn't, and what had been answered asked for none.
-      if (!before.isUnderWay || !asksAgain(before)) slip.comeUnderHand();
+      if (!before.isUnderWay || !isInstead) slip.comeUnderHand();
     }
     this.#slips = [...this.#slips, slip];
-    if (before?.mayReturn) before.putAway();
-    else if (before?.isUnderWay && asks(before, request.from) && !asksAgain(before)) {
+    if (before?.mayReturn && !request.ofChat) before.putAway();
+    else if (before?.isUnderWay && (request.ofChat || (asks(before, request.from) && !asksAgain(before)))) {
       this.#slips = this.#slips.filter((other) => other !== before);
       this.#waiting = [before, ...this.#waiting];
     } else if (before && !before.isBack) this.#remove(before);

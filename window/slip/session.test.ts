@@ -9,6 +9,7 @@ import { type SlipSurroundings, secondsLeft } from "./session.ts";
 
 const about = { action: "open", symbol: "XAUUSD", side: "BUY", type: "market" };
 const preview = { mode: "LIVE", about, account: "Real:1", confirm_token: "a", expires_in_s: 300, next: "" } as const;
+const ofSymbol = (symbol: string) => ({ ...preview, about: { ...about, symbol }, confirm_token: symbol });
 const account = (key: string, online = true) => ({ key, label: key, online }) as AccountView;
 const around: SlipSurroundings = { accounts: [account("Real:1"), account("Real:2")], active: "Real:1", mode: "LIVE" };
 const sent: IpcResult = { ok: true, data: { mode: "LIVE", executed: true, result: { order: 7 } } };
@@ -538,8 +539,7 @@ test("a question that ran out while it waited isn't asked", () => {
 
 test("the chat's next order comes after the one that was sent: as made before it, or as run out", async () => {
   const { desk: slips, open, asked, clock } = desk();
-  const ofChat = (confirm_token: string) =>
-    open({ ofChat: true, from: "chat", preview: { ...preview, confirm_token } });
+  const ofChat = (symbol: string) => open({ ofChat: true, from: "chat", preview: ofSymbol(symbol) });
   const first = ofChat("gold");
   ofChat("silver");
   ofChat("oil");
@@ -587,15 +587,15 @@ test("the chat's orders wait for one another; one put aside comes back until it 
   const ofChat = (confirm_token: string, onClose?: () => void) =>
     open({ ofChat: true, from: "chat", preview: { ...preview, confirm_token }, onClose });
   const shownToken = () => slips.shown()?.request.preview?.confirm_token;
-  const first = ofChat("0.01");
-  ofChat("0.30");
-  expect(shownToken()).toBe("0.01");
+  const first = ofChat("gold");
+  open({ ofChat: true, from: "chat", preview: ofSymbol("silver") });
+  expect(shownToken()).toBe("gold");
   await slips.leave(first);
-  expect([shownToken(), slips.isAside("0.01")]).toEqual(["0.30", true]);
+  expect([shownToken(), slips.isAside("gold")]).toEqual(["silver", true]);
   await slips.decline(slips.shown()!);
-  expect([slips.shown(), slips.isAside("0.30"), gate.declined]).toEqual([undefined, false, ["0.30"]]);
+  expect([slips.shown(), slips.isAside("silver"), gate.declined]).toEqual([undefined, false, ["silver"]]);
 
-  slips.showAgain("0.01");
+  slips.showAgain("gold");
   expect(slips.shown()).toBe(first);
   await slips.leave(first);
   // What its slip has said holds, also once the terminal is back.
@@ -604,7 +604,7 @@ test("the chat's orders wait for one another; one put aside comes back until it 
   slips.showAgain("0.01");
   expect(first.phase.at).toBe("rejected");
   await slips.leave(first);
-  expect([slips.isAside("0.01"), gate.declined]).toEqual([false, ["0.30", "0.01"]]);
+  expect([slips.isAside("gold"), gate.declined]).toEqual([false, ["silver", "gold"]]);
 
   const onClose = vi.fn();
   await slips.leave(ofChat("old", onClose));
@@ -612,11 +612,28 @@ test("the chat's orders wait for one another; one put aside comes back until it 
   expect([slips.isAside("old"), onClose.mock.calls.length]).toEqual([false, 1]);
 });
 
+test("an order that the chat prepares anew stands before the one that it corrects, and neither is lost", async () => {
+  const { desk: slips, open, asked, clock } = desk();
+  const ofChat = (confirm_token: string) =>
+    open({ ofChat: true, from: "chat", preview: { ...preview, confirm_token } });
+  ofChat("1.0 lots");
+  clock.now += 2000;
+  const right = ofChat("0.1 lots");
+  expect([right.request.preview?.confirm_token, right.isUnread, slips.waiting()]).toEqual(["0.1 lots", true, 1]);
+  clock.now += 2000;
+  void right.confirm();
+  asked[0].answer(sent);
+  await vi.waitFor(() => expect(right.phase.at).toBe("done"));
+  slips.close(right);
+  const old = slips.shown()!;
+  expect([old.request.preview?.confirm_token, old.alsoSent?.confirm_token]).toEqual(["1.0 lots", "0.1 lots"]);
+});
+
 test("what the chat had prepared before its user's next message waits behind its step", async () => {
   const { desk: slips, open, clock, hand } = desk();
   const onClose = vi.fn();
-  const ofChat = (confirm_token: string, expires_in_s = 300) =>
-    open({ ofChat: true, from: "chat", preview: { ...preview, confirm_token, expires_in_s }, onClose });
+  const ofChat = (symbol: string, expires_in_s = 300) =>
+    open({ ofChat: true, from: "chat", preview: { ...ofSymbol(symbol), expires_in_s }, onClose });
   const first = ofChat("buy");
   ofChat("sell");
   ofChat("over", 10);
