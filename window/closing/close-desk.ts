@@ -7,9 +7,9 @@ import { type CloseAsk, closeOffer } from "./close-ask.ts";
 import {
   type CloseProgress,
   type CloseRun,
-  closeAllOneByOne,
   closeLosing,
   closeManyTogether,
+  closeOneByOne,
   closeProfitable,
 } from "./close-many.ts";
 import { type CloseOutcome, type CloseOutside, closeWithReceipt, PAGE } from "./close-one.ts";
@@ -162,6 +162,6 @@ export class CloseDesk {
     const outcome = await closeManyTogether(asked, false, watched, outside);
     if (outcome) return outcome;
     onProgress({ ...start, together: false });
-    return closeAllOneByOne(ask.tickets, watched, outside);
+    return closeOneByOne(ask.tickets, "all", watched, outside);
   }
 }

@@ -11,13 +11,7 @@ import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { listen } from "../base/state/events.ts";
 import type { CloseAsk } from "./close-ask.ts";
 import { CloseDesk } from "./close-desk.ts";
-import {
-  type CloseProgress,
-  type CloseRun,
-  closeAllOneByOne,
-  closeManyTogether,
-  closeProfitableOneByOne,
-} from "./close-many.ts";
+import { type CloseProgress, type CloseRun, closeManyTogether, closeOneByOne } from "./close-many.ts";
 import { type CloseOutside, closeOneForReceipt, closePositionNow, closingNow, LATE_MS } from "./close-one.ts";
 import { type ListedPosition, withSwap } from "./position-rules.ts";
 import { closeReceipts } from "./receipts.ts";
@@ -308,7 +302,7 @@ test("one account's old expert lets the positions of the next account still clos
 
 test("closing what is in profit looks at each position again", async () => {
   open = [position(1), position(2, 0), position(4)];
-  const outcome = await closeProfitableOneByOne([1, 2, 3, 4], run, outside);
+  const outcome = await closeOneByOne([1, 2, 3, 4], "win", run, outside);
   expect(closed).toEqual([1, 4]);
   expect(outcome.notes).toEqual(["2 dilewati: sudah tidak untung."]);
 });
@@ -316,7 +310,7 @@ test("closing what is in profit looks at each position again", async () => {
 test("a stop leaves the rest open, and says so first", async () => {
   open = open.filter(({ ticket }) => ticket !== 2);
   stopped = () => underWay.length === 1 && progress.length === 2;
-  const outcome = await closeAllOneByOne([1, 2, 3, 4, 5], run, outside);
+  const outcome = await closeOneByOne([1, 2, 3, 4, 5], "all", run, outside);
   expect(underWay).toEqual([]);
   expect(outcome.notes).toEqual(["3 dibatalkan, masih terbuka.", "1 dilewati: sudah tertutup."]);
   expect(progress.at(-1)).toEqual({ done: 2, total: 5, sum: 10, together: false });

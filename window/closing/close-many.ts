@@ -248,8 +248,9 @@ export async function closeProfitable(positions: readonly ListedPosition[], run:
   const together = await closeManyTogether(byPrice, true, run, outside);
   if (together && bySwap.length === 0) return together;
   const rest = together ? bySwap : positions;
-  const { rows, validated, notes, open } = await closeProfitableOneByOne(
+  const { rows, validated, notes, open } = await closeOneByOne(
     rest.map(({ ticket }) => ticket),
+    "win",
     run,
     outside,
   );
@@ -261,19 +262,13 @@ export async function closeProfitable(positions: readonly ListedPosition[], run:
   };
 }
 
-export async function closeProfitableOneByOne(tickets: readonly number[], run: CloseRun, outside = PAGE) {
-  const { outcome, passed } = await closeEach(tickets, "win", run, outside);
-  const notes = [...countNote(passed, () => t("{n} dilewati: sudah tidak untung.", { n: passed })), ...outcome.notes];
-  return { ...outcome, notes };
-}
-
 /** Those that have turned to a profit stay. The expert can't be told so: the look is right before its request. */
 export async function closeLosing(positions: readonly ListedPosition[], run: CloseRun, outside = PAGE) {
   const open = await openPositions(run.account, outside);
   const still = positions.filter((one) => PROFIT_FILTERS.lose(open?.get(one.ticket) ?? one));
   const tickets = still.map(({ ticket }) => ticket);
   const outcome =
-    (await closeManyTogether(still, false, run, outside)) ?? (await closeAllOneByOne(tickets, run, outside, "lose"));
+    (await closeManyTogether(still, false, run, outside)) ?? (await closeOneByOne(tickets, "lose", run, outside));
   const turned = positions.length - still.length;
   return {
     ...outcome,
@@ -281,20 +276,16 @@ export async function closeLosing(positions: readonly ListedPosition[], run: Clo
   };
 }
 
-export async function closeAllOneByOne(
-  tickets: readonly number[],
-  run: CloseRun,
-  outside = PAGE,
-  only: "all" | "lose" = "all",
-) {
+export async function closeOneByOne(tickets: readonly number[], only: Only, run: CloseRun, outside = PAGE) {
   const { outcome, passed, left } = await closeEach(tickets, only, run, outside);
+  const passedText = {
+    all: () => t("{n} dilewati: sudah tertutup.", { n: passed }),
+    win: () => t("{n} dilewati: sudah tidak untung.", { n: passed }),
+    lose: () => t("{n} dilewati: sudah tidak rugi.", { n: passed }),
+  };
   const notes = [
     ...countNote(left, () => t("{n} dibatalkan, masih terbuka.", { n: left })),
-    ...countNote(passed, () =>
-      only === "all"
-        ? t("{n} dilewati: sudah tertutup.", { n: passed })
-        : t("{n} dilewati: sudah tidak rugi.", { n: passed }),
-    ),
+    ...countNote(passed, passedText[only]),
     ...outcome.notes,
   ];
   return { ...outcome, notes };

@@ -40,10 +40,11 @@ function facts({ trigger, state, expires, lastFired, count, byAi }: PriceAlert, 
   return parts.join(", ") + (count > 1 ? ` (${count}×)` : "");
 }
 
-function useUnwatched(alert: PriceAlert, inEa: boolean | undefined): string | undefined {
+type WhyUnwatched = ReturnType<typeof useWhyUnwatched>;
+
+function useUnwatched(alert: PriceAlert, why: WhyUnwatched, inEa: boolean | undefined): string | undefined {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
-  const why = useWhyUnwatched(alert);
   const key = accountOf(alert);
   if (!why || !key) return undefined;
   if (why === "line") return lineGoneText();
@@ -61,8 +62,8 @@ function useUnwatched(alert: PriceAlert, inEa: boolean | undefined): string | un
 }
 
 /** Why it can't fire. Its name may hide the conditions, so this is said apart from the title. */
-function useObstacle(alert: PriceAlert, lineGone: boolean, inEa: boolean | undefined): string | undefined {
-  const unwatched = useUnwatched(alert, inEa);
+function useObstacle({ alert, lineGone, inEa }: AlertRowProps, why: WhyUnwatched): string | undefined {
+  const unwatched = useUnwatched(alert, why, inEa);
   const trouble = useScriptTrouble(alert);
   if (unwatched !== undefined) return unwatched;
   if (lineGone) return lineGoneText();
@@ -71,12 +72,14 @@ function useObstacle(alert: PriceAlert, lineGone: boolean, inEa: boolean | undef
   return unknown && t("{name} (indikator tidak dikenal)", { name: unknown.name });
 }
 
-export function AlertRow({ alert, title, elsewhere, lineGone, inEa, onEdit, onStored }: AlertRowProps) {
+export function AlertRow(row: AlertRowProps) {
+  const { alert, title, elsewhere, inEa, onEdit, onStored } = row;
   const { id, state, account, notify } = alert;
   const chart = watchedChart(alert);
   const { accounts } = useApp();
-  const why = useObstacle(alert, lineGone, inEa);
-  const isLeftToEa = useWhyUnwatched(alert) === "account" && inEa === true;
+  const unwatched = useWhyUnwatched(alert);
+  const why = useObstacle(row, unwatched);
+  const isLeftToEa = unwatched === "account" && inEa === true;
   const onlySimulates = useOnlySimulates(account);
   const broken = why !== undefined && state === "active" && !isLeftToEa;
   // If it puts the team to work, only the user may switch it on: the team acts in the user's name.
