@@ -188,6 +188,10 @@ async function ofGoneOrder(guard: TradeGuard, { request }: StoredPreview, error:
 /** The expert takes a request to close many even where it then closes none, such as only those in profit. */
 const closedNone = ({ sent }: TradeReply): boolean => Array.isArray(sent) && sent.length === 0;
 
+/** The expert lists the positions that would close as it lists those that did. */
+const asTrial = ({ sent, ...reply }: TradeReply): TradeReply =>
+  sent === undefined ? reply : { ...reply, would_close: sent };
+
 async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
@@ -204,7 +208,8 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   }
   if (!dryRun) guard.closes.note(preview.request, guard.now());
   try {
-    result = { ...(await guard.broker.trade(preview.request, dryRun)), ...(changed && { changed }) };
+    const reply = await guard.broker.trade(preview.request, dryRun);
+    result = { ...(dryRun ? asTrial(reply) : reply), ...(changed && { changed }) };
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
     // The log, too, must not read as if nothing had been sent.

@@ -4,6 +4,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { isOpening } from "../../test/team-plan.ts";
 import { begin, OWNER } from "../call/call.ts";
+import type { ConfirmResult } from "./confirm.ts";
 import { TradeGuard } from "./guard.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import "../../test/owners-call.ts";
@@ -323,6 +324,15 @@ test("a position whose swap is more than its profit isn't closed as one in profi
   await expect(guard.previewCloseMany([eaten], true)).rejects.toThrow("in profit once its swap is counted");
   expect(await guard.closeAll(true)).toMatchObject({ positions: 1, estimated_result: 9 });
   expect([...terminal.account.positions.keys()]).toEqual([eaten]);
+});
+
+test("in simulation no position is told as sent", async () => {
+  const { guard, terminal } = await start({});
+  const tickets = [1, 2].map(() => terminal.open({ ...buy, own: true }).ticket);
+  guard.setDryRun(true);
+  const { executed, result } = (await guard.closeAll()) as ConfirmResult;
+  expect([executed, result.sent]).toEqual([false, undefined]);
+  expect(result.would_close).toMatchObject(tickets.map((ticket) => ({ ticket })));
 });
 
 test("a position closes at one click, also when others have closed a part of it in that very second", async () => {

@@ -234,7 +234,7 @@ test("a position that had closed before the request is told as closed, not as so
   const all = [...open];
   open = open.filter(({ ticket }) => ticket !== 2);
   live = false;
-  result = { sent: [1, 3, 4].map((ticket) => ({ ticket })) };
+  result = { would_close: [1, 3, 4].map((ticket) => ({ ticket })) };
   expect((await closeManyTogether(all, true, run, outside))?.notes).toEqual([
     "1 dilewati: sudah tertutup.",
     "1 dilewati: bukan milik asisten.",
@@ -243,7 +243,7 @@ test("a position that had closed before the request is told as closed, not as so
 
 test("in simulation nothing is waited for", async () => {
   live = false;
-  result = { sent: open };
+  result = { would_close: open };
   const started = time;
   expect(await closeManyTogether([...open], false, run, outside)).toEqual({
     rows: [],

@@ -112,7 +112,13 @@ async function sendTogether(
     if (done > 0) run.onProgress?.({ done, total, sum: profitOf(closed), together: true });
   };
   const answer = preview.ok
-    ? await confirmOrGone<{ sent: unknown; skipped: unknown }>(preview.data, tickets, run.account, outside, progress)
+    ? await confirmOrGone<{ sent?: unknown; would_close?: unknown; skipped: unknown }>(
+        preview.data,
+        tickets,
+        run.account,
+        outside,
+        progress,
+      )
     : preview;
   const none = { sent: [], skipped: [], rest: [], refused: [], unsure: [], validated: 0 };
   if (!answer.ok) {
@@ -124,7 +130,8 @@ async function sendTogether(
   const { executed, result, audit_error, why } = answer.data;
   const skipped: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
   // If the reply has no list, positions may still have been sent: all of them are watched.
-  const sent: Sent[] = Array.isArray(result.sent) ? result.sent : tickets.map((ticket) => ({ ticket }));
+  const listed = executed ? result.sent : result.would_close;
+  const sent: Sent[] = Array.isArray(listed) ? listed : tickets.map((ticket) => ({ ticket }));
   const told = new Set([...sent, ...skipped].map(({ ticket }) => ticket));
   // The preview of one batch of several doesn't know what else closes.
   const alsoCloses = preview.ok && executed && positions.length === all.length ? gridRestNotes(preview.data) : [];

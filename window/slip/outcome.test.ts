@@ -24,6 +24,7 @@ test.each([
   ["LIVE", false, { steps: [steps[1]] }, "0 dari 1 berhasil"],
   ["DRY_RUN", false, { steps: [steps[0]] }, "Divalidasi broker, tidak dikirim"],
   ["DRY_RUN", false, { steps }, "1 dari 2 berhasil"],
+  ["DRY_RUN", false, { would_close: [{ ticket: 3 }], skipped: [{ ticket: 4 }] }, "1 dari 2 berhasil", "close"],
   ["LIVE", true, { steps: [steps[0], closing] }, "3 dari 3 berhasil", "close"],
   ["LIVE", true, { steps: [{ ...closing, closed: 1, error: "still open" }] }, "1 dari 2 berhasil", "close"],
   ["LIVE", false, { steps: [{ ...closing, fate: "unknown", error: "lost" }] }, "Belum pasti: periksa di MT5", "close"],

@@ -29,6 +29,8 @@ interface Reply {
   /** Of `warning`. */
   why?: readonly Reason[];
   sent?: Closed[];
+  /** In simulation, in place of `sent`. */
+  would_close?: Closed[];
   skipped?: Closed[];
   changed?: ChangedLevels;
 }
@@ -50,9 +52,10 @@ export function goneBefore({ result }: ConfirmResult): readonly number[] {
 }
 
 /** How many orders and positions went through, of how many; nothing for a single order. */
-function countOf({ steps, sent, skipped }: Reply): { done: number; total: number } | undefined {
+function countOf({ steps, sent, would_close, skipped }: Reply): { done: number; total: number } | undefined {
   if (steps) return countEntries(steps);
-  return Array.isArray(sent) ? { done: sent.length, total: sent.length + listOf(skipped).length } : undefined;
+  const closes = sent ?? would_close;
+  return Array.isArray(closes) ? { done: closes.length, total: closes.length + listOf(skipped).length } : undefined;
 }
 
 export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>, deed?: Deed): string {
