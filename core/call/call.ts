@@ -44,6 +44,8 @@ export interface LostOrder {
   readonly closes: boolean;
   /** Done twice it comes to the same, so that nothing waits for the look. */
   readonly repeatable: boolean;
+  /** Why a part of it wasn't sent, where what became of the rest is known. */
+  readonly partly?: Reason;
 }
 
 /** What has happened on an account since a client first had something to wait for there, and the client wasn't told. */

@@ -70,7 +70,9 @@ describe("a bracket", () => {
       "no money",
       "not sent: an earlier leg failed",
     ]);
-    expect(warning).toBe("not every leg was sent: no money. Check get_positions before doing anything else.");
+    expect(warning).toMatch(
+      /^not every leg was sent: no money. Check get_positions before .* volume 0.06 .* tps \[2020, 2030\]/,
+    );
   });
 
   test.each([

@@ -5,6 +5,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { directionOf } from "../analysis/positions.ts";
+import { exact, sum } from "../analysis/sum.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
@@ -65,7 +66,7 @@ export interface Bracket {
   total_volume: number;
   legs: BracketLeg[];
   warning?: string;
-  /** What its user must know of the positions that it opened. */
+  /** What its user must know of the orders: which ones are missing, and what opened otherwise than asked for. */
   why?: readonly Reason[];
   break_even_notes?: string[];
   note?: string;
@@ -117,7 +118,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   // A terminal that is gone for some seconds must not leave half a bracket.
   const persist = guardPersistence(guard);
   const legs: BracketLeg[] = [];
-  let failure: string | undefined;
+  let failure: readonly Reason[] | undefined;
   for (const [i, tp] of tps.entries()) {
     const leg = { target: i + 1, volume: volumes[i], tp };
     if (failure !== undefined) {
@@ -128,8 +129,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       const { executed, fate, result } = await persist(() => confirmLeg(i));
       legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
     } catch (error) {
-      failure = errorText(error);
-      legs.push({ ...leg, sent: false, fate: fateOf(error), error: failure, why: reasonsOf(error) });
+      failure = reasonsOf(error);
+      legs.push({ ...leg, sent: false, fate: fateOf(error), error: errorText(error), why: failure });
     }
   }
   if (failure !== undefined) guard.previews.discard(tokens);
@@ -140,10 +141,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const carried = legs.flatMap(({ volume, tp, result }) =>
     result ? { reply: result, order: { symbol, volume, price, sl, tp } } : [],
   );
-  const why = live ? await noteFilled(guard, carried) : [];
-  const unsent =
-    failure !== undefined && `not every leg was sent: ${failure}. Check get_positions before doing anything else.`;
-  const warning = [unsent, ...why.map(toAi)].filter(Boolean).join("; ");
+  const why = [...(failure ? [unsentReason(legs, failure)] : []), ...(live ? await noteFilled(guard, carried) : [])];
+  const warning = why.map(toAi).join("; ");
   return {
     mode,
     executed: live && legs.some((leg) => leg.sent),
@@ -162,6 +161,15 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     ...(notes.length > 0 && { break_even_notes: notes }),
     ...(!live && failure === undefined && { note: "DRY_RUN: the broker accepted every leg, but nothing was sent." }),
   };
+}
+
+/** After a lost answer that order may have left: only those after it are surely missing. */
+function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reason {
+  const missing = legs.filter(({ result, fate }) => !result && fate !== "unknown");
+  const hasLeft = legs.some(({ sent, fate }) => sent || fate === "unknown");
+  const volume = exact(sum(missing, (leg) => leg.volume));
+  const rest = hasLeft && missing.length > 0 && { rest: { volume, tps: missing.map(({ tp }) => tp) } };
+  return because("targets_unsent", { n: legs.length, unsent: missing.length, why, ...rest });
 }
 
 function underWay(request: BracketRequest, server_time: number, tokens: readonly string[]): BracketUnderWay {

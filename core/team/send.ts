@@ -1,4 +1,13 @@
-import { because, isOfLimits, Refusal, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
+import {
+  because,
+  isFor,
+  isOfLimits,
+  Refusal,
+  reasonsOf,
+  refuse,
+  toUser,
+  userWords,
+} from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
@@ -128,7 +137,9 @@ export async function send(
   // If the plan trails its stop, these positions still need its rule, which replaces the bracket's own.
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
-  if (bracket.why) move(notice(bracket.why.map(toUser).join(" ")));
+  // Which orders are missing is told below, once it is known.
+  const asFilled = bracket.why?.filter((reason) => !isFor([reason], "targets_unsent")) ?? [];
+  if (asFilled.length > 0) move(notice(asFilled.map(toUser).join(" ")));
   if (taken.length < expected) return recover(job);
   record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "");
   if (plan.order_type === "market") await protectIn(job, ticketsOf(taken));

@@ -43,6 +43,26 @@ test("a client whose order may have been executed gets no new one before it has 
   await core.stop();
 });
 
+test("an entry that was sent in part isn't sent again as a whole before its client has looked", async () => {
+  const { core, terminal, client } = await aiCore();
+  const call = client();
+  terminal.setPrice("XAUUSD", 2000);
+  const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl: 1990, tps: [2010, 2020] };
+  const refused = ({ dry, tp }: { dry?: string; tp?: string }) => dry === "0" && Number(tp) === 2020;
+  terminal.fault("trade", { refuse: "Requote", times: 1, match: refused });
+  expect(await call("place_bracket_order", entry)).toMatchObject({ executed: true, fate: "sent" });
+
+  const again = call("place_bracket_order", entry);
+  await expect(again).rejects.toThrow(/call get_positions for that account.* volume 0.02 .* tps \[2020\]/);
+  await call("get_positions");
+  expect(await call("place_bracket_order", { ...entry, volume: 0.02, tps: [2020] })).toMatchObject({ executed: true });
+  expect([...terminal.account.positions.values()].map(({ volume, tp }) => [volume, tp])).toEqual([
+    [0.02, 2010],
+    [0.02, 2020],
+  ]);
+  await core.stop();
+});
+
 test("only a list in which the lost order would stand counts as a look", async () => {
   const { core, terminal, client, account } = await aiCore();
   const other = String((await core.terminal({ login: 7, server: "Other" })).options.login);

@@ -1,5 +1,6 @@
 import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { isFor, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker } from "../broker/line.ts";
@@ -71,6 +72,16 @@ function lostOn({ key, guard }: TradingAccount, thread: Thread): LostOrder[] {
     .flatMap(({ symbol, request }) => lostOrder(symbol, request));
   thread.lost.set(key, earlier);
   return earlier;
+}
+
+/** An entry of which the broker took some orders and refused others: whoever repeats all of it has the first ones twice. */
+function partlySent(answer: unknown): LostOrder[] {
+  const { executed, why, symbol, type } = recordOf(answer);
+  const partly = Array.isArray(why) && (why as Reason[]).find((reason) => isFor([reason], "targets_unsent"));
+  if (executed !== true || !partly) return [];
+  // One that waited may have filled by now.
+  const unread = new Set<string>(type === "market" ? ["get_positions"] : ["get_positions", "get_pending_orders"]);
+  return [{ symbol: String(symbol), unread, closes: false, repeatable: false, partly }];
 }
 
 /** A list of another symbol, or of winners alone, doesn't show whether the order is there. */
@@ -162,7 +173,10 @@ export async function lookingFirst(
   const lost = lostOn(account, thread).filter((order) => showsOrders || holdsUp(order));
   if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
-    throw refuse(isSending ? "order_on_its_way" : "order_unread", { account: account.key, tools: AND.format(tools) });
+    const where = { account: account.key, tools: AND.format(tools) };
+    if (isSending) throw refuse("order_on_its_way", where);
+    const parts = lost.flatMap(({ partly }) => partly ?? []);
+    throw parts.length < lost.length ? refuse("order_unread", where) : refuse("part_unread", { ...where, why: parts });
   }
   const orders = () => {
     const { request, kind } = recordOf(confirmed);
@@ -186,6 +200,7 @@ export async function lookingFirst(
       }
     }
     if (isRecord(answer) && answer.fate === "unknown") note();
+    else lostOn(account, thread).push(...partlySent(answer));
     isMissed = isRecord(answer) && answer.executed === true && signal?.aborted === true;
     return answer;
   } catch (error) {

@@ -308,6 +308,12 @@ export const CONFIRMING_REASONS = {
     id: "Satu order sebelumnya MUNGKIN sudah terkirim, dan AI belum memeriksanya. Tidak ada yang dikirim sekarang.",
     en: "An order before this one MAY have been sent, and the AI hasn't looked yet. Nothing was sent now.",
   }),
+  /** `why` is what was said of the part that is missing. */
+  part_unread: wording<{ account: string; tools: string; why: readonly Reason[] }>({
+    ai: 'your last entry on account "{account}" was sent in part, and you have not looked since. Nothing was sent now: call {tools} for that account, without a filter. Of that entry: {why}',
+    id: "Entry sebelumnya baru terkirim sebagian, dan AI belum memeriksanya. Tidak ada yang dikirim sekarang.",
+    en: "The entry before this one was sent only in part, and the AI hasn't looked yet. Nothing was sent now.",
+  }),
   order_on_its_way: wording<{ account: string; tools: string }>({
     ai: 'an order of an AI on account "{account}" is still being sent, even if its caller has given up on it. Nothing was sent now: wait some seconds, call {tools} for that account, without a filter, until they no longer tell of it, and ask for this order only if nothing of the first is there',
     id: "Satu order dari AI masih sedang dikirim di akun ini. Tidak ada yang dikirim sekarang; tunggu sampai selesai.",

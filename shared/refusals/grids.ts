@@ -264,6 +264,27 @@ export const GRID_REASONS = {
     id: "{volume} lot untuk {n} target menjadi {share} lot per target, di bawah minimum simbol ini ({least}). Kurangi target atau perbesar lot.",
     en: "{volume} lot over {n} targets is {share} lot per target, below this symbol's minimum ({least}). Use fewer targets or more lots.",
   }),
+  /**
+   * `unsent`: how many surely haven't left; none if the last one's answer was lost. `rest`: those, where others of the entry
+   * have left.
+   */
+  targets_unsent: wording<{
+    n: number;
+    unsent: number;
+    why: readonly Reason[];
+    rest?: { volume: number; tps: readonly number[] };
+  }>({
+    ai: ({ why, rest }, say) => {
+      const alone =
+        rest &&
+        ` If the user still wants the missing part, send only that, not the whole entry again: the same call with volume ${rest.volume} (no risk_percent or risk_usd) and tps [${rest.tps.join(", ")}].`;
+      return `not every leg was sent: ${why.map(say).join("; ")}. Check get_positions before doing anything else.${alone ?? ""}`;
+    },
+    id: ({ n, unsent, why }, say) =>
+      `${unsent > 0 ? `${unsent} dari ${n} order tidak berhasil: ` : ""}${why.map(say).join(" ")}`,
+    en: ({ n, unsent, why }, say) =>
+      `${unsent > 0 ? `${unsent} of ${n} orders did not go through: ` : ""}${why.map(say).join(" ")}`,
+  }),
   targets_entries_full: wording<{ limit: "max_assistant_entries"; n: number; used: number; most: number }>({
     ai: "{n} targets need {n} entries; the assistant has {used} of {most}",
     id: "{n} target butuh {n} slot entry; asisten sudah memakai {used} dari {most}.",
