@@ -18,7 +18,7 @@ export interface AiRunStep {
   looked?: true;
   /**
    * Its refusal doesn't tell that no order was sent: its token was not open any more, and the user may have sent the order
-   * from the slip, or the same order is still on its way.
+   * from the slip, or the same order is still on its way, or the broker has taken a part of it.
    */
   spent?: true;
   /** What it changes of what lies at the broker already, or has prepared to; none for a new order. */

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { exact, sum } from "../../core/analysis/sum.ts";
 import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import { readJson } from "../../core/store/json.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
@@ -47,20 +48,26 @@ function sendingOutcome(answer: Answer): Outcome {
   const ticket = textOf(result.ticket) || textOf(result.order);
   const price = textOf(result.price);
   const trial = executed !== true && mode !== "LIVE";
+  const orders = Array.isArray(legs) ? legs.map(recordOf) : [];
+  // One whose answer was lost may be among those that went.
+  const missing = orders.filter(({ error, note, fate }) => (error ?? note) !== undefined && fate !== "unknown");
+  const volume = exact(Number(total_volume) - sum(missing, (order) => Number(order.volume)));
+  const n = orders.length - missing.length;
+  // Of a grid some orders may have been turned down, too.
+  const isWhole = missing.length === 0 && !(Number(result.failed) > 0);
   const parts = [
-    Array.isArray(legs) && t("{n} order, total {volume} lot", { n: legs.length, volume: textOf(total_volume) }),
+    n > 0 && t("{n} order, total {volume} lot", { n, volume: textOf(volume) }),
     ticket && t("tiket {ticket}", { ticket }),
     price && t("harga {price}", { price }),
     changes,
-    trial && t("mode uji coba: lolos pemeriksaan, tidak dikirim"),
+    trial && isWhole && t("mode uji coba: lolos pemeriksaan, tidak dikirim"),
     oneLine(warning, 120),
   ];
   const more = parts.filter(Boolean).join(", ");
   if (answer.fate === "unknown") {
     return executed === true ? { ok: true, more, sent: "live", unsure: true } : { ok: false, more, unsure: true };
   }
-  // Of a grid some orders may have been turned down.
-  if (trial || executed === true) return { ok: !(Number(result.failed) > 0), more, sent: trial ? "dry" : "live" };
+  if (trial || executed === true) return { ok: isWhole, more, sent: trial ? "dry" : "live" };
   // Every order was turned down, or there was nothing to do.
   return warning ? { ok: false, more: oneLine(warning, 180) } : { ok: true, more };
 }
@@ -143,7 +150,7 @@ export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd)
       more: oneLine(why?.map(toUser).join(" ") || textOf(error) || textOf(message) || text, 180),
       // Of an earlier order, which its user may know from nowhere else once the program was started anew.
       ...((fate === "unknown" || isFor(why, "order_unread")) && { unsure: true }),
-      ...((spent || isFor(why, "order_on_its_way")) && { spent: true }),
+      ...((spent || isFor(why, "order_on_its_way", "part_unread")) && { spent: true }),
     };
   }
   if (tool === "set_conditional_order") {

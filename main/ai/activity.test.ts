@@ -104,6 +104,12 @@ test("twelve jobs are kept, and nobody changes them from outside", () => {
 
 describe("how a job ends", () => {
   const confirmed = { mode: "LIVE", executed: true, result: { order: 7, price: 1.1 } };
+  const halfSent = {
+    ...{ mode: "LIVE", executed: true, total_volume: 0.09, warning: "for AIs" },
+    legs: [{ volume: 0.03 }, { volume: 0.03, error: "Requote" }, { volume: 0.03, note: "not sent" }],
+    why: [because("targets_unsent", { n: 3, unsent: 2, why: [because("as_it_came", { words: "Requote" })] })],
+  };
+  const HALF_SENT = "1 order, total 0.03 lot, 2 dari 3 order tidak berhasil: Requote";
   test.each<[string, [string, Partial<AiCallRecord>][], object]>([
     [
       "with a real order, whatever failed beside it",
@@ -129,6 +135,16 @@ describe("how a job ends", () => {
         result: "Terkirim sebagian: order yang disiapkan",
         reason: "4 dari 5 tidak berhasil. Periksa tab Posisi dan tab Pending sebelum melakukan hal lain.",
       },
+    ],
+    [
+      "with an entry of which the broker refused the second target",
+      [["place_bracket_order", { ...sent(halfSent), args: { side: "BUY", volume: 0.09, symbol: "XAUUSD" } }]],
+      { state: "ok", result: "Terkirim sebagian: BUY 0,09 XAUUSD", reason: HALF_SENT },
+    ],
+    [
+      "with a trial in which the broker refused the second target",
+      [["place_bracket_order", sent({ ...halfSent, mode: "DRY_RUN", executed: false })]],
+      { state: "failed", result: "Tidak ada order yang terkirim", reason: HALF_SENT },
     ],
     [
       "with a trial",

@@ -314,7 +314,7 @@ function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" 
   }
   const n = conditionals.length;
   if (n > 0) return { state: "done", result: t("{n} order bersyarat menunggu", { n }) };
-  if (orders.some((step) => step.sent)) {
+  if (orders.some((step) => step.sent && step.ok)) {
     return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };
   }
   const last = orders.findLast(
