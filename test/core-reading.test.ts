@@ -116,12 +116,25 @@ test("an AI gets candles as a table, with the same facts in them", async () => {
   const byChat = (click?: object) =>
     begin({ kind: "ai", client: "chat", ...(click && { click }) }, () => core.call("get_candles", ask));
   const { columns, rows } = (await byChat()).candles;
-  expect(rows.map((row: unknown[]) => Object.fromEntries(row.map((value, at) => [columns[at], value])))).toEqual(
-    candles,
-  );
+  const told = rows.map((row: unknown[]) => Object.fromEntries(row.map((value, at) => [columns[at], value])));
+  expect(told.map((candle: { time: string }) => ({ ...candle, time: `${candle.time}Z` }))).toEqual(candles);
   expect(JSON.stringify(rows).length).toBeLessThan(JSON.stringify(candles).length * 0.6);
   // The window reads what a click in it sets off.
   expect((await byChat({})).candles).toEqual(candles);
+});
+
+test("an AI reads a Z only behind times in UTC", async () => {
+  const read = async (tool: string, input = {}) =>
+    JSON.stringify(await begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { account: "1", ...input })));
+  const params = { until: "2026-12-31T12:00:00Z" };
+  await read("save_strategy", { name: "Year's end", symbol: "XAUUSD", side: "BUY", params });
+  const clock = /"time":"[\d-]{10}T[\d:]{8}"/;
+  expect(await read("get_positions")).toMatch(clock);
+  const events = await read("get_events");
+  expect(events).toMatch(clock);
+  expect(events).toMatch(/"received_at":"[^"]+Z"/);
+  // What somebody has written stays as it is.
+  expect(await read("get_strategies", { status: "all" })).toContain(JSON.stringify(params));
 });
 
 test("a list has one form for an AI, however long it is", async () => {

@@ -7,6 +7,9 @@ export function isoFromUnix(seconds: number): string {
   return Number.isNaN(date.getTime()) ? "" : date.toISOString().replace(".000Z", "Z");
 }
 
+/** The same for whoever takes a Z for UTC, as AIs and spreadsheets do. */
+export const withoutZone = (time: string): string => time.replace(/Z$/, "");
+
 export const isoOrNull = (seconds: number | null): string | null => (seconds === null ? null : isoFromUnix(seconds));
 
 /** How many hours the broker's clock is ahead of UTC, to the half hour unless `partsOfAnHour` says otherwise. */

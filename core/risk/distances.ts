@@ -13,6 +13,8 @@ type Given = Record<string, number | undefined>;
  */
 const LONGEST = 0.5;
 const LONGEST_IN_PIPS = 0.1;
+/** From this part of the price on, a distance that may still be meant has most likely been counted in points. */
+export const FAR = 0.02;
 /** How many times the market's price, or what part of it, an AI may give as one; a stop loss lies nearer. */
 const FARTHEST = 3;
 const FARTHEST_STOP = 2;
@@ -27,6 +29,10 @@ export function distanceProblems(info: SymbolInfo, distances: Given): Reason[] {
   const isTooLong = (given: number, price: number) => given > longest * price;
   return problemsOf("distance_not_in_price", info, distances, isTooLong);
 }
+
+/** A stop of gold at a distance of 200, meant in points, would stand 200 dollars away and not 2. */
+export const gridDistanceWarnings = (info: SymbolInfo, distances: Given): Reason[] =>
+  problemsOf("grid_distance_far", info, distances, (given, price) => given > FAR * price);
 
 /**
  * The levels of an AI that can't be meant as prices. A SELL of EURUSD with its stop "at 20 pips" would have none in truth,
@@ -80,7 +86,7 @@ export function unreachedProblems({ digits }: SymbolInfo, away: number, distance
 }
 
 function problemsOf(
-  code: "distance_not_in_price" | "level_not_a_price",
+  code: "distance_not_in_price" | "grid_distance_far" | "level_not_a_price",
   info: SymbolInfo,
   numbers: Given,
   isWrong: (given: number, price: number, field: string) => boolean,

@@ -13,6 +13,7 @@ import { byAi, lastingName, onAccount, type Thread, theCall } from "../call/call
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
 import { unheardOn } from "./agent/unheard.ts";
+import { withBrokerTimes } from "./broker-times.ts";
 import { lookingFirst } from "./look-first.ts";
 import { Pictured } from "./result.ts";
 import { shortText } from "./symbol-text.ts";
@@ -106,8 +107,8 @@ export function inputOf({ input, accounts }: AnyTool): z.ZodObject {
 }
 
 /**
- * In what an AI reads the figures of an account: cents look like dollars, and the broker's times end in Z like those in
- * UTC. The currency is known a moment after the account's first connection.
+ * In what an AI reads the figures of an account: cents look like dollars, and the broker's times aren't UTC. The
+ * currency is known a moment after the account's first connection.
  */
 function unitsOf(account: string, { book, bridge }: Runtime) {
   const clock = bridge.brokerClock(account);
@@ -119,7 +120,8 @@ function unitsOf(account: string, { book, bridge }: Runtime) {
 
 /** A tool as its callers get it: it passes the gate, and runs in the context of the account that it is about. */
 export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: ToolExtra) => unknown {
-  const forReader = (answer: unknown, args: Args) => (tool.forAi && readByAi() ? tool.forAi(answer, rt, args) : answer);
+  const forReader = async (answer: unknown, args: Args) =>
+    readByAi() ? withBrokerTimes(tool.forAi ? await tool.forAi(answer, rt, args) : answer) : answer;
 
   if (tool.accounts === "none") {
     return async (args, call) => {

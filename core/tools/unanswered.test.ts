@@ -19,6 +19,11 @@ test("an AI is told what an answer leaves out, or that none came", async () => {
     note: expect.stringContaining("skipped"),
   });
 
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.1, price: 1 });
+  for (const executed of [true, false]) {
+    expect(await call("close_all_now")).toMatchObject({ executed, still_waiting: { pending_orders: 1 } });
+  }
+
   await other.offline();
   await expect.poll(() => core.rt.online().length).toBe(1);
   expect(await call("get_positions", { account: "all" })).toMatchObject({ not_connected: ["Other:7"] });

@@ -1,4 +1,14 @@
+import type { Distance } from "./inputs.ts";
 import { money, number, type Reason, wording } from "./wording.ts";
+
+/** A grid's distances as its user knows them. */
+const DISTANCES: Record<string, { id: string; en: string }> = {
+  step: { id: "Jarak antar order", en: "The distance between orders" },
+  sl: { id: "Jarak SL dari tiap order", en: "The distance of each order's SL" },
+  tp: { id: "Jarak TP dari tiap order", en: "The distance of each order's TP" },
+};
+
+const percentOf = (distance: number, price: number): number => Math.round((distance / price) * 1000) / 10;
 
 /** What is refused of a grid, or of one entry with several targets, as a whole. */
 export const GRID_REASONS = {
@@ -156,6 +166,14 @@ export const GRID_REASONS = {
     ai: "a {side} grid of {symbol} at about the same prices runs already: grid {grid}, with {filled} filled and {waiting} waiting. Send this one only if the user wants both",
     id: "Grid {side} {symbol} di sekitar harga yang sama sudah berjalan: grid {grid}, {filled} terisi, {waiting} menunggu. Kirim yang ini hanya kalau Anda mau keduanya.",
     en: "A {side} grid of {symbol} at about the same prices is running already: grid {grid}, {filled} filled, {waiting} waiting. Send this one only if you want both.",
+  }),
+  grid_distance_far: wording<Distance>({
+    ai: ({ field, given, symbol, price, points, pips }) =>
+      `${field} is a distance in price, and ${given} is ${percentOf(given, price)}% of the price of ${symbol} (${price}). In price, ${given} points are ${points}${pips === undefined ? "" : `, ${given} pips ${pips}`}. If you aren't sure which the user meant, ask`,
+    id: ({ field, given, symbol, price, points }) =>
+      `${DISTANCES[field].id} ${number(given)}, yaitu ${number(percentOf(given, price))}% dari harga ${symbol}. Kalau maksudnya ${number(given)} point, jaraknya ${number(points)}.`,
+    en: ({ field, given, symbol, price, points }) =>
+      `${DISTANCES[field].en} is ${number(given)}, or ${number(percentOf(given, price))}% of the price of ${symbol}. If ${number(given)} points were meant, that is ${number(points)}.`,
   }),
   grid_without_stops: wording({
     ai: "no stop loss on every order: the loss of this grid is not limited",

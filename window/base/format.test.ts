@@ -35,7 +35,9 @@ test("a broker's time shows the digits as they stand, and names its clock where 
     "10.45",
     "3 Jun",
   ]);
-  expect(serverTimeText(time)).toBe("3 Jun, 10.45 server");
+  vi.stubEnv("TZ", "Asia/Jakarta");
+  expect([time, time.replace("Z", "")].map(serverTimeText)).toEqual(Array(2).fill("3 Jun, 10.45 server"));
+  vi.unstubAllEnvs();
   expect([formatTime("soon"), formatTime(""), formatTime(null)]).toEqual(["soon", "–", "–"]);
 });
 

@@ -143,7 +143,8 @@ export const formatTime = (
     timeZone: "UTC",
   });
 
-export const serverTimeText = (iso: string): string => `${formatTime(iso)} server`;
+/** A preview that an AI has made tells the broker's time without a Z. */
+export const serverTimeText = (iso: string): string => `${formatTime(iso.replace(/:\d\d$/, "$&Z"))} server`;
 
 /** "08:30" as the reader writes it. */
 export const clockDigits = (clock: string): string => (getLang() === "en" ? clock : clock.replace(":", "."));

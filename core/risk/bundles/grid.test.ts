@@ -140,6 +140,16 @@ test("a mode switched while a grid is sent keeps the rest of it from going", asy
   expect(rows.filter(({ outcome, action }) => outcome === "rejected" && action === "open")).toHaveLength(3);
 });
 
+test("a distance that was most likely counted in points is told, and one in price isn't", async () => {
+  const { guard } = paperGuard();
+  const warned = async (sl: number) => {
+    const { why = [] } = await guard.previewGrid({ ...grid, sl_mode: "distance", sl });
+    return why.flatMap(({ code, facts }) => (code === "grid_distance_far" ? [facts] : []));
+  };
+  expect(await warned(200)).toMatchObject([{ field: "sl", given: 200, points: 2 }]);
+  expect(await warned(20)).toEqual([]);
+});
+
 test.each(["positions", "limits", "trade"])(
   "a line cut at the second order's %s leaves a row for each order",
   async (at) => {

@@ -6,7 +6,7 @@ import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { EPS, insideSpreadWarnings, nettingProblems } from "../checks.ts";
-import { distanceProblems } from "../distances.ts";
+import { distanceProblems, gridDistanceWarnings } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { dayLossAtStops } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
@@ -37,13 +37,12 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   if (netting.length > 0) throw guard.refusal(asked, symbol, netting);
   const info = await broker.checked.getSymbolInfo(symbol);
   const { legs, problems } = gridLegs(request, info);
-  problems.unshift(
-    ...distanceProblems(info, {
-      step: request.step,
-      ...(request.sl_mode === "distance" && { sl: request.sl }),
-      ...(request.tp_mode === "distance" && { tp: request.tp }),
-    }),
-  );
+  const distances = {
+    step: request.step,
+    ...(request.sl_mode === "distance" && { sl: request.sl }),
+    ...(request.tp_mode === "distance" && { tp: request.tp }),
+  };
+  problems.unshift(...distanceProblems(info, distances));
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const [entries, account] = await Promise.all([entriesBeforeOrder(guard), broker.checked.getAccount()]);
@@ -78,7 +77,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const running = groupGrids(entries.positions, entries.orders, guard.opts.magic).find(
     (grid) => grid.symbol === symbol && grid.side === request.side && standsAt(grid, legs, request.step),
   );
-  const warnings = gridWarnings(request, totals.loss_if_all_sl);
+  const warnings = [...gridDistanceWarnings(info, distances), ...gridWarnings(request, totals.loss_if_all_sl)];
   if (running) {
     const { grid_id: grid, side, filled, waiting } = running;
     warnings.unshift(because("grid_runs_already", { grid, symbol, side, filled, waiting }));

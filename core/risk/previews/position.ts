@@ -10,7 +10,7 @@ import { canMoveStop, knownRules, movedBackTo } from "../auto-stops.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, positionRiskProblems } from "../change.ts";
 import { EPS, stopProblems } from "../checks.ts";
-import { distanceProblems, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
+import { distanceProblems, FAR, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import {
@@ -269,9 +269,6 @@ function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: 
   if (trigger > 0 && tooClose(trigger - offset)) problems.push(because("be_too_close", { least }));
   return problems;
 }
-
-/** A rule that sets in only after a move of this part of the price has most likely been counted in points. */
-const FAR = 0.02;
 
 function farWarnings({ digits, point }: SymbolInfo, position: Position, trigger: number, trail: number): Reason[] {
   const { type, price_open, price_current: now } = position;

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import type { Timeframe } from "../../../shared/timeframes.ts";
 import { inTimeOrder } from "../../analysis/deals.ts";
-import { withIsoTimes } from "../../broker/server-time.ts";
+import { withIsoTimes, withoutZone } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { csvOf } from "../../csv.ts";
 import { fileStamp, writeNewFile } from "../../files.ts";
@@ -46,7 +46,7 @@ interface Wanted {
 
 /** On the broker's clock, whose distance from UTC changes with the season: a Z would make other times of them. */
 const onServerClock = <T extends { time: number }>(rows: readonly T[]) =>
-  withIsoTimes(rows).map((row) => ({ ...row, time: row.time.replace("Z", "") }));
+  withIsoTimes(rows).map((row) => ({ ...row, time: withoutZone(row.time) }));
 
 /** Each with its oldest row first. */
 const TABLES = {

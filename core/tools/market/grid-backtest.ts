@@ -5,7 +5,7 @@ import { type GridReplayRun, YEAR } from "../../analysis/grid-replay.ts";
 import { dayKey } from "../../analysis/performance/days.ts";
 import { round, roundOrNull } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
-import { isoFromUnix, isoOrNull } from "../../broker/server-time.ts";
+import { isoFromUnix, isoOrNull, withoutZone } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
 import { refuseStray } from "../../risk/distances.ts";
@@ -49,7 +49,7 @@ function cautions(result: GridBacktestResult, side: Side, swapKnown: boolean): s
   const days = Math.round((to - from) / 86_400);
   return [
     gone.length > 0 &&
-      `THE CAPITAL WAS GONE at ${isoFromUnix(Math.min(...gone))}${gone.length < 2 ? " in one of the two runs" : ""}: this grid would have ended the account there, or earlier by stop-out. All figures of such a run go on as if money had been added, so it has no realized_per_year. Tell the user this first.`,
+      `THE CAPITAL WAS GONE at ${withoutZone(isoFromUnix(Math.min(...gone)))}${gone.length < 2 ? " in one of the two runs" : ""}: this grid would have ended the account there, or earlier by stop-out. All figures of such a run go on as if money had been added, so it has no realized_per_year. Tell the user this first.`,
     isPerYearTold &&
       to - from < YEAR &&
       `The candles cover only ${days} days: realized_per_year multiplies these out to a year, and says little about one. Ask for more candles or a longer timeframe.`,

@@ -1,7 +1,8 @@
 import type { ChartViewAnswer } from "../../../shared/chart-view.ts";
 import type { ChartView } from "../../market/handles/chart-view.ts";
 
-const iso = (seconds: number) => new Date(Math.round(seconds) * 1000).toISOString();
+/** To the second, as all times on the broker's clock. */
+const iso = (seconds: number) => new Date(Math.round(seconds) * 1000).toISOString().replace(".000Z", "Z");
 
 export function chartViewAnswer({ symbol, name, timeframe, range, charts }: ChartView): ChartViewAnswer {
   return {
