@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { briefFor } from "../main/watch/brief.ts";
+import { toUser } from "../shared/refusals/refusals.ts";
 import type { Finding, WatchConfig } from "../shared/watch.ts";
 import { wibDayStart } from "../shared/wib.ts";
 import { sleepAt } from "./sleep-at.ts";
@@ -179,12 +180,15 @@ test("a finding that waits is let go at its void level, and a later yes sends no
 
 test("the user sends a finding as its slip shows it at the price of now; a refusal leaves it waiting", async () => {
   const { watch, found, terminal, rt, call, opens } = await watchCore();
-  const [{ id }] = await found(watch({ entry: "ask", sizing: { mode: "lot", lot: 0.1 } }), { valid_minutes: 1 });
+  const gold = watch({ entry: "ask", sizing: { mode: "lot", lot: 0.1 } });
+  const [{ id }] = await found(gold, { entry: 2000, valid_minutes: 1 });
+  expect((await call("preview_watch_finding", { id })).why).toBeUndefined();
   terminal.setPrice("XAUUSD", 2010);
   rt.setAiPause(true, "user");
   const press = async () => {
     const shown = await call("preview_watch_finding", { id });
     expect(shown).toMatchObject({ entry_price: 2010, loss_if_sl: -200, profit_if_tp: 100 });
+    expect(toUser(shown.why[0])).toContain("sekarang 1 : 0,5, bukan lagi 1 : 2.");
     expect(shown.expires_in_s).toBeLessThan(60);
     return call("confirm_trade", { confirm_token: shown.confirm_token });
   };

@@ -99,6 +99,18 @@ test("an order that joined an older position is not told as never filled", async
   expect([outcome(1), outcome(1, "another's")?.kind]).toEqual([null, "not_filled"]);
 });
 
+test.each([
+  ["a minute before its end", -60_000, -60_000],
+  ["long after it, once the program is open again", 9 * 3_600_000, 0],
+])("an order that was missed %s tells when it ended", async (_, missed, ended) => {
+  const { booked, watches, id } = await entered(GOLD_LIMIT);
+  const finding = watches.findings.get(id)!;
+  const after = (ms: number) => new Date(Date.parse(finding.valid_until) + ms).toISOString();
+  const own = { ...booked(), closed_at: after(missed) };
+  const outcome = outcomeOf(own, finding, [], { currency: "USD", server_time: 0 }, Date.parse(after(missed + 60_000)));
+  expect(outcome).toMatchObject({ kind: "not_filled", closed_at: after(ended) });
+});
+
 test("a waiting order may be changed but not widened, and starts with its new stop", async () => {
   const { acted, gold, on, terminal, booked, tickUntil } = await entered(GOLD_LIMIT);
   expect((await acted(gold, { do: "modify_order", price: 1996, ...on })).status_note).toContain("lebih lebar");

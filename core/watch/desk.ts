@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { refuse, remarks } from "../../shared/refusals/refusals.ts";
 import { orderName, type Watch, type WatchAction, type WatchFinding } from "../../shared/watch.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { LOST_MS, lineBack } from "../broker/line.ts";
@@ -12,6 +12,7 @@ import { careFor, Looks } from "./care.ts";
 import { hand, type TeamHandOver } from "./hand-over.ts";
 import { type Books, endFinding, isOverdue, type Job, type WatchEvent } from "./job.ts";
 import type { SizedOrder } from "./order.ts";
+import { priceLeft } from "./prices.ts";
 import { dayIsFull, prepare, resume, sendClaimed, sender, sendShown } from "./send.ts";
 import type { StoredReport, WatchStore } from "./store/store.ts";
 
@@ -109,7 +110,10 @@ export class WatchDesk {
     this.#shown.set(preview.confirm_token, { id, account, sized });
     // After its finding's time the order is refused, however long its token would stand.
     const left = Math.floor((Date.parse(finding.valid_until) - this.#books.now()) / 1000);
-    return { ...preview, expires_in_s: Math.max(0, Math.min(preview.expires_in_s, left)) };
+    const expires_in_s = Math.max(0, Math.min(preview.expires_in_s, left));
+    // The watch would let it go by itself. Its user may still want it, but not for what the finding's card promises.
+    const gone = priceLeft(finding, preview.entry_price);
+    return { ...preview, ...(gone && remarks("warnings", [gone, ...(preview.why ?? [])])), expires_in_s };
   }
 
   /** Sends the order of a finding that the user was shown. Answers nothing for a token that isn't of one. */

@@ -56,7 +56,7 @@ export async function orderFor(
   const level = voidPassed(finding, info);
   if (level !== undefined) return voidEnding(level);
   const price = fillPrice(finding, info);
-  // Its user sees on the slip what it costs by now.
+  // Its user is told on the slip.
   const problem = findingProblem(finding, price) ?? (byUser ? undefined : priceLeft(finding, price));
   if (problem) {
     const why = toUser(problem);

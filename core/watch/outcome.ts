@@ -40,8 +40,10 @@ export function outcomeOf(
     // An account that holds one position a symbol has added this order to an older one: how it ended can't be told.
     const joined = history.some((deal) => deal.entry === "IN" && finding && deal.comment === orderComment(finding));
     if (joined) return null;
-    const over = closed_at !== null && now - Date.parse(closed_at) >= LATE_DEALS_MS;
-    return over ? { kind: "not_filled", closed_at, ...NEVER_FILLED } : null;
+    if (closed_at === null || now - Date.parse(closed_at) < LATE_DEALS_MS) return null;
+    // The books close it once it is missed. If the program was closed meanwhile, the broker had removed it at its end.
+    const end = Math.min(Date.parse(closed_at), Date.parse(finding?.valid_until ?? closed_at));
+    return { kind: "not_filled", closed_at: iso(end), ...NEVER_FILLED };
   }
   const entries = deals.filter((deal) => deal.entry === "IN");
   const exits = deals.filter(isClosing);

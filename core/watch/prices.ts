@@ -1,6 +1,7 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Finding, WatchTicket } from "../../shared/watch.ts";
+import { round } from "../analysis/round.ts";
 import type { BrokerCandle, SymbolInfo } from "../bridge/records.ts";
 
 type Quote = Pick<SymbolInfo, "bid" | "ask">;
@@ -30,11 +31,13 @@ const LEFT_BEHIND = 0.5;
  * Whether the price has run from the one at which a market order was found, as it may while the line is down: bought so
  * late, it would lose half as much again at its stop.
  */
-export function priceLeft({ side, order_type, entry, sl }: Finding, price: number): Reason | undefined {
+export function priceLeft({ side, order_type, entry, sl, tp }: Finding, price: number): Reason | undefined {
   if (order_type !== "market" || entry === undefined) return undefined;
   const gone = side === "buy" ? price - entry : entry - price;
   if (gone <= LEFT_BEHIND * Math.abs(entry - sl)) return undefined;
-  return because("finding_price_left", { found: entry, price });
+  const rewardAt = (from: number) => round(Math.abs(((tp ?? from) - from) / (from - sl)), 1);
+  const reward = tp === undefined ? undefined : { now: rewardAt(price), before: rewardAt(entry) };
+  return because("finding_price_left", { found: entry, price, reward });
 }
 
 /** The void level, once the price has reached it. A symbol without a price has reached nothing. */

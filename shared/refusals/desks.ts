@@ -129,10 +129,19 @@ const WATCH_REASONS = {
     id: "Order {type} butuh harga entry.",
     en: "A {type} order needs an entry price.",
   }),
-  finding_price_left: wording<{ found: number; price: number }>({
+  /** `reward`: for each 1 at risk, at the price of now and at that of the find. */
+  finding_price_left: wording<{ found: number; price: number; reward?: { now: number; before: number } }>({
     ai: "at {price} it would risk much more for less than at {found}, where it was found",
-    id: "Di harga {price} risikonya jauh lebih besar, dan targetnya lebih dekat, daripada di {found} saat peluang ini ditemukan.",
-    en: "At {price} it would risk much more for less than at {found}, where it was found.",
+    id: ({ found, price, reward }) =>
+      `Di harga ${number(price)} risikonya jauh lebih besar, dan targetnya lebih dekat, daripada di ${number(found)} saat peluang ini ditemukan.${
+        reward
+          ? ` Risiko banding hasilnya sekarang 1 : ${number(reward.now)}, bukan lagi 1 : ${number(reward.before)}.`
+          : ""
+      }`,
+    en: ({ found, price, reward }) =>
+      `At ${number(price)} it would risk much more for less than at ${number(found)}, where it was found.${
+        reward ? ` Risk to reward is 1 : ${number(reward.now)} by now, instead of 1 : ${number(reward.before)}.` : ""
+      }`,
   }),
   finding_stop_side: wording<{ side: Side; entry: number }>({
     ai: ({ side, entry }) => `the stop loss of a ${side} must be ${away(side === "buy", "ai")} the entry (${entry})`,

@@ -99,6 +99,22 @@ test("who cancels a schedule hears that the case goes on which it has started, a
   await page.getByRole("alertdialog").waitFor({ state: "detached" });
 });
 
+test("the question whether a case shall go on tells what it has opened behind it", async () => {
+  const { open, reaches, running } = await withTeam(SMALL);
+  const { page } = running();
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  await open({ mode: "advisor", at_wib: "08:00", repeat: "daily" });
+  await page.evaluate('location.hash = "/otomasi"');
+  await press("Jalankan sekarang");
+  await reaches("approved");
+  await press("Batalkan");
+  const question = page.getByRole("alertdialog");
+  await question.getByText("bisa mengirim order").waitFor();
+  expect(await page.evaluate(() => zuv.tool("execute_team_case", { id: 1 }))).toMatchObject({ ok: true });
+  await question.getByText("BUY 0,01 lot XAUUSD, masuk 2.000,00").waitFor();
+  expect(await question.getByRole("button", { name: "Batalkan peluang" }).isDisabled()).toBe(true);
+});
+
 test("its user opens a case, finds the plan on the chart, sends it and reads the result", async () => {
   const { running, terminal, opens } = await withTeam(SMALL);
   const { page } = running();

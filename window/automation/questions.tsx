@@ -4,6 +4,9 @@ import { failed } from "../../shared/result.ts";
 import { AccountLine } from "../account/widgets.tsx";
 import { callTool } from "../base/data/call-tool.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { givenPriceText, lotText } from "../base/format.ts";
+import { joined } from "../base/joined.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
@@ -59,10 +62,13 @@ interface GoesOnProps {
 export const GoesOnQuestion = ({ going, onClose }: GoesOnProps) =>
   going.case === undefined ? <TerminalGoesOn onClose={onClose} /> : <CaseGoesOn going={going} onClose={onClose} />;
 
+/** A case goes on behind its question: it may fill or end while its user reads. */
 function CaseGoesOn({ going, onClose }: { going: Extract<GoesOn, { case: number }>; onClose(): void }) {
-  const { case: id, symbol, account, status } = going;
+  const { case: id, symbol, account } = going;
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
+  const { data: now } = useTool("get_team_case", { id, account }, 1000);
+  const { status, plan, execution } = { plan: null, execution: null, ...going, ...now };
   async function cancel(): Promise<void> {
     setBusy(true);
     const answer = await callTool("cancel_team_case", { id, account }).catch(failed);
@@ -71,18 +77,28 @@ function CaseGoesOn({ going, onClose }: { going: Extract<GoesOn, { case: number 
     else setError(answer.error);
   }
   const isOpen = status === "active";
+  const isOver = status === "reviewing" || status === "done";
   return (
     <Dialog
-      title={t("Peluang {symbol} masih berjalan", { symbol })}
+      title={
+        isOver ? t("Peluang {symbol} sudah selesai", { symbol }) : t("Peluang {symbol} masih berjalan", { symbol })
+      }
       urgent
       onClose={onClose}
       actions={
         <>
-          <Button data-autofocus={isOpen || undefined} onClick={onClose} {...SINGLE_PRESS}>
-            {isOpen ? t("Mengerti") : t("Biarkan berjalan")}
+          <Button data-autofocus={going.status === "active" || undefined} onClick={onClose} {...SINGLE_PRESS}>
+            {isOpen || isOver ? t("Mengerti") : t("Biarkan berjalan")}
           </Button>
-          {!isOpen && (
-            <Button kind="main" data-autofocus disabled={busy} onClick={() => void cancel()} {...SINGLE_PRESS}>
+          {/* It keeps its place: who was about to press it must not close the question instead. */}
+          {going.status !== "active" && (
+            <Button
+              kind="main"
+              data-autofocus
+              disabled={busy || isOpen || isOver}
+              onClick={() => void cancel()}
+              {...SINGLE_PRESS}
+            >
               {t("Batalkan peluang")}
             </Button>
           )}
@@ -91,24 +107,31 @@ function CaseGoesOn({ going, onClose }: { going: Extract<GoesOn, { case: number 
       ai={aiConfirm("position", `${symbol} #${id}`)}
     >
       <AccountLine of={account} />
-      <p>
-        {isOpen
-          ? t(
-              "Jadwalnya sudah berhenti. Posisi dari peluang #{id} tetap terbuka dan dijaga tim sampai Anda menutupnya.",
-              {
-                id,
-              },
-            )
-          : t(
-              "Jadwalnya sudah berhenti, tetapi peluang #{id} yang sudah dimulainya masih berjalan dan bisa mengirim order.",
-              {
-                id,
-              },
-            )}
-      </p>
+      {isOpen && plan && execution && (
+        <b>
+          {joined(
+            ", ",
+            `${plan.side} ${lotText(execution.lot)} lot ${symbol}`,
+            execution.price !== null && t("masuk {price}", { price: givenPriceText(execution.price) }),
+          )}
+        </b>
+      )}
+      <p role="status">{goesOnText(id, { isOpen, isOver })}</p>
       {error && <ErrorText>{error}</ErrorText>}
     </Dialog>
   );
+}
+
+function goesOnText(id: number, { isOpen, isOver }: { isOpen: boolean; isOver: boolean }): string {
+  if (isOver) return t("Jadwalnya sudah berhenti, dan peluang #{id} yang sudah dimulainya juga sudah selesai.", { id });
+  return isOpen
+    ? t("Jadwalnya sudah berhenti. Posisi dari peluang #{id} tetap terbuka dan dijaga tim sampai Anda menutupnya.", {
+        id,
+      })
+    : t(
+        "Jadwalnya sudah berhenti, tetapi peluang #{id} yang sudah dimulainya masih berjalan dan bisa mengirim order.",
+        { id },
+      );
 }
 
 function TerminalGoesOn({ onClose }: { onClose(): void }) {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { quickMessage, sayBad, sayGood, setNote } from "./messages.ts";
+import { quickMessage, sayBad, sayGood, sayUntaken, setNote } from "./messages.ts";
 
 it("a later note takes the place of good news, never of a failure", () => {
   sayGood("copied");
@@ -7,5 +7,15 @@ it("a later note takes the place of good news, never of a failure", () => {
   expect(quickMessage.get()).toBeNull();
   sayBad("refused");
   setNote("saved");
+  expect(quickMessage.get()?.text).toBe("refused");
+});
+
+it("of the presses that were not taken, the last one is named; what became of an order stays", () => {
+  quickMessage.set(null);
+  sayUntaken("Buy");
+  sayUntaken("Sell");
+  expect(quickMessage.get()?.text).toBe("Sell");
+  sayBad("refused");
+  sayUntaken("Buy");
   expect(quickMessage.get()?.text).toBe("refused");
 });

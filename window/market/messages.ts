@@ -22,6 +22,8 @@ interface QuickMessage {
   account?: string;
   /** It tells what the next press will do. */
   asksAgain?: boolean;
+  /** It tells of a press that was not taken. */
+  untaken?: boolean;
 }
 
 function fading<T>(ms: number) {
@@ -52,6 +54,12 @@ export const setUndoableNote = (text: string): void => note.set({ text, undoable
 export const sayGood = (text: string): void => quickMessage.set({ text, bad: false });
 export const sayBad = (text: string, action?: QuickMessage["action"]): void =>
   quickMessage.set({ text, bad: true, action });
+
+/** Of a press that was not taken, by the name of the last one. What else has been said since stays to be read. */
+export function sayUntaken(text: string): void {
+  const said = quickMessage.get();
+  if (!said || said.untaken) quickMessage.set({ text, bad: true, untaken: true });
+}
 
 /** Of a press that did nothing yet. */
 export const askAgain = (text: string): void => quickMessage.set({ text, bad: true, asksAgain: true });

@@ -10,7 +10,8 @@ import type { SlipOrder, SlipRequest } from "./open-slip.ts";
 import { bundleStepCount, marketEntry, newOrderSymbol, type SlipPreview } from "./preview.ts";
 
 const RECENT_STEPS = 4;
-const LATE_MS = 3000;
+/** An answer to an order usually comes sooner. */
+export const LATE_MS = 3000;
 /** The least time in which anybody sees that an AI has put something else under their hand. */
 const SEEN_MS = 1000;
 /** How long after its answer was lost an order may still arrive. */

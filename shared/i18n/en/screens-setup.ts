@@ -253,11 +253,14 @@ export const screensSetup = {
   "Tugas ini hanya berjalan sekali. Setelah dijalankan sekarang, tugas ini tidak berjalan lagi pada {time}.":
     "This task runs only once. If it runs now, it won't run again at {time}.",
   "Peluang {symbol} masih berjalan": "The case on {symbol} is still running",
+  "Peluang {symbol} sudah selesai": "The case on {symbol} has ended",
   "Biarkan berjalan": "Let it go on",
   "Jadwalnya sudah berhenti. Posisi dari peluang #{id} tetap terbuka dan dijaga tim sampai Anda menutupnya.":
     "The schedule has stopped. The position of case #{id} stays open, and the team guards it until you close it.",
   "Jadwalnya sudah berhenti, tetapi peluang #{id} yang sudah dimulainya masih berjalan dan bisa mengirim order.":
     "The schedule has stopped, but case #{id}, which it had started, is still running and may send orders.",
+  "Jadwalnya sudah berhenti, dan peluang #{id} yang sudah dimulainya juga sudah selesai.":
+    "The schedule has stopped, and case #{id}, which it had started, has ended too.",
   "AI di Terminal mungkin masih bekerja": "The AI in the Terminal may still be at work",
   "Jadwalnya sudah berhenti, tetapi AI mungkin masih mengerjakan tugas ini. Bila perlu, hentikan di Terminal.":
     "The schedule has stopped, but the AI may still be at work on this task. If need be, stop it in the Terminal.",

@@ -2,11 +2,14 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
+import { lotText } from "../../base/format.ts";
+import { sideName } from "../../base/type-name.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { toolHint } from "../../drawings/kinds/index.ts";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { type Note, note, quickMessage } from "../messages.ts";
+import { quickOrders } from "../trading/senders.ts";
 import { useUndo } from "../use-undo.ts";
 
 const BELOW_LEGEND_PX = 5;
@@ -48,11 +51,16 @@ export function MessageLine() {
   const { accounts, active } = useApp();
   const quick = quickMessage.use();
   const noted = note.use();
+  const late = quickOrders.late.usePart((out) => (active ? out.get(active.key) : undefined));
   const tool = useDrawingEditor().tool.use();
   const [taken, setTaken] = useState({ tool, quick });
   if (taken.tool !== tool) setTaken({ tool, quick });
   // If an order was clicked with a tool in hand, the tool's hint must not hide what became of the order.
   const isNews = quick !== null && quick !== taken.quick;
+  if (late && !quick) {
+    const what = { name: `${sideName(late.side)} ${late.symbol}`, lot: lotText(late.lot) };
+    return <Line>{t("Menunggu MT5: {name} {lot} lot masih dikirim.", what)}</Line>;
+  }
   if (tool && !isNews) return <Line>{`${toolHint(tool)} ${t("Esc untuk batal.")}`}</Line>;
   if (quick) {
     // The answer to an order may come while another account is on the screen.

@@ -106,6 +106,18 @@ test("an order that is out holds the clicks of its own account alone, which are 
   expect(calls).toHaveLength(2);
 });
 
+test("an order is told as late from three seconds on until its answer comes", async () => {
+  const { press, answer, orders } = openButtons();
+  press();
+  await answer(previewed());
+  await vi.advanceTimersByTimeAsync(2900);
+  expect(orders.late.get().size).toBe(0);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(orders.late.get().get("main")).toMatchObject({ side: "BUY", symbol: "XAUUSD" });
+  await answer(filled(1));
+  expect([orders.late.get().size, orders.flying.get().size]).toEqual([0, 1]);
+});
+
 test("while an order like it has no answer, one click opens the slip, which says so", async () => {
   const { press, answer, calls, openSlip } = openButtons();
   press();

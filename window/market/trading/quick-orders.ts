@@ -12,6 +12,7 @@ import { sideName } from "../../base/type-name.ts";
 import { DOUBLE_MS } from "../../base/widgets/single-press.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
 import { meetsLive, type QuickMode } from "../../slip/quick-settings.ts";
+import { LATE_MS } from "../../slip/session.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { meetsOtherSymbol } from "../charts/multi-chart.ts";
@@ -65,6 +66,11 @@ function fillText({ fill, gap }: Fill, click: QuickClick): string | undefined {
   return t("Terisi di {price}, {gap} dari harga saat klik.", { price, gap: gapText(gap, click) });
 }
 
+const without =
+  (account: string) =>
+  <Of>(out: ReadonlyMap<string, Of>): ReadonlyMap<string, Of> =>
+    new Map([...out].filter(([of]) => of !== account));
+
 /**
  * What a click on Sell or Buy sets off. What always holds: nothing goes out without the slip unless the user has chosen
  * that, and outside Beast one gesture is one order, and none begins on an account while another of its own is out. Once an
@@ -73,6 +79,8 @@ function fillText({ fill, gap }: Fill, click: QuickClick): string | undefined {
 export class QuickOrders {
   /** The side of the one-click order that is out on each account. */
   readonly flying = store<ReadonlyMap<string, Side>>(new Map());
+  /** The one-click order of each account whose answer is long in coming: its buttons are held until then. */
+  readonly late = store<ReadonlyMap<string, QuickClick>>(new Map());
   /** The question about Beast is open. */
   readonly asking = store(false);
   readonly #outside: QuickOutside;
@@ -113,13 +121,16 @@ export class QuickOrders {
     if (mode === "beast") return this.#outside.enqueue(click, () => openSlip(slipOf(click)));
     this.flying.update((out) => new Map(out).set(account, side));
     this.#halted.delete(account);
+    const timer = setTimeout(() => this.late.update((out) => new Map(out).set(account, click)), LATE_MS);
     try {
       await this.#sendAtOnce(click, { openSlip, waysOn });
     } finally {
+      clearTimeout(timer);
+      this.late.update(without(account));
       // A press that was on its way already when the answer came still belongs to this order: of an unsteady hand where the
       // broker was quick, of an impatient one where it was slow.
       await new Promise((over) => setTimeout(over, DOUBLE_MS));
-      this.flying.update((out) => new Map([...out].filter(([of]) => of !== account)));
+      this.flying.update(without(account));
     }
   }
 

@@ -10,7 +10,7 @@ import { listen } from "../../base/state/events.ts";
 import { pushCloseReceipt } from "../../closing/receipts.ts";
 import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
-import { askAgain, quickMessage, sayBad } from "../messages.ts";
+import { askAgain, quickMessage, sayUntaken } from "../messages.ts";
 import { type BeastJob, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
 import { ASKS_FIRST, BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
@@ -85,9 +85,7 @@ export const quickOrders = new QuickOrders({
   call: callTool,
   enqueue: (click, ask) => queueOf(click.account).push(click, ask),
   say,
-  untaken(text) {
-    if (!quickMessage.get()) sayBad(text);
-  },
+  untaken: sayUntaken,
   refused: keepRefusal,
   askAgain,
   hush: () => quickMessage.set(null),
