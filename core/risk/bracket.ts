@@ -77,6 +77,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const { era, mode } = guard;
   const { side, type = "market", price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
+  guard.holdDeclined(symbol, side);
   await guard.broker.prime({ symbol });
   const volumes = await legVolumes(guard, request, symbol);
   const { server_time } = await guard.broker.getAccount();

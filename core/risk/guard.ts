@@ -5,7 +5,7 @@ import { because, Refusal, refuse, remarks } from "../../shared/refusals/refusal
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import type { EaAutoRule, TradeRequest } from "../bridge/records.ts";
+import type { EaAutoRule, Side, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
 import { sourceOf, theCall } from "../call/call.ts";
@@ -20,6 +20,7 @@ import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-gr
 import type { GridRequest } from "./bundles/grid-legs.ts";
 import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
+import { Declined } from "./declined.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
@@ -37,6 +38,16 @@ import { UnsureOrders } from "./unsure-orders.ts";
 
 /** What a caller asked for, as the audit log keeps it. */
 export type Asked = { action: string; [field: string]: unknown };
+
+function subjectOf(preview: StoredPreview | Bundle): PreviewSubject {
+  return aboutOf("legs" in preview ? preview.asked : preview.request, preview.symbol);
+}
+
+function aboutOf(request: Asked | TradeRequest, symbol: string): PreviewSubject {
+  const { action } = request;
+  const { side, type, kind = type, order_types, ticket, grid_id } = request as PreviewSubject & { kind?: string };
+  return { action, symbol, side, type: kind, order_types, ticket, grid_id };
+}
 
 /**
  * The gate that every order to one account passes. What always holds:
@@ -63,6 +74,7 @@ export class TradeGuard {
   readonly sent: SentOrders;
   readonly unsure = new UnsureOrders();
   readonly closes = new OwnCloses();
+  readonly declined = new Declined();
   quickBurst: QuickBurst | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();
@@ -167,7 +179,7 @@ export class TradeGuard {
   ): TradePreview<F> {
     const bundle = { ...this.#confirmable(figures, removedAfter), ...parts, asked };
     const legs = parts.legs.map((leg) => leg.preview.token);
-    const answer = this.#offer(bundle, asked, figures, { ...figures, legs });
+    const answer = this.#offer(bundle, asked, figures, { legs });
     this.previews.keep(bundle);
     return answer;
   }
@@ -187,30 +199,53 @@ export class TradeGuard {
 
   /**
    * Writes the preview down and answers it. Nothing new is opened without its row, but a full disk must not keep a user
-   * from closing and protecting what is open.
+   * from closing and protecting what is open. `logged` stands there instead of the figures of the same names.
    */
   #offer<F extends Figures>(
     { token, symbol, standsFor, account }: Confirmable,
     request: Asked | TradeRequest,
     figures: F,
-    logged: object = figures,
+    logged?: object,
   ): TradePreview<F> {
     const label = account && this.opts.accountLabel?.();
-    const detail = { ...logged, account };
-    const { action } = request;
+    const about = aboutOf(request, symbol);
+    const { action } = about;
+    const told = { ...figures, ...this.#afterNo(about, figures) };
+    const detail = { ...told, ...logged, account };
     const unwritten = this.auditSafe("previewed", { token, action, symbol: symbol || "*", request, detail, account });
     if (unwritten && (action === "open" || action === "grid")) throw refuse("log_unwritten", { cause: unwritten });
-    const { side, type, kind = type, order_types, ticket, grid_id } = request as PreviewSubject & { kind?: string };
     return {
       mode: this.mode,
-      about: { action, symbol, side, type: kind, order_types, ticket, grid_id },
+      about,
       ...(account && { account }),
       ...(label && { account_label: label }),
-      ...figures,
+      ...told,
       confirm_token: token,
       expires_in_s: standsFor,
       next: this.#next(),
     };
+  }
+
+  /**
+   * What was declined a moment ago is told to an AI that may send it by itself, and to its user. What any other prepares
+   * goes out by its user's press alone.
+   */
+  #afterNo(about: PreviewSubject, { why = [] }: Figures) {
+    const { by } = theCall();
+    if (!this.declined.has(by, about, this.now())) return undefined;
+    if (whyNot({ do: "send an order", preparedBy: by }, this.opts.rules())) return undefined;
+    return remarks("warnings", [because("declined_before"), ...why]);
+  }
+
+  /**
+   * For a new order that goes without a preview, which would have told its AI of the user's no. A click in the window has
+   * the user's permission for itself.
+   */
+  holdDeclined(symbol: string, side: Side): void {
+    const { by } = theCall();
+    const asked = { action: "open", symbol, side };
+    if (by.kind !== "ai" || by.click || !this.declined.holds(by, asked, this.now())) return;
+    throw this.refusal(asked, symbol, [because("declined_ask_first", { symbol, side })]);
   }
 
   #next(): string {
@@ -231,6 +266,7 @@ export class TradeGuard {
       if (confirmed) confirmed.awaitsTurn = false;
       this.#checkSender(token);
       return this.previews.spend(token, (preview) => {
+        if (!preview.declined) this.declined.end(preview.by, subjectOf(preview));
         if ("legs" in preview) return confirmBundle(this, preview);
         preview.clicked = clicked ?? preview.clicked;
         return confirmNow(this, preview, checked);
@@ -278,6 +314,7 @@ export class TradeGuard {
     preview.declined = because(preview.left ? "sending_stopped" : unsent);
     if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = preview.declined;
     if (preview.left) return true;
+    if (unsent === "declined" && !this.expired(preview)) this.declined.add(preview.by, subjectOf(preview), this.now());
     this.#reject(preview, { reasons: ["declined by the user"], why: [preview.declined] });
     return false;
   }

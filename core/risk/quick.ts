@@ -40,6 +40,7 @@ export async function quickOpen(
   const leavesBy = guard.now() + within_seconds * 1000;
   const account = guard.opts.account();
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
+  guard.holdDeclined(symbol, quick.side);
   const order = { ...quick, type: "market" } as const;
 
   const burst = guard.quickBurst;

@@ -151,6 +151,17 @@ export const CONFIRMING_REASONS = {
     id: "Order ini Anda batalkan di slip. Tidak ada order yang dikirim.",
     en: "You declined this order in the slip. No order was sent.",
   }),
+  /** In the preview of what an AI asks for again; it may differ in lots and levels. */
+  declined_before: wording({
+    ai: "the user has just declined this, or the same with other lots or levels, in your slip. Unless they have asked you for it since, ask them first, and call confirm_trade only after their yes",
+    id: "Permintaan serupa dari AI ini baru saja Anda batalkan. Sekarang AI ini memintanya lagi.",
+    en: "You have just declined a request like this from this AI. Now it is asking again.",
+  }),
+  declined_ask_first: wording<{ symbol: string; side: string }>({
+    ai: "the user has just declined your {side} order of {symbol} in its slip, so nothing was sent now. Ask them first. If they want it after all, use preview_order and confirm that, or call this again for what no preview can do",
+    id: "Order {side} {symbol} dari AI ini baru saja Anda batalkan, jadi yang ini tidak dikirim. AI diminta bertanya dulu kepada Anda.",
+    en: "You have just declined a {side} order of {symbol} from this AI, so this one was not sent. The AI was told to ask you first.",
+  }),
   /** The pause withdraws every slip of an AI, also those that its user hasn't seen yet. */
   withdrawn_by_pause: wording({
     ai: "the user paused the orders of all AIs, and that withdrew this one too; nothing was sent. Do not look for another way. Once they have resumed, ask them whether it is still wanted.",

@@ -25,7 +25,13 @@ import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLe
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
 /** What is told once, for the whole grid. */
-const SAID_OF_WHOLE = ["no_stop_loss", "stop_inside_spread", "stop_beyond_equity", "order_margin_short"] as const;
+const SAID_OF_WHOLE = [
+  "declined_before",
+  "no_stop_loss",
+  "stop_inside_spread",
+  "stop_beyond_equity",
+  "order_margin_short",
+] as const;
 
 /** Previews a grid as one trade: the whole of it must fit the limits, and every order of it as well. */
 export async function previewGrid(guard: TradeGuard, request: GridRequest) {

@@ -213,6 +213,7 @@ export const conditionalTools = [
       };
       const others = waitingFor(rt, key, data);
       refuseTwin(others, data, beside);
+      guard.holdDeclined(symbol, order.side);
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
       permit({ do: "trade", opens: true }, rt.rules());
       checkRoom(rt, key);

@@ -1,0 +1,69 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { startCore } from "../../../test/core-runtime.ts";
+import { begin, OWNER } from "../../call/call.ts";
+
+const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+const JUST_DECLINED = /^the user has just declined this/;
+const HELD = "the user has just declined your BUY order of XAUUSD";
+const told = ({ warnings = [] }: { warnings?: string[] }) => warnings.filter((text) => JUST_DECLINED.test(text)).length;
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let terminal: Awaited<ReturnType<typeof core.terminal>>;
+beforeAll(async () => {
+  core = await startCore();
+  terminal = await core.terminal();
+});
+afterAll(() => core.stop());
+
+let name = "";
+let count = 0;
+beforeEach(() => {
+  name = `Model ${++count}`;
+});
+
+const call = (tool: string, input: Record<string, unknown>, by = name, client: "mcp" | "chat" = "mcp") =>
+  begin({ kind: "ai", client, session: by, name: by }, () => core.call(tool, input), { thread: {} });
+const decline = ({ confirm_token }: { confirm_token: string }) => begin(OWNER, () => core.rt.decline(confirm_token));
+
+test("an AI that asks again after its user's no is told so, until the same is sent after all", async () => {
+  decline(await call("preview_order", buy));
+  expect(told(await call("preview_order", buy, "Other"))).toBe(0);
+  expect(told(await call("preview_order", { ...buy, side: "SELL" }))).toBe(0);
+  expect(told(await call("preview_grid", { ...buy, kind: "limit", orders: 3, step: 2 }))).toBe(1);
+  const again = await call("preview_order", { ...buy, volume: 0.02 });
+  expect(told(again)).toBe(1);
+  await call("confirm_trade", { confirm_token: again.confirm_token });
+  expect(told(await call("preview_order", buy))).toBe(0);
+});
+
+test("the same holds for closing and changing a position, and not for an AI whose orders only its user sends", async () => {
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const other = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  decline(await call("preview_close_position", { ticket }));
+  expect(told(await call("preview_close_position", { ticket }))).toBe(1);
+  expect(told(await call("preview_close_position", { ticket: other.ticket }))).toBe(0);
+  decline(await call("preview_order", buy, name, "chat"));
+  expect(told(await call("preview_order", buy, name, "chat"))).toBe(0);
+});
+
+test.each([
+  ["quick_order", {}],
+  ["place_bracket_order", { sl: -20, tps: [20] }],
+  ["set_conditional_order", { condition: "price_above", level: 20, sl: -20 }],
+])("%s is held after a no, also when called twice at once, until its AI has had time to ask", async (tool, levels) => {
+  const { guard } = core.rt.accounts.get(core.rt.active!)!;
+  const refused = await call("preview_order", buy);
+  const from = Math.round(refused.entry_price);
+  const near = Object.entries(levels).map(([key, by]) => [
+    key,
+    typeof by === "number" ? from + by : Array.isArray(by) ? by.map((one) => from + one) : by,
+  ]);
+  const input = { ...buy, ...Object.fromEntries(near) };
+  decline(refused);
+  const both = await Promise.allSettled([call(tool, input), call(tool, input)]);
+  for (const one of both) expect(one).toMatchObject({ reason: { message: expect.stringContaining(HELD) } });
+  const later = guard.now() + 10_000;
+  const clock = vi.spyOn(guard, "now").mockReturnValue(later);
+  await expect(call(tool, input)).resolves.toMatchObject({ mode: "LIVE" });
+  clock.mockRestore();
+});
