@@ -293,6 +293,27 @@ describe("AI callers", () => {
     }
   });
 
+  test.each([
+    ["order", 5, false],
+    ["order", 4.9, true],
+    ["grid", 5, false],
+    ["grid", 4.9, true],
+  ])("send an %s only while more than half of the agreed gain is left: moved by %d", async (what, moved, goes) => {
+    const { guard, paper } = paperGuard();
+    const { bid, ask } = paper.gold;
+    const steps = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.01 } as const;
+    const preview = () =>
+      what === "grid"
+        ? guard.previewGrid({ ...steps, tp_mode: "distance", tp: 10 })
+        : guard.previewOpen({ ...buy, tp: ask + 10 });
+    const { confirm_token } = await asAi(preview);
+    Object.assign(paper.gold, { bid: bid + moved, ask: ask + moved });
+    const confirmed = asAi(() => guard.confirm(confirm_token));
+    if (goes) await confirmed;
+    else await expect(confirmed).rejects.toThrow("half or less of the gain at the take profit");
+    expect(paper.sent.length > 0).toBe(goes);
+  });
+
   test("hear of the pause that has withdrawn their slip, also once it is over", async () => {
     let paused: AiPause | undefined;
     const { guard, paper } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, pause: paused }) });

@@ -27,7 +27,7 @@ import type { Held, OrderChange } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
-/** An order that would lose so many times what its user agreed to is another trade. */
+/** An order that would lose so many times what its user agreed to, or gain so many times less, is another trade. */
 const MOST_TIMES = 2;
 
 type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
@@ -74,16 +74,19 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
 }
 
 /**
- * An AI's user has agreed to the loss that the preview showed, maybe minutes ago. When the price has run away from the
- * stop, they are asked again; who presses the button in the slip sees for themselves.
+ * An AI's user has agreed to the loss and the gain that the preview showed, maybe minutes ago. When the price has run away
+ * from the stop, or most of the way to the target, they are asked again; who presses the button in the slip sees for
+ * themselves.
  */
 export async function recheckAgreed({ broker }: TradeGuard, { request, entry }: StoredPreview): Promise<Reason[]> {
-  if (!byAi() || request.action !== "open" || !request.sl || !entry) return [];
-  const { symbol, side, sl } = request;
+  if (!byAi() || request.action !== "open" || !(request.sl || request.tp) || !entry) return [];
+  const { symbol, side, sl, tp } = request;
   const info = await broker.checked.getSymbolInfo(symbol);
   const now = side === "BUY" ? info.ask : info.bid;
-  const times = fixed((now - sl) / (entry - sl), 1);
-  return times >= MOST_TIMES ? [because("loss_grown", { before: entry, now, times })] : [];
+  const times = sl ? fixed((now - sl) / (entry - sl), 1) : 0;
+  if (times >= MOST_TIMES) return [because("loss_grown", { before: entry, now, times })];
+  const left = tp ? (tp - now) / (tp - entry) : 1;
+  return left * MOST_TIMES <= 1 ? [because("gain_shrunk", { before: entry, now, tp: tp! })] : [];
 }
 
 /**
@@ -128,9 +131,10 @@ export async function recheckClicked({ broker, limits }: TradeGuard, preview: St
  * where no single order is above the limit.
  */
 export async function recheckGrid({ limits, broker }: TradeGuard, orders: readonly OpenRequest[]): Promise<Reason[]> {
-  if (limits.max_risk_per_trade_usd === null || orders.every(({ type }) => type !== "market")) return [];
+  if (orders.every(({ type }) => type !== "market")) return [];
   const { symbol } = orders[0];
   await broker.prime({ symbol });
+  if (limits.max_risk_per_trade_usd === null) return [];
   const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
   return movedPriceProblems(limits, orders, info, account);
 }

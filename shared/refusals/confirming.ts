@@ -71,6 +71,11 @@ export const CONFIRMING_REASONS = {
     id: "Harga bergerak dari {before} ke {now} sejak preview dibuat, jadi rugi di stop menjadi {times} kali lipat. Buat preview baru.",
     en: "The price has moved from {before} to {now} since the preview, so the loss at the stop would be {times} times as much. Make a new one.",
   }),
+  gain_shrunk: wording<{ before: number; now: number; tp: number }>({
+    ai: "the price moved from {before} to {now} since the preview, so half or less of the gain at the take profit {tp} is left; run the preview again and show it to the user",
+    id: "Harga bergerak dari {before} ke {now} sejak preview dibuat, jadi untung di take profit {tp} tinggal separuh atau kurang. Buat preview baru.",
+    en: "The price has moved from {before} to {now} since the preview, so half or less of the gain at the take profit {tp} is left. Make a new one.",
+  }),
   gain_lost: wording<{ before: number; now: number }>({
     ai: "nothing was closed: the preview told a profit of {before}, and by now closing would bring {now}, in the account's currency. Tell the user both figures; if they still want to close, preview it again and confirm that",
     id: "Tidak ada yang ditutup: saat preview dibuat hasilnya untung {before}, sekarang menutup berarti rugi ({now}). Buat preview baru bila tetap ingin menutup.",

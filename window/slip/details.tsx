@@ -1,10 +1,13 @@
 import { t } from "../../shared/i18n/t.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import { remarkTexts } from "../base/errors.ts";
 import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
+import { SlipGridRest } from "./grid-rest.tsx";
 import { SlipGridTable } from "./grid-table.tsx";
 import { levelChangeText } from "./levels.ts";
 import { SlipMovedPrice } from "./moved-price.tsx";
 import { SlipNews } from "./news.tsx";
+import { SlipPassedOrders } from "./passed-orders.tsx";
 import { newOrderSymbol, type SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
 import { SlipStillWaiting } from "./still-waiting.tsx";
@@ -24,6 +27,11 @@ interface SlipDetailsProps {
 export function SlipDetails({ preview, units, account, before, isOvertaken, onPrice }: SlipDetailsProps) {
   const { legs, grid_action, bulk_action, warnings = [], why, overtaken = [] } = preview;
   const undone = undoneMoves(preview, before).filter(({ name }) => !overtaken.some((one) => one.name === name));
+  // How many orders of the grid wait by now, `SlipGridRest` tells.
+  const told = remarkTexts(
+    warnings,
+    why?.filter((reason) => !isFor([reason], "grid_orders_stay")),
+  );
   const moveFacts = ({ name, from, to }: (typeof overtaken)[number]) => ({
     what: { price: t("Harga order"), sl: "Stop loss", tp: "Take profit" }[name],
     change: levelChangeText({ from, to }, units.digits),
@@ -61,12 +69,14 @@ export function SlipDetails({ preview, units, account, before, isOvertaken, onPr
           </p>
         ))}
         <SlipStillWaiting preview={preview} cancels={preview.steps} account={account} />
+        <SlipGridRest preview={preview} account={account} />
+        <SlipPassedOrders preview={preview} account={account} />
         <SlipMovedPrice preview={preview} units={units} account={account} onPrice={onPrice} />
         <SlipWiderSpread preview={preview} units={units} account={account} />
         <SlipNews symbol={newOrderSymbol(preview)} account={account} />
-        {warnings.length > 0 && (
+        {told.length > 0 && (
           <ul className="slip-caution">
-            {remarkTexts(warnings, why).map((warning) => (
+            {told.map((warning) => (
               <li key={warning}>{warning}</li>
             ))}
           </ul>

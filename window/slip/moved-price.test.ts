@@ -17,6 +17,19 @@ test.each([
     { bid: 4800.2, ask: 4800.4 },
     { price: 4800.2, atStop: -250 },
   ],
+  [
+    "a gain that has shrunk",
+    { ...buy, sl: 0, tp: 4819.2 },
+    { bid: 4816, ask: 4816.2 },
+    { price: 4816.2, atTarget: 30 },
+  ],
+  [
+    "a price beyond the target",
+    { ...buy, sl: 0, tp: 4819.2 },
+    { bid: 4819.2, ask: 4819.4 },
+    { price: 4819.4, atTarget: -2, passed: "take profit" },
+  ],
+  ["a price beyond the stop", buy, { bid: 4800, ask: 4800.2 }, { price: 4800.2, atStop: 50, passed: "stop loss" }],
   ["an order without a stop", { ...buy, sl: 0 }, { bid: 4835, ask: 4835.2 }, { price: 4835.2 }],
   [
     "an order that waits for its price",
@@ -29,15 +42,21 @@ test.each([
     {
       about: { ...about, action: "grid", type: "limit" },
       legs: [
-        { type: "market", price: 4815.2, volume: 0.1 },
-        { type: "limit", price: 4810, volume: 0.1 },
+        { type: "market", price: 4815.2, volume: 0.1, tp: 4855.2 },
+        { type: "limit", price: 4810, volume: 0.1, tp: 4850 },
       ],
       loss_if_all_sl: -200,
+      profit_if_all_tp: 800,
     },
     { bid: 4835, ask: 4835.2 },
-    { price: 4835.2, atStop: -400 },
+    { price: 4835.2, atStop: -400, atTarget: 600 },
   ],
 ])("%s", (_, preview, quote, moved) => {
   const found = movedPrice(preview as Partial<SlipPreview> as SlipPreview, gold(quote), "USD");
-  expect(found && { ...found, ...(found.atStop && { atStop: Math.round(found.atStop) }) }).toEqual(moved);
+  const { atStop, atTarget } = found ?? {};
+  const rounded = {
+    ...(atStop && { atStop: Math.round(atStop) }),
+    ...(atTarget && { atTarget: Math.round(atTarget) }),
+  };
+  expect(found && { ...found, ...rounded }).toEqual(moved);
 });

@@ -11,8 +11,8 @@ import { marketEntry, type SlipPreview } from "./preview.ts";
 
 /** Prices always move a little; so many spreads away, the figures on the slip are another order's. */
 const MOVED_SPREADS = 5;
-/** However wide the spread is: a loss at the stop that has grown by more than this part isn't what the slip says. */
-const GROWN_LOSS = 0.2;
+/** However wide the spread is: a level that lies further off, or nearer, by more than this part isn't what the slip says. */
+const WORSE_BY = 0.2;
 
 interface SlipMovedPriceProps {
   preview: SlipPreview;
@@ -24,31 +24,44 @@ interface SlipMovedPriceProps {
 
 type Quote = MoneyFacts & Pick<ToolAnswer<"get_symbol_info">, "ask">;
 
-/** The price at which an order at the market would go now, and its loss at the stop, once the price has moved on. */
-export function movedPrice(
-  preview: SlipPreview,
-  quote: Quote,
-  currency: string,
-): { price: number; atStop?: number } | undefined {
+interface MovedPrice {
+  price: number;
+  /** The results at the stop and at the target, of a grid those of all its orders. */
+  atStop?: number;
+  atTarget?: number;
+  /** The level that the price has reached: the broker refuses the order. */
+  passed?: "stop loss" | "take profit";
+}
+
+/** The price at which an order at the market would go now, and what it would bring, once the price has moved on. */
+export function movedPrice(preview: SlipPreview, quote: Quote, currency: string): MovedPrice | undefined {
   const { bid, ask } = quote;
-  const { about, sl, value_per_1_price_move, legs, loss_if_all_sl } = preview;
+  const { about, value_per_1_price_move, legs, loss_if_all_sl, profit_if_all_tp } = preview;
   const entry = marketEntry(preview);
   if (typeof entry !== "number" || !(bid > 0 && ask > 0)) return undefined;
   const direction = directionOf(about.side === "BUY" ? "BUY" : "SELL");
-  const price = direction > 0 ? ask : bid;
+  const [price, closing] = direction > 0 ? [ask, bid] : [bid, ask];
   const worse = (price - entry) * direction;
-  const hasMoved = Math.abs(worse) > MOVED_SPREADS * (ask - bid);
 
-  const marketLots = legs?.reduce((sum, { type, volume }) => (type === "market" ? sum + volume : sum), 0);
-  const perPriceNow = marketLots === undefined ? orNaN(value_per_1_price_move) : moneyPerPrice(quote, marketLots);
-  const stop = legs ? legs.find(({ type }) => type === "market")?.sl : sl;
-  const end = typeof stop === "number" ? stop : 0;
-  const perPrice = perPriceNow * worthAt(end, quote, currency);
-  const toStop = !legs && end > 0 ? (end - entry) * direction : Number.NaN;
-  const told = legs ? orNaN(loss_if_all_sl) : toStop * perPrice;
-  const further = worse * perPrice;
-  if (Number.isNaN(told - further)) return hasMoved ? { price } : undefined;
-  return hasMoved || further > GROWN_LOSS * Math.abs(told) ? { price, atStop: told - further } : undefined;
+  const first = legs?.find(({ type }) => type === "market");
+  const { sl, tp } = first ?? preview;
+  const [stop, target] = [sl, tp].map((level) => (typeof level === "number" && level > 0 ? level : Number.NaN));
+  const isWorse = [stop, target].some((level) => worse > WORSE_BY * Math.abs(level - entry));
+  if (!isWorse && Math.abs(worse) <= MOVED_SPREADS * (ask - bid)) return undefined;
+
+  const perPrice = first ? moneyPerPrice(quote, first.volume) : orNaN(value_per_1_price_move);
+  const resultAt = (level: number, ofGrid: number | null | undefined) => {
+    const worth = perPrice * worthAt(orNaN(level), quote, currency);
+    return first ? orNaN(ofGrid) - worse * worth : (level - price) * direction * worth;
+  };
+  const [atStop, atTarget] = [resultAt(stop, loss_if_all_sl), resultAt(target, profit_if_all_tp)];
+  return {
+    price,
+    ...(!Number.isNaN(atStop) && { atStop }),
+    ...(!Number.isNaN(atTarget) && { atTarget }),
+    ...((price - stop) * direction <= 0 && { passed: "stop loss" }),
+    ...((target - closing) * direction <= 0 && { passed: "take profit" }),
+  };
 }
 
 /** Says that an order at the market would no longer go at the price on its slip. */
@@ -62,17 +75,29 @@ export function SlipMovedPrice({ preview, units, account, onPrice }: SlipMovedPr
   }, [now, onPrice]);
   const moved = data && !stale ? movedPrice(preview, data, units.currency) : undefined;
   if (!moved) return null;
-  const price = formatNumber(moved.price, units.digits);
   return (
     <p className="slip-caution" role="status">
-      {moved.atStop !== undefined && moved.atStop >= 0
-        ? t("Harga sudah di {price}, melewati stop loss order ini. Broker akan menolaknya.", { price })
-        : moved.atStop === undefined
-          ? t("Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.", { price })
-          : t("Harga sudah bergerak ke {price}. Bila terisi di sana, hasil jika kena SL {result}.", {
-              price,
-              result: `${formatSigned(moved.atStop)} ${units.currency}`.trimEnd(),
-            })}
+      {movedText(moved, units, preview.legs !== undefined)}
     </p>
   );
+}
+
+function movedText({ price: now, atStop, atTarget, passed }: MovedPrice, units: SlipUnits, ofGrid: boolean): string {
+  const price = formatNumber(now, units.digits);
+  if (passed) {
+    return ofGrid
+      ? t("Harga sudah di {price}, melewati {level} order pertama. Broker akan menolak order itu.", {
+          price,
+          level: passed,
+        })
+      : t("Harga sudah di {price}, melewati {level} order ini. Broker akan menolaknya.", { price, level: passed });
+  }
+  const money = (result: number) => `${formatSigned(result)} ${units.currency}`.trimEnd();
+  const results = [
+    ...(atStop === undefined ? [] : [t("jika kena SL {result}", { result: money(atStop) })]),
+    ...(atTarget === undefined ? [] : [t("jika kena TP {result}", { result: money(atTarget) })]),
+  ].join(", ");
+  return results
+    ? t("Harga sudah bergerak ke {price}. Bila terisi di sana, hasil {results}.", { price, results })
+    : t("Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.", { price });
 }

@@ -11,6 +11,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
 import { changeFigures, type SlipUnits, withCurrency } from "./figures.ts";
+import { SlipGridRest } from "./grid-rest.tsx";
 import type { SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
 import { goneText, SlipSteps } from "./steps.tsx";
@@ -130,6 +131,7 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
         cancels={steps?.flatMap(({ step, error }) => (error === undefined ? step : []))}
         account={account}
       />
+      <SlipGridRest preview={preview} account={account} />
       {listOf(skipped).map(
         ({ ticket, reason }) =>
           reason !== "open" && (

@@ -19,7 +19,7 @@ import type { Confirmable, StoredPreview } from "../open-previews.ts";
 import { assistantEntries } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
-import { recheckGain, recheckGrid } from "../recheck.ts";
+import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
 import { closedUnanswered } from "../unclosed.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
@@ -297,7 +297,12 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
 async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle): Promise<void> {
   const orders = bundle.legs.flatMap(({ preview: { request } }) => (request.action === "open" ? request : []));
   if (orders.length === 0) return;
-  const problems = await guardPersistence(guard)(() => recheckGrid(guard, orders)).catch((error) => {
+  const check = async () => {
+    const problems = await recheckGrid(guard, orders);
+    // Refused alone later, the order at the market would leave the others without it.
+    return problems.length > 0 ? problems : recheckAgreed(guard, bundle.legs[0].preview);
+  };
+  const problems = await guardPersistence(guard)(check).catch((error) => {
     guard.auditSafe("failed", { ...bundleRow(bundle), detail: problemOf(error) });
     throw error;
   });

@@ -291,8 +291,14 @@ export const marketTrading = {
   "Entry asisten sesudahnya": "Assistant entries afterwards",
   "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan Anda ini membatalkannya.":
     "{what} has meanwhile been changed elsewhere: {change}. Your change takes that back.",
-  "Harga sudah di {price}, melewati stop loss order ini. Broker akan menolaknya.":
-    "The price is at {price}, beyond this order's stop loss. The broker will refuse it.",
+  "Harga sudah di {price}, melewati {level} order ini. Broker akan menolaknya.":
+    "The price is at {price}, beyond this order's {level}. The broker will refuse it.",
+  "Harga sudah di {price}, melewati {level} order pertama. Broker akan menolak order itu.":
+    "The price is at {price}, beyond the first order's {level}. The broker will refuse that order.",
+  "Harga sudah melewati order ini. Broker akan menolaknya.":
+    "The price has passed this order. The broker will refuse it.",
+  "Harga sudah melewati order ke-{list}. Broker akan menolaknya, sisanya tetap dikirim.":
+    "The price has passed these orders of the grid: {list}. The broker will refuse them; the rest are still sent.",
   "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan ini tidak bisa dikirim lagi; siapkan lagi kalau tetap diinginkan.":
     "{what} has meanwhile been changed elsewhere: {change}. This change can't be sent any more; prepare it again if it is still wanted.",
   "Belum ada yang dikirim.": "Nothing has been sent yet.",
@@ -301,8 +307,10 @@ export const marketTrading = {
     "Filled meanwhile, and open positions now: {tickets}. These are not cancelled.",
   "Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.":
     "The price has moved to {price}. This order will be filled near there.",
-  "Harga sudah bergerak ke {price}. Bila terisi di sana, hasil jika kena SL {result}.":
-    "The price has moved to {price}. Filled there, the result at the SL is {result}.",
+  "Harga sudah bergerak ke {price}. Bila terisi di sana, hasil {results}.":
+    "The price has moved to {price}. Filled there, the result is {results}.",
+  "jika kena SL {result}": "{result} at the SL",
+  "jika kena TP {result}": "{result} at the TP",
   "Spread melebar sejak preview ini. Biayanya sekarang {cost}.":
     "The spread has widened since this preview. It now costs {cost}.",
   "Berita besar {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat.":
