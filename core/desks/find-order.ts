@@ -57,8 +57,7 @@ export async function lookOnce(broker: AccountReads, search: Search): Promise<Fo
     const time = "time_setup" in entry ? entry.time_setup : entry.time;
     const ticket = "position_id" in entry ? entry.position_id : entry.ticket;
     const isAlike = entry.symbol === symbol && entry.comment === comment && (!side || entry.type.startsWith(side));
-    const isCopy = magics !== undefined && entry.own === false && !magics.includes(entry.magic);
-    return isAlike && !isCopy && !(time < since - CLOCK_SLACK_SEC) && !others.includes(ticket);
+    return isAlike && !isCopy(entry, magics) && !(time < since - CLOCK_SLACK_SEC) && !others.includes(ticket);
   };
   const [waiting, positions] = [pending.filter(marked), held.filter(marked)];
   const entries = deals.filter((deal) => deal.entry === "IN" && marked(deal));
@@ -67,6 +66,12 @@ export async function lookOnce(broker: AccountReads, search: Search): Promise<Fo
   const filled = new Set([...open, ...closed.map((deal) => deal.position_id)]);
   return { orders: waiting.filter(({ ticket }) => !filled.has(ticket)), positions, closed };
 }
+
+/** Whether another program has opened the entry. `magics`: the numbers of our own orders, if these have any. */
+export const isCopy = (
+  { own, magic }: { own?: boolean; magic: number },
+  magics: readonly number[] | undefined,
+): boolean => magics !== undefined && own === false && !magics.includes(magic);
 
 /** The broker's time at this moment of the past, or up to an hour before it. */
 export const brokerTimeAt = (at: string, { server_time }: { server_time: number }, now: number): number =>

@@ -34,6 +34,18 @@ describe("a bracket", () => {
     expect(await begin(callerNamed("team:executor:1"), () => guard.bracket(plan))).toMatchObject({ executed: true });
   });
 
+  // The BUY opens at 2000.5 while the bid is 2000, and its first target is at 2010.
+  test.each([
+    ["before the first target", 9, undefined],
+    ["a spread behind it", 10, [expect.stringContaining("set be_trigger 9 on them")]],
+    ["well behind it", 12, undefined],
+  ])("says so if its break-even just misses the first target: %s", async (_, be_trigger, notes) => {
+    const { guard, paper } = paperGuard();
+    const { carryOut } = paper;
+    paper.carryOut = (request) => ({ ...carryOut.call(paper, request), fill_price: 2000.5 });
+    expect((await guard.bracket({ ...bracket, be_trigger })).break_even_notes).toEqual(notes);
+  });
+
   test("tells of a position that it could not protect", async () => {
     const { guard, paper } = paperGuard();
     const { carryOut } = paper;

@@ -81,6 +81,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   await guard.broker.prime({ symbol });
   const volumes = await legVolumes(guard, request, symbol);
   const { server_time } = await guard.broker.getAccount();
+  const info = await guard.broker.getSymbolInfo(symbol);
 
   const token = randomBytes(8).toString("hex");
   const tokens: string[] = [];
@@ -136,7 +137,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   }
   if (failure !== undefined) guard.previews.discard(tokens);
 
-  const notes = await setBreakEven(guard, request, mode, legs);
+  const notes = [...(await setBreakEven(guard, request, mode, legs)), ...lateBreakEven(request, info, legs)];
   if (isNoted) arrived(guard, row.token);
   const live = mode === "LIVE";
   const carried = legs.flatMap(({ volume, tp, result }) =>
@@ -225,6 +226,30 @@ async function wholeRiskProblems(guard: TradeGuard, request: BracketRequest, inf
   if (guard.limits.max_risk_per_trade_usd === null || !entry) return [];
   const { currency } = await guard.broker.checked.getAccount();
   return riskProblems(guard.limits, currency, info, { volume, entry, sl });
+}
+
+/**
+ * Whoever wants the break-even at the first target may measure its distance from the price that they see, while a BUY opens
+ * a spread above that. The price may then take the first target and turn before the rule sets in.
+ */
+function lateBreakEven(
+  { side, tps, be_trigger = 0, be_offset = 0 }: BracketRequest,
+  { bid, ask, digits }: SymbolInfo,
+  legs: readonly BracketLeg[],
+): string[] {
+  const direction = directionOf(side);
+  const [first] = [...tps].sort((a, b) => direction * (a - b));
+  const toFirst = legs.flatMap(({ tp, break_even, result }) =>
+    break_even && tp !== first && result?.fill_price ? direction * (first - result.fill_price) : [],
+  );
+  const away = Math.min(...toFirst);
+  const spread = ask - bid;
+  const inTime = fixed(away - spread, digits);
+  const isJustBehind = be_trigger > away - EPS && be_trigger < away + 2 * spread;
+  if (!isJustBehind || inTime <= be_offset) return [];
+  return [
+    `be_trigger ${be_trigger} counts from the fill price and may set in only after the target at ${first} was taken, which is ${fixed(away, digits)} away: if the price turns there, the other positions keep their full stop. If the break-even is meant for that target, set be_trigger ${inTime} on them with preview_auto_stop`,
+  ];
 }
 
 /** Sets the break-even rule on every opened position, and answers for which ones that failed, and why. */

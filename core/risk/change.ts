@@ -14,6 +14,7 @@ import { EPS, insideSpreadWarnings } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { limitPriceOf } from "./limit-price.ts";
 import { lossInUsd, movedStopProblems, riskProblems } from "./loss.ts";
+import { noteLostOrders } from "./lost-orders.ts";
 import { comesNearer } from "./moved-order.ts";
 import { owns } from "./ownership.ts";
 import { movedStopWarnings } from "./stop-out.ts";
@@ -160,12 +161,14 @@ async function gridOf({ broker, opts }: TradeGuard, { ticket }: Entry): Promise<
 
 /** What is left of an entry with several targets. A position has the number of the order that it was. */
 async function bracketOf(
-  { audit, broker, opts }: TradeGuard,
+  guard: TradeGuard,
   { ticket, symbol, type }: Position | PendingOrder,
 ): Promise<Whole | undefined> {
+  const { audit, broker, opts } = guard;
+  const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
+  await noteLostOrders(guard, [...positions, ...orders]);
   const tickets = audit.bracketWith(opts.accountKey ?? "", ticket);
   if (tickets.length < 2) return undefined;
-  const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
   const open = positions.filter((position) => tickets.includes(position.ticket));
   // The rest of an order that has filled in part waits under its position's number.
   const waiting = orders.filter((order) => tickets.includes(order.ticket));

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import type { CutBracket } from "./cut-brackets.ts";
 import "../../test/owners-call.ts";
@@ -35,7 +35,63 @@ test("entries that had gone when the program ended are told, and so is a break-e
     ];
     return { account, symbol: "XAUUSD", targets, rule };
   };
-  expect(told).toEqual([entryWith("open"), entryWith("ended", "missing")]);
+  expect(told).toEqual([entryWith("ended", "missing"), entryWith("open")]);
   await terminal.stop();
   await second.stop();
+}, 30_000);
+
+/** Each stop alone could go there. */
+async function expectOneLimit({ rt }: Awaited<ReturnType<typeof startCore>>, { account }: SimulatedTerminal) {
+  const { guard } = rt.accounts.get(rt.active!)!;
+  const open = [...account.positions.keys()];
+  expect(open).toHaveLength(2);
+  for (const ticket of open)
+    await expect(guard.previewModify(ticket, 1960)).rejects.toThrow("all targets of this entry");
+}
+
+test("an entry whose last answer was lost with the program is protected, whatever notice its user hasn't read yet", async () => {
+  const first = await startCore({ limits: { max_risk_per_trade_usd: 50 } });
+  const port = Number(first.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  await expect.poll(() => first.rt.online().length).toBe(1);
+  terminal.setPrice("XAUUSD", 2000);
+  const { audit } = first.rt;
+  // As if the program had been killed while the last order of each entry was out.
+  const record = audit.record.bind(audit);
+  audit.arrived = () => {};
+  audit.record = (outcome, entry) => {
+    const { action, tp } = entry.request as { action: string; tp?: number };
+    if (outcome !== "executed" || (action === "open" && tp === 2010)) record(outcome, entry);
+  };
+  const setRules = terminal.fault("trade", { refuse: "busy", match: ({ action }) => action === "auto" });
+  const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.02, sl: 1980, tps: [2010, 2020], be_trigger: 5 };
+  await first.call("place_bracket_order", entry);
+  for (const ticket of [...terminal.account.positions.keys()]) terminal.close(ticket);
+  await first.call("place_bracket_order", { ...entry, tps: [2010, 2030] });
+  setRules();
+  await first.stop();
+
+  const second = await startCore({
+    folder: first.folder,
+    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+    hooks: { onBracketCut: () => new Promise(() => {}) },
+  });
+  const open = [...terminal.account.positions.keys()];
+  expect(open).toHaveLength(2);
+  await expect.poll(() => [...terminal.expert.autos.keys()], { timeout: 20_000 }).toEqual(open);
+  await expectOneLimit(second, terminal);
+  await terminal.stop();
+  await second.stop();
+}, 30_000);
+
+test("an entry stays one order for the limit on risk when the answer of its last target was lost", async () => {
+  const core = await startCore({ limits: { max_risk_per_trade_usd: 50 } });
+  const terminal = await core.terminal({ reconnectEvery: 20 });
+  terminal.setPrice("XAUUSD", 2000);
+  terminal.fault("trade", { drop: "after", match: ({ dry, tp }) => dry === "0" && tp === "2020" });
+  const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.02, sl: 1980, tps: [2010, 2020] };
+  expect(await core.call("place_bracket_order", entry)).toMatchObject({ fate: "unknown" });
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  await expectOneLimit(core, terminal);
+  await core.stop();
 }, 30_000);

@@ -4,10 +4,11 @@ import { directionOf } from "../analysis/positions.ts";
 import type { Position } from "../bridge/records.ts";
 import { sanitize } from "../bridge/wire.ts";
 import { asProgram } from "../call/call.ts";
-import { daysSince, type FoundOrder, findOrder, foundTickets } from "../desks/find-order.ts";
+import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
 import { EPS } from "./checks.ts";
+import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
 import { tellEach } from "./tell-each.ts";
 
@@ -21,6 +22,8 @@ export interface CutBracket {
   rule?: "set" | "missing";
 }
 
+type Entries = Omit<FoundOrder, "closed">;
+
 /**
  * Tells the user of each entry with several targets that the program's end has cut short, as soon as the account's
  * terminal can say what went. No more orders are sent, but the positions get the break-even rule that was to follow.
@@ -28,45 +31,52 @@ export interface CutBracket {
 export async function tellCutBrackets(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  await tellEach(rt, known, rt.audit.brackets(account), async ({ token, at, symbol, request }) => {
+  // The latest first: whoever reads of an older one takes that for the entry that they have just seen go.
+  await tellEach(rt, known, rt.audit.brackets(account).reverse(), async ({ token, at, symbol, request }) => {
     const { side, comment, server_time: since, legs } = request;
-    const sent = rt.audit.sentWith(
-      legs.map((leg) => leg.token),
-      account,
-    );
-    const answered = [...sent.values()].filter((ticket) => ticket !== null);
-    const found = await findOrder(known.broker, {
+    const sentNow = () => {
+      const sent = rt.audit.sentWith(
+        legs.map((leg) => leg.token),
+        account,
+      );
+      return { sent, tickets: [...sent.values()].filter((ticket) => ticket !== null) };
+    };
+    const before = sentNow();
+    const seen = await findOrder(known.broker, {
       ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(known.guard), since },
-      others: rt.audit.tickets(account).filter((ticket) => !answered.includes(ticket)),
+      others: rt.audit.knownTickets(account).filter((ticket) => !before.tickets.includes(ticket)),
       days: daysSince(at, Date.now()),
-      expected: sent.size,
+      expected: before.sent.size,
     });
     // The terminal has lost its broker: it is asked again once that is back.
-    if (!found) return;
+    if (!seen) return;
 
-    const unanswered = foundTickets(found).filter((ticket) => !answered.includes(ticket));
-    const targets = legs.map((leg) => {
-      const ticket = sent.get(leg.token) ?? unanswered.shift();
-      return { tp: leg.tp, state: stateOf(found, ticket) };
-    });
+    // What was seen may belong to another entry like this one that was cut short as well.
+    await noteLostOrders(known.guard, [...seen.positions, ...seen.orders, ...seen.closed]);
+    const { sent, tickets } = sentNow();
+    const isOwn = ({ ticket }: { ticket: number }) => tickets.includes(ticket);
+    const found = { positions: seen.positions.filter(isOwn), orders: seen.orders.filter(isOwn) };
+    const targets = legs.map(({ token, tp }) => ({ tp, state: stateOf(found, sent.get(token)) }));
     const rule = await ruleOf(rt, known, request, found);
     const cut: CutBracket = { account, symbol, targets, rule };
-    await rt.hooks.onBracketCut(cut);
-    known.guard.unsure.told(foundTickets(found));
-    if (!rule && targets.every(({ state }) => state !== "unsent")) {
-      rt.audit.arrived(token);
-      return;
-    }
-    const detail = { error: "the program ended while it sent this entry", ...cut };
-    asProgram(() => rt.audit.record("failed", { token, action: "bracket", symbol, request, detail, account }));
+    return async () => {
+      await rt.hooks.onBracketCut(cut);
+      known.guard.unsure.told(tickets);
+      if (!rule && targets.every(({ state }) => state !== "unsent")) {
+        rt.audit.arrived(token);
+        return;
+      }
+      const detail = { error: "the program ended while it sent this entry", ...cut };
+      asProgram(() => rt.audit.record("failed", { token, action: "bracket", symbol, request, detail, account }));
+    };
   });
 }
 
 function stateOf(
-  { orders, positions }: FoundOrder,
-  ticket: number | undefined,
+  { orders, positions }: Entries,
+  ticket: number | null | undefined,
 ): CutBracket["targets"][number]["state"] {
-  if (ticket === undefined) return "unsent";
+  if (!ticket) return "unsent";
   if (positions.some((position) => position.ticket === ticket)) return "open";
   return orders.some((order) => order.ticket === ticket) ? "waiting" : "ended";
 }
@@ -76,7 +86,7 @@ async function ruleOf(
   rt: Runtime,
   account: TradingAccount,
   { break_even, waits }: BracketUnderWay,
-  { positions, orders }: FoundOrder,
+  { positions, orders }: Entries,
 ): Promise<CutBracket["rule"]> {
   if (!break_even) return undefined;
   const { broker, guard } = account;

@@ -165,7 +165,8 @@ export class TradeGuard {
     if (stop) throw this.refusal(request, symbol, [stop]);
     this.previews.sweep(this.now());
     const preview = { ...this.#confirmable(figures, removedAfter), ...prepared };
-    const answer = this.#offer(preview, request, figures);
+    const { bracket } = preview;
+    const answer = this.#offer(preview, request, figures, bracket ? { ...figures, bracket } : figures);
     this.previews.keep(preview);
     return answer;
   }

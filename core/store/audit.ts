@@ -38,6 +38,11 @@ const STOP_LIMIT = "action = 'open' AND outcome = 'executed' AND json_extract(re
 /** The rows of orders that the broker has taken as parts of one entry with several targets. */
 const OF_BRACKET = "action = 'open' AND outcome = 'executed' AND json_extract(detail, '$.bracket') IS NOT NULL";
 
+/** The rows of new orders that the broker has taken. */
+const TAKEN = "action = 'open' AND outcome = 'executed'";
+/** Those of new orders whose answers were lost. */
+const LOST = "action = 'open' AND outcome = 'unknown'";
+
 const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
 export interface AuditEntry {
@@ -127,6 +132,19 @@ interface Outgoing<Request> {
   request: Request;
 }
 
+/** A new order whose answer was lost, or hasn't come yet. */
+export interface UnansweredOrder {
+  /** Its answer won't come any more. */
+  isLost: boolean;
+  /** When it left, or its answer was given up. */
+  at: string;
+  token: string;
+  symbol: string;
+  request: OpenRequest;
+  /** The entry with several targets that it is a part of. */
+  bracket: string | null;
+}
+
 interface OpenedOrder {
   at: number;
   simulated: boolean;
@@ -163,6 +181,17 @@ export class AuditLog {
       WHERE ${STOP_LIMIT}`);
     this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_bracket
       ON audit (account, json_extract(detail, '$.bracket'), json_extract(detail, '$.order')) WHERE ${OF_BRACKET}`);
+    this.#db.exec(
+      `CREATE INDEX IF NOT EXISTS audit_taken ON audit (account, json_extract(detail, '$.order')) WHERE ${TAKEN}`,
+    );
+    this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_lost ON audit (account) WHERE ${LOST}`);
+    // The orders whose answers were lost, once they were seen at the broker.
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS found_orders (
+      token TEXT PRIMARY KEY,
+      account TEXT NOT NULL,
+      bracket TEXT,
+      ticket INTEGER NOT NULL
+    )`);
     // The orders that are on their way: each stands here until the log has its outcome. So does a whole grid, beside them.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
@@ -417,11 +446,12 @@ export class AuditLog {
     return last?.account;
   }
 
-  /** The new orders with these tokens that left: their tickets by token, null where the answer was lost. */
+  /** The new orders with these tokens that left: their tickets by token, null where the answer was lost and none is found. */
   sentWith(tokens: readonly string[], account: string): Map<string, number | null> {
     const rows = sql<{ token: string; ticket: number | null }>(
       this.#db,
-      `SELECT token, json_extract(detail, '$.order') AS ticket FROM audit
+      `SELECT token, coalesce(json_extract(detail, '$.order'),
+         (SELECT ticket FROM found_orders WHERE found_orders.token = audit.token)) AS ticket FROM audit
        WHERE account = ? AND action = 'open' AND outcome IN ('executed', 'unknown')
        AND token IN (SELECT value FROM json_each(?))`,
     ).all(account, JSON.stringify(tokens));
@@ -446,13 +476,43 @@ export class AuditLog {
 
   /** The tickets of the entry with several targets that this order was sent with, its own among them; none for any other. */
   bracketWith(account: string, ticket: number): number[] {
+    const whole = sql<{ bracket: string | null }>(
+      this.#db,
+      `SELECT json_extract(detail, '$.bracket') AS bracket FROM audit
+       WHERE account = ? AND ${OF_BRACKET} AND json_extract(detail, '$.order') = ?
+       UNION SELECT bracket FROM found_orders WHERE account = ? AND ticket = ?`,
+    ).get(account, ticket, account, ticket);
+    if (!whole?.bracket) return [];
     const text = `SELECT json_extract(detail, '$.order') AS ticket FROM audit
-       WHERE account = ? AND ${OF_BRACKET} AND json_extract(detail, '$.bracket') =
-         (SELECT json_extract(detail, '$.bracket') FROM audit
-          WHERE account = ? AND ${OF_BRACKET} AND json_extract(detail, '$.order') = ?)`;
+       WHERE account = ? AND ${OF_BRACKET} AND json_extract(detail, '$.bracket') = ?
+       UNION SELECT ticket FROM found_orders WHERE account = ? AND bracket = ?`;
     return sql<{ ticket: number }>(this.#db, text)
-      .all(account, account, ticket)
+      .all(account, whole.bracket, account, whole.bracket)
       .map((row) => row.ticket);
+  }
+
+  /** The account's new orders that no answer has told of, without those that were found since. */
+  unansweredOrders(account: string): UnansweredOrder[] {
+    return sql<Omit<UnansweredOrder, "request" | "isLost"> & { request: string; isLost: number }>(
+      this.#db,
+      `SELECT isLost, at, token, symbol, request, (SELECT json_extract(asked.detail, '$.bracket') FROM audit AS asked
+         WHERE asked.token = sent.token AND asked.outcome = 'previewed') AS bracket
+       FROM (SELECT 1 AS isLost, at, token, symbol, request FROM audit WHERE account = ? AND ${LOST}
+         UNION ALL SELECT 0, at, token, symbol, request FROM outgoing WHERE account = ? AND action = 'open') AS sent
+       WHERE token NOT IN (SELECT token FROM found_orders)`,
+    )
+      .all(account, account)
+      .map((row) => ({ ...row, isLost: row.isLost === 1, request: JSON.parse(row.request) }));
+  }
+
+  /** What has this ticket at the broker is that order. */
+  foundOrder(account: string, { token, bracket }: UnansweredOrder, ticket: number): void {
+    sql(this.#db, "INSERT OR REPLACE INTO found_orders (token, account, bracket, ticket) VALUES (?, ?, ?, ?)").run(
+      token,
+      account,
+      bracket,
+      ticket,
+    );
   }
 
   /** Whether a cancel of this order went out lately. */
@@ -462,12 +522,18 @@ export class AuditLog {
     return sql(this.#db, query).get(account, ticket) !== undefined;
   }
 
-  /** The tickets of all new orders that the account's broker has taken. This reads the whole log. */
+  /** The tickets of all new orders of the account that are accounted for: answered, or found after a lost answer. */
+  knownTickets(account: string): number[] {
+    const found = sql<{ ticket: number }>(this.#db, "SELECT ticket FROM found_orders WHERE account = ?").all(account);
+    return [...this.tickets(account), ...found.map(({ ticket }) => ticket)];
+  }
+
+  /** The tickets of all new orders whose answers told that the account's broker has taken them. */
   tickets(account: string): number[] {
     return sql<{ ticket: number }>(
       this.#db,
       `SELECT json_extract(detail, '$.order') AS ticket FROM audit
-       WHERE account = ? AND action = 'open' AND outcome = 'executed'`,
+       WHERE account = ? AND ${TAKEN}`,
     )
       .all(account)
       .map(({ ticket }) => ticket);

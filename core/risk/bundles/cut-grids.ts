@@ -71,18 +71,23 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const isSetNow = lacksTarget && (await asProgram(() => setLate(rt, known, { id: grid_id, target: basket })));
     const unsetTarget = lacksTarget && !isSetNow ? basket : undefined;
     const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget };
-    await rt.hooks.onGridCut(cut);
-    known.guard.unsure.told(foundTickets(found));
-    if (sent === orders && unsetTarget === undefined) {
-      rt.audit.arrived(token);
-      return;
-    }
-    if (unsetTarget !== undefined) {
-      const why = [because("grid_target_cut", { target: unsetTarget })];
-      rt.events.addPushed({ event: "warning", symbol, why, time: rt.bridge.brokerTime(account) ?? undefined }, account);
-    }
-    const detail = { error: "the program ended while it sent this grid", ...cut };
-    asProgram(() => rt.audit.record("failed", { token, action: "grid", symbol, request, detail, account }));
+    return async () => {
+      await rt.hooks.onGridCut(cut);
+      known.guard.unsure.told(foundTickets(found));
+      if (sent === orders && unsetTarget === undefined) {
+        rt.audit.arrived(token);
+        return;
+      }
+      if (unsetTarget !== undefined) {
+        const why = [because("grid_target_cut", { target: unsetTarget })];
+        rt.events.addPushed(
+          { event: "warning", symbol, why, time: rt.bridge.brokerTime(account) ?? undefined },
+          account,
+        );
+      }
+      const detail = { error: "the program ended while it sent this grid", ...cut };
+      asProgram(() => rt.audit.record("failed", { token, action: "grid", symbol, request, detail, account }));
+    };
   });
 }
 
@@ -93,19 +98,22 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
   await tellEach(rt, known, rt.audit.cutOrders(account), async ({ token, at, symbol, request }) => {
     const { side, comment, volume } = request;
     const now = Date.now();
+    const own = rt.audit.sentWith([token], account).get(token);
     const found = await findOrder(known.broker, {
       ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(known.guard) },
       days: daysSince(at, now),
       since: brokerTimeAt(at, await known.broker.getAccount(), now),
-      others: rt.audit.tickets(account),
+      others: rt.audit.knownTickets(account).filter((ticket) => ticket !== own),
     });
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
     const hasArrived = foundTickets(found).length > 0;
     const hasClosed = hasArrived && found.orders.length + found.positions.length === 0;
-    await rt.hooks.onOrderCut({ account, symbol, side, volume, hasArrived, hasClosed });
-    known.guard.unsure.told(foundTickets(found));
-    rt.audit.arrived(token);
+    return async () => {
+      await rt.hooks.onOrderCut({ account, symbol, side, volume, hasArrived, hasClosed });
+      known.guard.unsure.told(foundTickets(found));
+      rt.audit.arrived(token);
+    };
   });
 }
 
@@ -113,7 +121,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
 export async function tellCutChanges(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  await tellEach(rt, known, rt.audit.changes(account), async ({ token, action, symbol, request }) => {
+  await tellEach(rt, known, rt.audit.changes(account), async ({ token, action, symbol, request }) => async () => {
     await rt.hooks.onChangesCut({ account, symbol, ofGrid: action === "grid_action" });
     const detail = { error: "the program ended while it made these changes" };
     asProgram(() => rt.audit.record("failed", { token, action, symbol, request, detail, account }));
