@@ -391,6 +391,27 @@ test.each<[string, ReturnType<BecameOf>, object]>([
   expect(log.list()).toMatchObject([ending]);
 });
 
+test("an order that its user sends from the slip after the job is told as sent", () => {
+  let became: ReturnType<BecameOf> = "open";
+  log = new AiActivity(undefined, () => became);
+  const args = { symbol: "XAUUSD", side: "sell", volume: 0.1 };
+  call("preview_order", START, { args, ...sent({ confirm_token: "a" }) });
+  log.end("terminal", START);
+  expect(log.tick(START)).toBe(false);
+  became = { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { order: 7 } } };
+  expect([log.tick(START), log.tick(START)]).toEqual([true, false]);
+  expect(log.list()).toMatchObject([{ state: "ok", result: "Order terkirim: SELL 0,1 XAUUSD" }]);
+});
+
+test("conditional orders that wait are told with their account, unless they are on several", () => {
+  log = new AiActivity(undefined, undefined, () => ({ kind: "conditional", status: "pending" }) as AutomationRow);
+  call("set_conditional_order", START, sent({ id: 4, account: "Demo:1" }));
+  expect(log.list()).toMatchObject([{ result: "1 order bersyarat menunggu", account: "Demo:1" }]);
+  call("set_conditional_order", START, sent({ id: 5, account: "Real:2" }));
+  log.end("terminal", START);
+  expect(log.list()).toMatchObject([{ result: "2 order bersyarat menunggu", account: undefined }]);
+});
+
 test.each<[string, object, object]>([
   ["waits", { status: "pending" }, { state: "done", result: "1 order bersyarat menunggu" }],
   [

@@ -112,7 +112,7 @@ export class AiActivity {
 
   /** Ends the jobs that went quiet, and tells what became of conditional orders, also of jobs that are over. */
   tick(now: number): boolean {
-    const retold = this.#runs.filter((run) => this.#retell(run));
+    const retold = this.#runs.filter((run) => this.#retell(run) || this.#retellSlip(run));
     const quiet = this.#runs.filter(
       (run) => run.state === "running" && now - run.updated > (run.waiting ? WAIT_MS : IDLE_MS),
     );
@@ -140,6 +140,15 @@ export class AiActivity {
   #tellAnew(run: AiRun, news: AiRunStep | undefined): void {
     if (run.ended) Object.assign(run, ending(run, this.#becameOf));
     else if (news) Object.assign(run, soFar(run, news, this.#becameOf));
+  }
+
+  /** Its user may send from the slip what a job that is over has prepared. */
+  #retellSlip(run: AiRun): boolean {
+    if (!run.ended || !stepsOf(run).some((step) => settled(step, this.#becameOf) !== step)) return false;
+    const told = ending(run, this.#becameOf);
+    if (told.state === run.state && told.result === run.result) return false;
+    Object.assign(run, { reason: undefined }, told);
+    return true;
   }
 
   #retell(run: AiRun): boolean {
@@ -267,6 +276,10 @@ const isWaiting = ({ waits, unsure }: AiRunStep): boolean => waits !== undefined
 /** Whether its user should look for its order. */
 const isUnsure = ({ unsure, looked }: AiRunStep): boolean => unsure === true && !looked;
 
+/** None where they are on several. */
+const accountOfAll = ([first, ...others]: readonly AiRunStep[]): string | undefined =>
+  others.every(({ account }) => account === first.account) ? first.account : undefined;
+
 /** A step that prepared an order, and what came of it if its user has sent that from the slip. */
 function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
   const became = step.token && becameOf(step.token);
@@ -309,13 +322,19 @@ function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" 
     return { state: "ok", result: t(changes ? CHANGED[changes.deed] : "Order terkirim: {what}", { what }), account };
   }
   const conditionals = orders.filter(isWaiting);
-  if (conditionals.some(({ unheard }) => unheard)) {
-    return { state: "done", result: t("MT5 tidak terhubung: order bersyarat mungkin sudah terkirim") };
+  const unheard = conditionals.filter((step) => step.unheard);
+  if (unheard.length > 0) {
+    const result = t("MT5 tidak terhubung: order bersyarat mungkin sudah terkirim");
+    return { state: "done", result, account: accountOfAll(unheard) };
   }
   const n = conditionals.length;
-  if (n > 0) return { state: "done", result: t("{n} order bersyarat menunggu", { n }) };
-  if (orders.some((step) => step.sent && step.ok)) {
-    return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };
+  if (n > 0) {
+    return { state: "done", result: t("{n} order bersyarat menunggu", { n }), account: accountOfAll(conditionals) };
+  }
+  const tried = orders.findLast((step) => step.sent && step.ok);
+  if (tried) {
+    const result = t("Mode uji coba: order lolos pemeriksaan, tidak dikirim");
+    return { state: "ok", result, account: tried.account };
   }
   const last = orders.findLast(
     ({ ok, spent, unsure, tool }) => !spent && !unsure && (!ok || PREVIEW_TOOLS.has(tool) || tool === CONDITIONAL),

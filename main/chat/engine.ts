@@ -67,6 +67,11 @@ export class ChatEngine {
     for (const conv of [...this.#turns.keys()]) this.stop(conv);
   }
 
+  /** Whether an answer is on its way in any conversation. */
+  get answers(): boolean {
+    return this.#turns.size > 0;
+  }
+
   busy(conv: number): boolean {
     return this.#turns.has(conv);
   }

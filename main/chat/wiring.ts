@@ -16,7 +16,7 @@ export function startChat(shell: Program): ChatEngine {
   const { offers } = shell;
   const store = new ChatStore(join(shell.app.userData, "data", "chat.sqlite"));
   const provider = () => providers!.customProvider();
-  const chat = new ChatEngine({
+  const chat: ChatEngine = new ChatEngine({
     tools: tools!,
     store,
     baseURL: shell.switches.anthropicApi,
@@ -25,7 +25,11 @@ export function startChat(shell: Program): ChatEngine {
     settings: () => chatSettingsView(shell, provider()),
     context: () => chatContext(runtime!),
     account: () => runtime!.accounts.get(runtime!.active ?? ""),
-    emit: (event) => heard(shell, event),
+    emit(event) {
+      heard(shell, event);
+      // Also after a tool that has outlasted its stopped answer.
+      if (!chat.answers) shell.ai.ended("chat");
+    },
     offer: (offer) => offers.show(offer),
     outcomeOf(token) {
       return runtime!.outcomeOf(token) ?? (offers.waitsFor(token) ? undefined : failed(refuse("preview_over")));

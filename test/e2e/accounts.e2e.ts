@@ -258,6 +258,18 @@ test("an account that the program made the active one leaves a note that is bein
   await expect.poll(() => written.inputValue()).toBe("");
 });
 
+test("the journal follows the switch to another account, whatever it has shown before", async () => {
+  const { page, show } = await openTwo();
+  await page.evaluate('location.hash = "/jurnal"');
+  const choice = page.getByRole("combobox", { name: "Account" });
+  await choice.selectOption("1002");
+  await page.getByText("Will be saved for account 1002.").waitFor();
+  await choice.selectOption("All accounts");
+  await show(REAL);
+  expect(await choice.inputValue()).toBe("");
+  await page.getByText("Will be saved for account 1002.").waitFor();
+});
+
 test("after the active account was removed, its user is asked which one to look at", async () => {
   const { page, cent } = await openTwo();
   await cent.offline();

@@ -91,9 +91,15 @@ function useOffered(away: Away) {
   return { offered: accounts, together: accounts.length > 1 || away === "and removed" };
 }
 
-/** The value of an `AccountSelect`. A choice that it no longer offers gives way to the active account. */
+/**
+ * The value of an `AccountSelect`. A choice gives way to the active account once it is no longer offered, or its user has
+ * switched to another account since.
+ */
 export function useAccountChoice(away: Away = false): [string, (choice: string) => void] {
-  const [choice, choose] = useState("");
+  const chosen = useApp().status?.chosenAccount;
+  const [made, setMade] = useState({ choice: "", chosen });
+  const choice = made.chosen === chosen ? made.choice : "";
+  const choose = (choice: string) => setMade({ choice, chosen });
   const { offered, together } = useOffered(away);
   const stands = choice === "all" ? together : offered.length > 1 && offered.some(({ key }) => key === choice);
   return [stands ? choice : "", choose];

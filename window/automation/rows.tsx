@@ -4,7 +4,8 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
-import { longPhase, PHASES, phaseMark, runTitle, sourceName } from "../ai/runs.ts";
+import { useNameElsewhere } from "../account/name-elsewhere.ts";
+import { longPhase, PHASES, phaseMark, pillText, runTitle, sourceName } from "../ai/runs.ts";
 import { alertSwitch } from "../alerts/alert-switch.ts";
 import { deleteAlert } from "../alerts/delete.ts";
 import type { PriceAlert } from "../alerts/records.ts";
@@ -109,7 +110,7 @@ export const JobRow = ({ job }: { job: AiRun }) => (
   <Row
     kind={t("Sedang berjalan")}
     what={runTitle(job)}
-    details={job.steps.at(-1)?.what}
+    details={pillText(job, useNameElsewhere()(job.account))[0]}
     when={t("mulai {time}", { time: automationTimeText(job.started) })}
     status={
       <>

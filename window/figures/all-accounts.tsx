@@ -57,7 +57,7 @@ export function AllAccountsScreen() {
         </table>
         <p className="figures-note">
           {t(
-            "Akun cent (USC) dibagi 100 untuk kolom USD. Akun demo dan akun yang offline tetap tampil, tapi tidak masuk total.",
+            "Akun cent (USC) dibagi 100 untuk kolom USD. Akun demo dan akun yang offline tetap tampil, tapi tidak masuk total dalam USD. Posisi dan entry asisten dihitung di semua akun yang online, termasuk demo.",
           )}
         </p>
       </Section>

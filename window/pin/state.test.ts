@@ -70,7 +70,7 @@ test.each([
     for (const guarded of [false, true]) {
       const ask = { risk: !guarded, ai: !guarded, [page]: guarded };
       main.push({ ...LOCKED, locked: false, cfg: { ask } } as PinView);
-      expect(await state[name]()).toBe(!guarded);
+      expect(await state[name]("why")).toBe(!guarded);
     }
   },
 );

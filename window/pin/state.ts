@@ -81,11 +81,21 @@ export async function requireRiskPin(reason = t("Masukkan PIN untuk mengubah bat
   return !set || !cfg.ask.risk || requirePin(reason);
 }
 
-/** Asked before a question about an AI changes what stands on the page of the AI's rights. */
-export async function requireAiPin(): Promise<boolean> {
+/**
+ * Asked before an AI is given more rights outside their page, or is let loose: the AI terminal opens, or a watch or the team
+ * is to send orders by itself.
+ */
+export async function requireAiPin(reason: string): Promise<boolean> {
   const { set, cfg } = known.get() ?? (await knownPinState());
-  return !set || !cfg.ask.ai || requirePin(t("Masukkan PIN untuk mengubah izin AI."));
+  return !set || !cfg.ask.ai || requirePin(reason);
 }
+
+/** Asked before a watch that sends orders without asking is switched on, or is changed while it is on. */
+export const requireWatchPin = (): Promise<boolean> =>
+  requireAiPin(t("Masukkan PIN untuk pantauan dengan entry otomatis."));
+
+export const requireTeamPin = (): Promise<boolean> =>
+  requireAiPin(t("Masukkan PIN untuk memulai peluang Tim Trading AI."));
 
 export function holdDurationText(ms: number): string {
   const seconds = Math.max(1, Math.ceil(ms / 1000));

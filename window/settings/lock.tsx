@@ -215,7 +215,9 @@ function AskAgain({ pin: { set, cfg }, change }: { pin: PinView; change: Change 
         on={ask.ai}
         off={!set}
         onChange={(ai) => change({ ask: { ...ask, ai } })}
-        detail={t("Terminal AI, Pantau entry otomatis, Tim Trading AI")}
+        detail={t(
+          "Juga membuka Terminal AI, menyalakan pantauan dengan entry otomatis, dan memulai peluang Tim Trading AI yang otomatis",
+        )}
       >
         {t("Membuka pengaturan AI")}
       </AskBox>

@@ -1,5 +1,5 @@
 import { store } from "../base/state/store.ts";
-import { terminalOpen } from "../panels/open-terminal.ts";
+import { openTerminal } from "../panels/open-terminal.ts";
 
 /** The request that waits until the panel has a session; a newer one replaces it. */
 export const pendingAsk = store<string | undefined>(undefined);
@@ -7,5 +7,5 @@ export const pendingAsk = store<string | undefined>(undefined);
 /** Opens the market screen's terminal, and hands its AI a request. */
 export function requestTerminalAsk(request: string): void {
   pendingAsk.set(request);
-  terminalOpen.set(true);
+  void openTerminal().then((open) => open || pendingAsk.set(undefined));
 }

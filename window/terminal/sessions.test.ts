@@ -18,6 +18,9 @@ const api = {
   onTermData: heard("data"),
   onTermIdle: heard("idle"),
   onTermExit: heard("exit"),
+  onPin: heard("pin"),
+  onStatus: heard("status"),
+  pinState: async () => ({ set: false }),
 };
 let shown: string[];
 let type: (text: string) => void;

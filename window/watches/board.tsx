@@ -9,6 +9,7 @@ import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
+import { requireWatchPin } from "../pin/state.ts";
 import { useSlip } from "../slip/open-slip.ts";
 import { boardCommands } from "./commands.ts";
 import { WatchEditor } from "./editor/editor.tsx";
@@ -35,7 +36,7 @@ function AccountBoard({ board, readError, refresh }: AccountBoardProps) {
   const account = board.account ?? undefined;
   const openSlip = useSlip();
   const commands = useMemo(
-    () => boardCommands({ account, call: callTool, api: windowApi, openSlip, refresh }),
+    () => boardCommands({ account, call: callTool, api: windowApi, openSlip, mayTrade: requireWatchPin, refresh }),
     [account, openSlip, refresh],
   );
   const view = commands.view.use();

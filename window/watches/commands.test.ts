@@ -13,6 +13,8 @@ const {
 } = madeUpBoard(2, 1, 0);
 const ok = (data: unknown = true): IpcResult => ({ ok: true, data });
 
+let pinGiven = true;
+
 /** Tools answer in this order; an error stands for a channel that broke. */
 function board(...answers: (IpcResult | Error)[]) {
   const calls: unknown[] = [];
@@ -25,7 +27,8 @@ function board(...answers: (IpcResult | Error)[]) {
   const done = async () => ({ ok: true as const });
   const api = { watchLiftQuota: done, watchRate: done, watchLearn: done, watchBrief: done, watchRunNow: done };
   const refresh = () => {};
-  return Object.assign(boardCommands({ account: "A:1", call, api, openSlip() {}, refresh }), { calls });
+  const mayTrade = async () => pinGiven;
+  return Object.assign(boardCommands({ account: "A:1", call, api, openSlip() {}, mayTrade, refresh }), { calls });
 }
 
 test.each([
@@ -46,6 +49,17 @@ test.each([
   const as_of = enabled ? watch.updated_at : undefined;
   const sent = ["switch_watch", { account: "A:1", name: watch.name, enabled, as_of }];
   expect(calls).toEqual(enabled === undefined ? [] : [sent]);
+});
+
+test("without the PIN that guards it, an automatic watch stays off; one that asks, and any stop, needs none", async () => {
+  pinGiven = false;
+  const { switchTo, calls } = board();
+  await switchTo(automatic, true);
+  expect(calls).toEqual([]);
+  await switchTo({ ...automatic, enabled: true }, false);
+  await switchTo(asking, true);
+  pinGiven = true;
+  expect(calls).toHaveLength(2);
 });
 
 test("a yes is for the watch as it was when its user was asked", async () => {

@@ -32,6 +32,8 @@ interface BoardOutside {
   call: CallTool;
   api: Pick<WindowApi, "watchLiftQuota" | "watchRate" | "watchLearn" | "watchBrief" | "watchRunNow">;
   openSlip(request: SlipRequest): void;
+  /** Asks for the PIN where that guards the watches that trade by themselves. */
+  mayTrade(): Promise<boolean>;
   refresh(): void;
 }
 
@@ -39,7 +41,7 @@ type Done = IpcResult & { note?: string };
 type Finding = Pick<WatchBoardFinding, "id" | "ticket">;
 
 /** All that the user can do on one account's board. Nothing is changed here: the board is read again afterwards. */
-export function boardCommands({ account, call, api, openSlip, refresh }: BoardOutside) {
+export function boardCommands({ account, call, api, openSlip, mayTrade, refresh }: BoardOutside) {
   const view = store<BoardView>({ running: 0, corrected: [] });
   const show = (change: Partial<BoardView>) => view.set({ ...view.get(), ...change });
 
@@ -51,12 +53,13 @@ export function boardCommands({ account, call, api, openSlip, refresh }: BoardOu
     return done.ok;
   }
 
-  async function switchTo({ name, updated_at }: WatchBoardWatch, enabled: boolean) {
+  async function switchTo({ name, updated_at, config }: WatchBoardWatch, enabled: boolean) {
     // One that is on opens orders by itself.
     if (enabled && asksForAccount()) return;
     // An AI may change the watch while its user reads.
     const as_of = enabled ? (view.get().question?.as_of ?? updated_at) : undefined;
     show({ question: undefined });
+    if (enabled && config.entry !== "ask" && !(await mayTrade())) return;
     await run(() => call("switch_watch", { account, name, enabled, as_of }));
   }
 

@@ -36,6 +36,9 @@ export const pin = {
   // Security settings: when ZUV locks
   "Masukkan PIN untuk mengubah pengaturan keamanan.": "Enter the PIN to change the security settings.",
   "Masukkan PIN untuk mengubah izin AI.": "Enter the PIN to change what AI may do.",
+  "Masukkan PIN untuk pantauan dengan entry otomatis.": "Enter the PIN for a watch with automatic entries.",
+  "Masukkan PIN untuk memulai peluang Tim Trading AI.": "Enter the PIN to start an opportunity of the AI Trading Team.",
+  "Masukkan PIN untuk membuka Terminal AI.": "Enter the PIN to open the AI Terminal.",
   "Buka dengan Windows Hello": "Unlock with Windows Hello",
   "Sidik jari di Mac. Di Windows memakai Windows Hello. PIN tetap bisa dipakai.":
     "Fingerprint on a Mac, Windows Hello on Windows. The PIN still works.",
@@ -79,8 +82,8 @@ export const pin = {
   "Membuka Order dan risiko": "Open Orders and risk",
   "Lot maksimal, batas rugi harian, mode Sell/Buy": "Maximum lot, daily loss limit, Sell/Buy mode",
   "Membuka pengaturan AI": "Open the AI settings",
-  "Terminal AI, Pantau entry otomatis, Tim Trading AI":
-    "AI Terminal, automatic entries of the Watcher, AI Trading Team",
+  "Juga membuka Terminal AI, menyalakan pantauan dengan entry otomatis, dan memulai peluang Tim Trading AI yang otomatis":
+    "Also to open the AI Terminal, switch on a watch with automatic entries, and start an automatic opportunity of the AI Trading Team",
   "Membuka bagian Keamanan ini": "Open this Security section",
   "Selalu, tidak bisa dimatikan": "Always, cannot be turned off",
   "Kunci PIN menutup tampilan ZUV. Ini tidak menggantikan kata sandi akun komputer atau enkripsi disk: orang yang membuka berkas data ZUV langsung tetap bisa membacanya.":

@@ -409,8 +409,8 @@ export const screensFigures = {
   "tidak dihitung": "not counted",
   "data {time}": "as of {time}",
   sampai: "to",
-  "Akun cent (USC) dibagi 100 untuk kolom USD. Akun demo dan akun yang offline tetap tampil, tapi tidak masuk total.":
-    "Cent accounts (USC) are divided by 100 for the USD column. Demo accounts and accounts that are offline are still shown, but are not part of the totals.",
+  "Akun cent (USC) dibagi 100 untuk kolom USD. Akun demo dan akun yang offline tetap tampil, tapi tidak masuk total dalam USD. Posisi dan entry asisten dihitung di semua akun yang online, termasuk demo.":
+    "Cent accounts (USC) are divided by 100 for the USD column. Demo accounts and accounts that are offline are still shown, but are not part of the totals in USD. Positions and assistant entries are counted on all accounts that are online, demo ones too.",
 
   // Journal screen
   "Ticket hanya boleh berisi angka.": "A ticket has only digits.",

@@ -31,7 +31,7 @@ function useSecondsLeft(until: number): number {
 }
 
 async function allowAlways(ask: GuideQuestion, kind: UiPermissionKind): Promise<void> {
-  if (!(await requireAiPin())) return;
+  if (!(await requireAiPin(t("Masukkan PIN untuk mengubah izin AI.")))) return;
   const read = await readSettings();
   if (read.ok && read.data) await saveSettings({ aiUiPermissions: { ...read.data.aiUiPermissions, [kind]: "auto" } });
   // The yes was for this question, not for one that has followed it meanwhile.

@@ -15,6 +15,7 @@ import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { LimitedArea, LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { Restored } from "../../base/widgets/restored.tsx";
+import { requireWatchPin } from "../../pin/state.ts";
 import { CostBox } from "./cost-box.tsx";
 import { EntryFields, Switches } from "./entry-fields.tsx";
 import { configOf, type FormProps, firstForm, formProblem, type WatchForm, weeklyRounds } from "./form.ts";
@@ -56,6 +57,8 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
     const problem = formProblem(form, initial ? [] : board.watches.map(({ name }) => name));
     setError(problem);
     if (problem || (enabled && asksForAccount())) return;
+    const trades = (enabled ?? initial?.enabled) && form.entry !== "ask";
+    if (trades && !(await requireWatchPin())) return;
     setSaving(true);
     const answer = await send(enabled).catch(failed);
     setSaving(false);
