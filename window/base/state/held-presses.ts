@@ -100,7 +100,7 @@ export const strayKeyText = (): string =>
 
 /** Why a press is held that concerns no chart and no row. */
 export function whyHeld(): string | undefined {
-  if (isStrayKey() && !isOperated()) return strayKeyText();
+  if (isStrayKey()) return strayKeyText();
   // Asked about one after the other, the second would hold the next press too.
   const [account, screen] = (["account", "screen"] as const).map(isPressHeld);
   if (account) return newAccountText();

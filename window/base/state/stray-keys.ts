@@ -1,3 +1,5 @@
+import { isOperated } from "./untaken-presses.ts";
+
 const PRESSES = ["Enter", " "];
 /** They lead the keyboard elsewhere, or do nothing by themselves. */
 const LEADS_ON = /^(Tab|Arrow\w+|Shift|Control|Alt|AltGraph|Meta|CapsLock)$/;
@@ -15,7 +17,7 @@ export function keyboardCameBack(): void {
  * Whether the key that presses a button right now may be meant for something else: a second Enter for the dialog that has
  * just closed, or one for what was being typed. Only Tab, an arrow or the pointer brings the keyboard to a button.
  */
-export const isStrayKey = (): boolean => isStray;
+export const isStrayKey = (): boolean => isStray && !isOperated();
 
 // At the window, since what is typed into a timeframe goes no further.
 globalThis.window?.addEventListener(

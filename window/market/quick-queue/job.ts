@@ -110,9 +110,10 @@ function fillText({ fill, gap, ...click }: BeastJob): string {
 }
 
 function sentText(job: BeastJob): string {
-  const text = fillText(job);
-  const more = [partText(job), againstText(job)].filter(Boolean);
-  return more.length > 0 ? [`${text.replace(/\.$/, "")}.`, ...more].join(" ") : text;
+  const [text, part] = [fillText(job), partText(job)];
+  const filled = part ? `${text.replace(/\.$/, "")}. ${part}` : text;
+  // First, since the strip may have no room for all of it.
+  return [againstText(job), filled].filter(Boolean).join(" ");
 }
 
 export function beastJobText(job: BeastJob, limit: number, ageSec: number): string {

@@ -14,6 +14,8 @@ const HOLD_MS = 3000;
 /** An order that takes longer has slept with the computer, or the broker is in trouble. */
 const LONG_MS = 20_000;
 const AUTO_CLEAR_MS = 6000;
+/** Long enough to be noticed by whoever thinks they are out. */
+const AGAINST_CLEAR_MS = 15_000;
 const HISTORY = 200;
 
 /** Refusals that the next order would meet as well. */
@@ -232,8 +234,9 @@ export class BeastQueue {
     this.#state.patch(fields);
     clearTimeout(this.#autoClear);
     const { jobs, earlier, note } = this.#state.get();
-    const isWhole = (job: BeastJob) => isGood(job) && job.part === undefined && job.against === undefined;
+    const isWhole = (job: BeastJob) => isGood(job) && job.part === undefined;
     const allWell = !note && jobs.every(isWhole) && earlier.bad + earlier.cancelled === 0;
-    if (jobs.length > 0 && allWell) this.#autoClear = setTimeout(this.clear, AUTO_CLEAR_MS);
+    const ms = jobs.some(({ against }) => against) ? AGAINST_CLEAR_MS : AUTO_CLEAR_MS;
+    if (jobs.length > 0 && allWell) this.#autoClear = setTimeout(this.clear, ms);
   }
 }

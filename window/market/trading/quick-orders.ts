@@ -9,7 +9,6 @@ import { formatNumber, lotText } from "../../base/format.ts";
 import { holdPresses, isPressHeld, strayKeyText } from "../../base/state/held-presses.ts";
 import { store } from "../../base/state/store.ts";
 import { isStrayKey } from "../../base/state/stray-keys.ts";
-import { isOperated } from "../../base/state/untaken-presses.ts";
 import { sideName } from "../../base/type-name.ts";
 import { DOUBLE_MS } from "../../base/widgets/single-press.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
@@ -130,7 +129,7 @@ export class QuickOrders {
    * orders or the lot of an AI.
    */
   #isHeld({ account, symbol, side, lot }: QuickClick, accountName: string): boolean {
-    if (isStrayKey() && !isOperated()) {
+    if (isStrayKey()) {
       this.#outside.askAgain(strayKeyText());
       return true;
     }
