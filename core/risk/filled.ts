@@ -6,12 +6,14 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
+import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
 import type { StoredPreview } from "./open-previews.ts";
-import type { NewOrder } from "./previews/new-order.ts";
+import { type NewOrder, oppositeWarnings } from "./previews/new-order.ts";
+import { holdingsOn } from "./stop-out.ts";
 import { fixed } from "./volume.ts";
 
 /** Whoever has sent an order waits no longer for a look at what became of it. */
@@ -106,6 +108,23 @@ async function riskAsFilled(
     return lossInUsd(currency, info, { ...filled, sl }) ?? 0;
   });
   return loss > most + EPS ? [because("filled_above_risk", { loss: fixed(loss, 2), most })] : [];
+}
+
+/** What a quick order has left open on the other side: no preview told its user that it wouldn't close it. */
+export async function heldAgainst(
+  { broker, opts }: Outside,
+  { symbol: name, side }: Pick<NewOrder, "symbol" | "side">,
+): Promise<Reason[]> {
+  const look = async () => {
+    const symbol = await resolveSymbol(broker, name);
+    return oppositeWarnings({ type: "market", side }, symbol, await holdingsOn(broker, symbol));
+  };
+  try {
+    return await Promise.race([look(), sleep(LOOK_MS, [], { ref: false })]);
+  } catch (error) {
+    opts.log?.(`what else is open on ${name} could not be read:`, errorText(error));
+    return [];
+  }
 }
 
 /** Answers whether the terminal could be asked for it. */

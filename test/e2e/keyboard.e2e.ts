@@ -63,6 +63,30 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await page.evaluate('location.hash = "/pasar"');
   await page.getByRole("button", { name: "Buy, Beast" }).press("Enter");
   await said(/^1 sent\. Buy 0\.01 XAUUSD #1: Filled at 2,350\.20/).waitFor();
+
+  // Neither an Enter too many for a dialog nor one for a timeframe buys.
+  const before = terminal.sent;
+  const strayed = page.getByRole("alert").filter({ hasText: "That key may have been meant for something else" });
+  await page.getByLabel("Lot for quick orders").focus();
+  await keyboard.press("Tab");
+  await keyboard.press("Alt+a");
+  await page.getByLabel("Alert price").fill("2400");
+  await keyboard.press("Enter");
+  await page.getByRole("button", { name: "Buy, Beast" }).and(focused).waitFor();
+  await keyboard.press("Enter");
+  await strayed.waitFor();
+  await keyboard.press("Shift+Tab");
+  await keyboard.press("Tab");
+  await keyboard.type("15");
+  await keyboard.press("Enter");
+  await keyboard.press("Enter");
+  await strayed.waitFor();
+  expect(terminal.sent).toBe(before);
+  await keyboard.press("Shift+Tab");
+  await keyboard.press("Tab");
+  await keyboard.press("Enter");
+  await expect.poll(() => terminal.sent).toBe(before + 1);
+
   terminal.brokerUp(false);
   await said("MT5 has lost its broker's server").waitFor();
 });

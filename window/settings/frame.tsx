@@ -2,6 +2,7 @@ import { Fragment, useEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { EditableSettings } from "../../shared/settings.ts";
 import { windowApi } from "../base/api.ts";
+import { emit } from "../base/state/events.ts";
 import { readSettings, saveSettings, settings } from "../base/state/settings.ts";
 import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -44,7 +45,10 @@ function useSettingsDesk(): { desk: Omit<SettingsDesk, "wanted">; error: string 
         return answer.ok;
       },
       limitSaves,
-      limitsSaved: () => setLimitSaves((count) => count + 1),
+      limitsSaved: () => {
+        setLimitSaves((count) => count + 1);
+        emit("zuv:limits-saved");
+      },
     }),
     [view, limitSaves],
   );

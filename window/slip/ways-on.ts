@@ -3,6 +3,7 @@ import { isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { useApp } from "../base/app-context.ts";
 import type { OrderDraft } from "../base/order-draft.ts";
+import { limitOf } from "./limit-of.ts";
 import { toLimit, toLimits } from "./to-limit.ts";
 
 /** A button beside a refusal, to the place where the user can do something about it. */
@@ -11,17 +12,6 @@ export interface WayOn {
   run(): void;
   /** It mends the order; the others loosen what has refused it. */
   mends?: true;
-}
-
-/** The first limit that the reasons name, also one within another reason. */
-function limitOf(why: readonly Reason[]): string | undefined {
-  for (const { facts } of why) {
-    if ("limit" in facts && typeof facts.limit === "string") return facts.limit;
-    // Some reasons hold others, and some a text.
-    const inner = "why" in facts && Array.isArray(facts.why) && limitOf(facts.why);
-    if (inner) return inner;
-  }
-  return undefined;
 }
 
 export type WaysOn = (

@@ -202,7 +202,11 @@ function doubtsOf(
 }
 
 /** A market order against what is open, or a breakout order against one that waits on the other side. */
-function oppositeWarnings({ type, side }: NewOrder, symbol: string, holdings: readonly Holding[]): Reason[] {
+export function oppositeWarnings(
+  { type, side }: Pick<NewOrder, "type" | "side">,
+  symbol: string,
+  holdings: readonly Holding[],
+): Reason[] {
   const opposite = holdings.filter((held) => held.side !== side);
   const open = opposite.filter((held) => held.isOpen);
   if (type === "market" && open.length > 0) {

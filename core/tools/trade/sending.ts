@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { byAi } from "../../call/call.ts";
-import { addWarnings, noteFilled } from "../../risk/filled.ts";
+import { addWarnings, heldAgainst, noteFilled } from "../../risk/filled.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -61,7 +61,9 @@ export const sendingTools = [
     async run(order, rt) {
       const { guard } = rt.account();
       const answer = await guard.quickOpen(order);
-      if (answer.executed) addWarnings(answer.result, await noteFilled(guard, [{ reply: answer.result, order }]));
+      if (!answer.executed) return answer;
+      const looks = [noteFilled(guard, [{ reply: answer.result, order }]), heldAgainst(guard, order)];
+      addWarnings(answer.result, (await Promise.all(looks)).flat());
       return answer;
     },
   }),

@@ -20,4 +20,6 @@ export const common = {
     "The active account has just changed. Check first, then click once more.",
   "Layar baru saja berubah. Periksa dulu, lalu klik sekali lagi.":
     "The screen has just changed. Check first, then click once more.",
+  "Tombol keyboard itu mungkin untuk hal lain, jadi tidak ada yang dikirim. Klik tombolnya, atau pilih lagi dengan Tab.":
+    "That key may have been meant for something else, so nothing was sent. Click the button, or go to it again with Tab.",
 };

@@ -12,6 +12,8 @@ export const marketTrading = {
   Terkirim: "Sent",
   "Terisi {price}, sama dengan harga klik": "Filled at {price}, the price at the click",
   "Terisi {price}, {gap}": "Filled at {price}, {gap}",
+  "Ini tidak menutup {name} {lots} lot Anda: keduanya terbuka sekarang.":
+    "This did not close your {name} {lots} lot: both are open now.",
   "lebih baik {gap}": "{gap} better",
   "lebih buruk {gap}": "{gap} worse",
   "Mode simulasi: divalidasi, tidak dikirim": "Simulation mode: validated, not sent",

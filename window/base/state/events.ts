@@ -23,6 +23,8 @@ interface WindowEvents {
   "zuv:closing-all": string;
   /** A deleted drawing was brought back, under another id. */
   "zuv:drawing-returned": { was: number; is: number };
+  /** The user has changed risk limits: what they refused before may pass by now. */
+  "zuv:limits-saved": undefined;
   /** An API key or the AI provider is another one now: whoever shows keys or models asks again. */
   "zuv:models-changed": undefined;
   /** Shows the first steps again. */

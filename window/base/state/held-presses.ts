@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { type Failure, failed } from "../../../shared/result.ts";
+import { isStrayKey } from "./stray-keys.ts";
 import { isOperated, notTaken } from "./untaken-presses.ts";
 
 const PLACES = ["mode", "account", "chart", "symbol", "row", "lot", "screen"] as const;
@@ -49,11 +50,12 @@ export async function holdUntilHere(place: Place, change: Promise<unknown>): Pro
  *
  * What always holds: right after a change the first press does nothing real, nor does any that follows before the reason can
  * be seen; the next one does, however fast the presses come. Only a row of presses that began before the change does nothing
- * until it pauses.
+ * until it pauses. A key does nothing real on a button to which the keyboard has only come back.
  */
 export function isPressHeld(place: Place): boolean {
   // What is operated by its name is meant, wherever it stands.
   if (place === "screen" && isOperated()) return false;
+  if (place === "screen" && isStrayKey()) return true;
   const now = performance.now();
   const isHeld = now < heldUntil[place] || awaited.has(place);
   const goesOn = now - atIt[place] < PAUSE_MS;
@@ -91,8 +93,14 @@ globalThis.document?.addEventListener(
 
 export const newAccountText = (): string => t("Akun aktif baru berganti. Periksa dulu, lalu klik sekali lagi.");
 
+export const strayKeyText = (): string =>
+  t(
+    "Tombol keyboard itu mungkin untuk hal lain, jadi tidak ada yang dikirim. Klik tombolnya, atau pilih lagi dengan Tab.",
+  );
+
 /** Why a press is held that concerns no chart and no row. */
 export function whyHeld(): string | undefined {
+  if (isStrayKey()) return strayKeyText();
   // Asked about one after the other, the second would hold the next press too.
   const [account, screen] = (["account", "screen"] as const).map(isPressHeld);
   if (account) return newAccountText();

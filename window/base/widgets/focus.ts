@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { actorNow } from "../data/actor.ts";
 import { holdPresses } from "../state/held-presses.ts";
+import { keyboardCameBack } from "../state/stray-keys.ts";
 import { topModal, useLayer } from "./layers.ts";
 import { ON_TOP } from "./on-top.tsx";
 
@@ -42,7 +43,11 @@ function takesFocus(element: Element, options?: FocusOptions): boolean {
  * until the broker answers: from what stands around them the next Tab goes on, not from the top of the page.
  */
 export function focusAlong([element, ...around]: readonly Element[]): void {
-  if (!element || takesFocus(element)) return;
+  if (!element) return;
+  if (takesFocus(element)) {
+    keyboardCameBack();
+    return;
+  }
   // A form that closes at the same time may know a better place.
   setTimeout(() => {
     if (document.activeElement === document.body) around.some((place) => takesFocus(place, { preventScroll: true }));
@@ -119,7 +124,9 @@ export function useBorrowedFocus(layer: RefObject<HTMLElement | null>, first: st
     firstIn(element, first).focus({ preventScroll: true });
     return () => {
       const modal = topModal();
-      if (document.activeElement === document.body && (!modal || modal.contains(before))) before?.focus();
+      if (document.activeElement !== document.body || (modal && !modal.contains(before))) return;
+      before?.focus();
+      keyboardCameBack();
     };
   }, [layer, first, uncalled]);
 }

@@ -43,6 +43,8 @@ export interface Fill {
   fill?: number;
   /** The lots that were filled, where these are fewer than were asked for. */
   part?: number;
+  /** What was open on the other side, and stays open. */
+  against?: { held: Side; volume: number };
   /** The fill less the price at the click. */
   gap?: number;
 }
@@ -72,14 +74,23 @@ export function latestProblem(jobs: readonly BeastJob[]): BeastJob | undefined {
 }
 
 export function fillOf(reply: TradeReply, { click, digits, lot }: QuickClick): Fill {
-  const { order, fill_price: fill, filled_volume: filled = lot } = reply;
+  const { order, fill_price: fill, filled_volume: filled = lot, why = [] } = reply;
   const part = filled < lot ? filled : undefined;
-  if (!fill || fill < 0) return { order, part };
-  return { order, part, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
+  const against = why.find(({ code }) => code === "opposite_held")?.facts as Fill["against"];
+  if (!fill || fill < 0) return { order, part, against };
+  return { order, part, against, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
 }
 
 export const partText = ({ part }: Fill): string | undefined =>
   part === undefined ? undefined : t("Baru {lots} lot yang terisi.", { lots: lotText(part) });
+
+/** Whoever wanted to get out by the other button must hear that they are in twice. */
+export const againstText = ({ against }: Fill): string | undefined =>
+  against &&
+  t("Ini tidak menutup {name} {lots} lot Anda: keduanya terbuka sekarang.", {
+    name: sideName(against.held),
+    lots: lotText(against.volume),
+  });
 
 /** "Buy 0,10" */
 export const orderName = ({ side, lot }: QuickClick): string => `${sideName(side)} ${lotText(lot)}`;
@@ -100,7 +111,9 @@ function fillText({ fill, gap, ...click }: BeastJob): string {
 
 function sentText(job: BeastJob): string {
   const [text, part] = [fillText(job), partText(job)];
-  return part ? `${text.replace(/\.$/, "")}. ${part}` : text;
+  const filled = part ? `${text.replace(/\.$/, "")}. ${part}` : text;
+  // First, since the strip may have no room for all of it.
+  return [againstText(job), filled].filter(Boolean).join(" ");
 }
 
 export function beastJobText(job: BeastJob, limit: number, ageSec: number): string {

@@ -7,8 +7,9 @@ import type { BeastQueue } from "./queue.ts";
 import "./marks.css";
 
 function badgeText(all: readonly BeastJob[], symbol: string, side: Side): string {
-  const jobs = all.filter((job) => job.symbol === symbol && job.side === side);
-  return String(jobs.filter(isLive).length || (latestProblem(jobs) ? "!" : ""));
+  const isHere = (job: BeastJob) => job.symbol === symbol && job.side === side;
+  const problem = latestProblem(all);
+  return String(all.filter(isHere).filter(isLive).length || (problem && isHere(problem) ? "!" : ""));
 }
 
 /** On a button: how many of its clicks are under way, or that the last one went wrong. */

@@ -47,6 +47,24 @@ test("clicks go out one at a time, each for the account that it was made on", as
   ]);
 });
 
+test("a fill beside what is open on the other side says first that both are open", async () => {
+  const { click, answer, summary } = openQueue();
+  click(1, { side: "SELL" });
+  const why = [because("opposite_held", { symbol: "XAUUSD", held: "BUY", volume: 0.1 })];
+  await answer({ ok: true, data: { executed: true, result: { fill_price: 2350.2, why } } });
+  expect(summary().status).toMatch(/: Ini tidak menutup Buy 0,10 lot Anda: keduanya terbuka sekarang\. Terisi/);
+});
+
+test("what a limit has refused is forgotten once the limits are changed; other refusals stay", async () => {
+  const { click, answer, queue, states } = openQueue();
+  click(2);
+  await answer(refusal(because("day_loss_reached_now", { limit: "max_daily_loss_usd", loss: 60, most: 50 })));
+  await answer(refusal(because("symbol_closed", { symbol: "XAUUSD" })));
+  queue.forgetLimits();
+  expect(states()).toEqual(["fail"]);
+  expect(queue.state.get().jobs[0].why).not.toMatch(/rugi harian/);
+});
+
 test.each([
   [2350.5, 2350.2, "Terisi 2.350,50, lebih buruk 0,30"],
   [2350.5, 2350.2, "Terisi 2.350,50, lebih buruk 0,30. Baru 0,05 lot yang terisi.", 0.05],

@@ -5,6 +5,7 @@ import { actorNow, asActor } from "../../base/data/actor.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { type Readable, store } from "../../base/state/store.ts";
+import { limitOf } from "../../slip/limit-of.ts";
 import { type Failed, send } from "../../slip/without-slip.ts";
 import { type BeastJob, fillOf, isGood, isLive, JOB_GROUPS, type JobState, type QuickClick } from "./job.ts";
 
@@ -13,6 +14,8 @@ const HOLD_MS = 3000;
 /** An order that takes longer has slept with the computer, or the broker is in trouble. */
 const LONG_MS = 20_000;
 const AUTO_CLEAR_MS = 6000;
+/** Long enough to be noticed by whoever thinks they are out. */
+const AGAINST_CLEAR_MS = 15_000;
 const HISTORY = 200;
 
 /** Refusals that the next order would meet as well. */
@@ -127,6 +130,13 @@ export class BeastQueue {
     this.#publish({ jobs: this.#state.get().jobs.filter(isLive), earlier: NO_JOBS, note: undefined });
   };
 
+  /** The limits are other ones now, so what they have refused tells nothing of the next click. */
+  readonly forgetLimits = (): void => {
+    const { jobs } = this.#state.get();
+    const others = jobs.filter(({ reasons = [] }) => !limitOf(reasons) && !isFor(reasons, "limits_unseen"));
+    if (others.length < jobs.length) this.#publish({ jobs: others, note: undefined });
+  };
+
   /** Their user knows by now what became of the orders without an answer. */
   readonly checked = (): void => {
     this.#publish({ jobs: this.#state.get().jobs.filter(({ st }) => st !== "unknown") });
@@ -226,6 +236,7 @@ export class BeastQueue {
     const { jobs, earlier, note } = this.#state.get();
     const isWhole = (job: BeastJob) => isGood(job) && job.part === undefined;
     const allWell = !note && jobs.every(isWhole) && earlier.bad + earlier.cancelled === 0;
-    if (jobs.length > 0 && allWell) this.#autoClear = setTimeout(this.clear, AUTO_CLEAR_MS);
+    const ms = jobs.some(({ against }) => against) ? AGAINST_CLEAR_MS : AUTO_CLEAR_MS;
+    if (jobs.length > 0 && allWell) this.#autoClear = setTimeout(this.clear, ms);
   }
 }

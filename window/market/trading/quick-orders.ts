@@ -6,8 +6,9 @@ import { asksForAccount, isVisited, meetsVisited } from "../../account/choice.ts
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { formatNumber, lotText } from "../../base/format.ts";
-import { holdPresses, isPressHeld } from "../../base/state/held-presses.ts";
+import { holdPresses, isPressHeld, strayKeyText } from "../../base/state/held-presses.ts";
 import { store } from "../../base/state/store.ts";
+import { isStrayKey } from "../../base/state/stray-keys.ts";
 import { sideName } from "../../base/type-name.ts";
 import { DOUBLE_MS } from "../../base/widgets/single-press.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
@@ -16,7 +17,7 @@ import { LATE_MS } from "../../slip/session.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { meetsOtherSymbol } from "../charts/multi-chart.ts";
-import { type Fill, fillOf, gapText, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
+import { againstText, type Fill, fillOf, gapText, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
 import { ASKS_FIRST } from "../quick-queue/queue.ts";
 import { meetsLotOfAi } from "./quick-lot.ts";
 
@@ -139,6 +140,10 @@ export class QuickOrders {
    * orders or the lot of an AI.
    */
   #isHeld({ account, symbol, side, lot }: QuickClick, accountName: string): boolean {
+    if (isStrayKey()) {
+      this.#outside.askAgain(strayKeyText());
+      return true;
+    }
     if (meetsLive(account)) holdPresses("mode");
     if (meetsVisited(account)) holdPresses("account");
     if (meetsOtherSymbol()) holdPresses("symbol");
@@ -202,13 +207,17 @@ export class QuickOrders {
     if (!executed) return say(t("Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.", what), false);
 
     sent();
-    const { order, ...fill } = fillOf(result, click);
+    // The preview has told of what is open on the other side, but nobody has seen it.
+    const told = [...(result.why ?? []), ...(preview.data.why ?? [])];
+    const { order, ...fill } = fillOf({ ...result, why: told }, click);
     const gone = order
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
     say(
-      [gone, fillText(fill, click), partText(fill), problemLine({ error: audit_error, why })].filter(Boolean).join(" "),
-      fill.part !== undefined,
+      [gone, fillText(fill, click), partText(fill), againstText(fill), problemLine({ error: audit_error, why })]
+        .filter(Boolean)
+        .join(" "),
+      fill.part !== undefined || fill.against !== undefined,
     );
   }
 }

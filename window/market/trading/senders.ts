@@ -98,3 +98,7 @@ listen("zuv:closing-all", (account) => {
   queues.get(account)?.halt(t("TUTUP SEMUA ditekan"));
   quickOrders.halt(account);
 });
+
+listen("zuv:limits-saved", () => {
+  for (const queue of queues.values()) queue.forgetLimits();
+});
