@@ -43,7 +43,7 @@ test("the expert's alert is set, replaced and deleted, also while the window is 
   await vi.waitFor(async () => expect((await core.call("get_alert_log", { days: 1 })).ea).toHaveLength(1), 4000);
   expect(await core.call("delete_alert", { which: "fired" })).toEqual({
     removed: 1,
-    which: expect.stringMatching(/^XAUUSD .* 4000$/),
+    which: "XAUUSD harga naik ke atas 3900",
   });
   await core.call("delete_alert", { which: "all" });
   expect(await core.call("list_alerts")).toEqual([]);
