@@ -148,5 +148,6 @@ export const ALERT_ANSWERS = {
   create: appAlertRecord.extend({ title: z.string(), note: z.string() }),
   update: appAlertRecord,
   pause: appAlertRecord,
-  delete: z.object({ removed: z.number() }),
+  /** `which`: its condition, in words. */
+  delete: z.object({ removed: z.number(), which: z.string().optional() }),
 } satisfies Record<AlertRequest["op"], z.ZodType>;

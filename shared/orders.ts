@@ -82,6 +82,22 @@ export function countEntries(steps: readonly BundleStep[]) {
   return count;
 }
 
+interface Closed {
+  ticket: number;
+  /** Of those that were skipped; "open" where the broker may still close it, which the reply's `warning` tells. */
+  reason?: string;
+}
+
+/** Of positions that close together, those of one list. The expert's reply comes as it sent it: an older one may give a number. */
+export const closesOf = (closes: unknown): Closed[] => (Array.isArray(closes) ? closes : []);
+
+/** How many orders and positions went through, of how many; nothing for a single order. */
+export function countReply(reply: Record<string, unknown>): { done: number; total: number } | undefined {
+  const { steps, would_close, sent = would_close, skipped } = reply;
+  if (Array.isArray(steps)) return countEntries(steps);
+  return Array.isArray(sent) ? { done: sent.length, total: sent.length + closesOf(skipped).length } : undefined;
+}
+
 /** Told after each step of a confirmation that sends several orders. */
 export interface BundleProgress {
   token: string;

@@ -38,5 +38,5 @@ test("an AI leaves the lines and scripts alone that decide when the user's alert
     kept_ids: [line.id],
   });
   expect(await core.call("save_chart_drawing", { id: line.id, text: "mine" })).toMatchObject({ text: "mine" });
-  expect(await core.call("delete_chart_script", { id: script.id })).toEqual({ removed: true });
+  expect(await core.call("delete_chart_script", { id: script.id })).toEqual({ removed: true, which: "A" });
 });

@@ -445,6 +445,7 @@ describe("conditional orders", () => {
     await expect(core.call("cancel_automation", { id: set.id, account: "2" })).rejects.toThrow("another account");
     expect(await core.call("cancel_automation", { id: set.id })).toEqual({
       cancelled: true,
+      which: expect.stringContaining("XAUUSD"),
       id: 1,
       kind: "conditional",
     });

@@ -185,7 +185,7 @@ describe("many symbols", () => {
     expect(await quotes("SHINY")).toMatchObject({ source: "watchlist Shiny", count: 2 });
     await expect(quotes("Metals")).rejects.toThrow('no watchlist named "Metals" on this account; saved: Shiny');
     await expect(quotes("Shiny", ["EURUSD"])).rejects.toThrow("give symbols or a watchlist, not both");
-    expect(await core.call("delete_watchlist", { name: "shiny" })).toEqual({ removed: true });
+    expect(await core.call("delete_watchlist", { name: "shiny" })).toEqual({ removed: true, which: "shiny" });
   });
 });
 

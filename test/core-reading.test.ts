@@ -266,7 +266,7 @@ test("the journal keeps notes by account, tag and strategy", async () => {
   expect(await core.call("get_journal", { tag: "PATIENCE", days: 1 })).toMatchObject([{ id, ticket: 5 }]);
   expect(await core.call("get_journal", { strategy_id: 7, tag: "other" })).toMatchObject([{ id }]);
   expect(await core.call("delete_journal_note", { id, account: "cents" })).toEqual({ removed: false });
-  expect(await core.call("delete_journal_note", { id })).toEqual({ removed: true });
+  expect(await core.call("delete_journal_note", { id })).toEqual({ removed: true, which: note.note });
   expect(await core.call("delete_journal_note", { id, put_back: true, account: "cents" })).toEqual({ put_back: false });
   expect(await core.call("delete_journal_note", { id, put_back: true })).toEqual({ put_back: true });
   expect(await core.call("get_journal", { ticket: 5 })).toMatchObject([{ id, note: note.note, tags }]);

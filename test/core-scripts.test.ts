@@ -21,7 +21,7 @@ test("a script is saved, told how it ran, changed and deleted", async () => {
     scripts: [{ code: "pane(false)", status: null }],
   });
 
-  expect(await core.call("delete_chart_script", { id: 1 })).toEqual({ removed: true });
+  expect(await core.call("delete_chart_script", { id: 1 })).toEqual({ removed: true, which: "B" });
   expect(await save({ id: 1, status: "ok" })).toBeNull();
   await expect(save({ id: 1, name: "C" })).rejects.toThrow("script 1 not found");
 });

@@ -345,9 +345,10 @@ export const alertTools = [
     async run({ which }, rt) {
       const id = readId(which);
       if (typeof id === "number" || id === "fired" || id === "all") {
-        const answer = await rt.account().broker.deleteAlerts(id);
+        const meant = await alertsAbout(id, rt);
+        const { removed } = await rt.account().broker.deleteAlerts(id);
         await alertsChanged(rt);
-        return answer;
+        return { removed, ...(removed > 0 && meant && { which: meant.prompt }) };
       }
       return askWindow(rt, { op: "delete", id }, ALERT_ANSWERS.delete);
     },

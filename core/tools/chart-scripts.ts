@@ -67,7 +67,8 @@ export const chartScriptTools = [
     input: { id },
     async run({ id }, rt) {
       await requireNoTrigger(rt, "scripts", [id]);
-      return { removed: rt.scripts.remove(id) };
+      const found = rt.scripts.get(id);
+      return { removed: rt.scripts.remove(id), ...(found && { which: found.name }) };
     },
   }),
 ];

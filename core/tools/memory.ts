@@ -150,7 +150,10 @@ export const memoryTools = [
       const [found] = rt.journal.list({ id });
       return found && { prompt: oneLine(found.note, 200) };
     },
-    run: ({ id, put_back }, rt) =>
-      put_back ? { put_back: rt.journal.putBack(id) } : { removed: rt.journal.remove(id) },
+    run({ id, put_back }, rt) {
+      if (put_back) return { put_back: rt.journal.putBack(id) };
+      const found = rt.journal.list({ id }).at(0);
+      return { removed: rt.journal.remove(id), ...(found && { which: oneLine(found.note, 200) }) };
+    },
   }),
 ];

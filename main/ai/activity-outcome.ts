@@ -10,6 +10,7 @@ import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
+import { countReply } from "../../shared/orders.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFacts } from "../../shared/result.ts";
@@ -47,6 +48,8 @@ function sendingOutcome(answer: Answer): Outcome {
   const warning = warningOf(answer) || warningOf(result);
   const ticket = textOf(result.ticket) || textOf(result.order);
   const price = textOf(result.price);
+  // The expert takes a request to close many even where it then closes none.
+  const closed = Array.isArray(result.sent) ? countReply(result) : undefined;
   const trial = executed !== true && mode !== "LIVE";
   const orders = Array.isArray(legs) ? legs.map(recordOf) : [];
   // One whose answer was lost may be among those that went.
@@ -60,6 +63,7 @@ function sendingOutcome(answer: Answer): Outcome {
     ticket && t("tiket {ticket}", { ticket }),
     price && t("harga {price}", { price }),
     changes,
+    closed && closed.done < closed.total && t("{done} dari {total} berhasil", closed),
     trial && isWhole && t("mode uji coba: lolos pemeriksaan, tidak dikirim"),
     oneLine(warning, 120),
   ];
@@ -67,6 +71,7 @@ function sendingOutcome(answer: Answer): Outcome {
   if (answer.fate === "unknown") {
     return executed === true ? { ok: true, more, sent: "live", unsure: true } : { ok: false, more, unsure: true };
   }
+  if (closed?.done === 0 && !trial) return { ok: false, more };
   if (trial || executed === true) return { ok: isWhole, more, sent: trial ? "dry" : "live" };
   // Every order was turned down, or there was nothing to do.
   return warning ? { ok: false, more: oneLine(warning, 180) } : { ok: true, more };
@@ -79,7 +84,19 @@ export function orderedOn(tool: string, { ok, text }: CallEnd): string | undefin
 }
 
 /** Their answers tell the alert as it stands now. */
-export const ALERT_TOOLS: ReadonlySet<string> = new Set(["set_alert", "update_alert"]);
+export const ALERT_TOOLS: ReadonlySet<string> = new Set(["set_alert", "update_alert", "pause_alert"]);
+
+/** What these remove or switch the AI gave as a number, and may have confused: their answers tell in words which it was. */
+const BY_NUMBER: ReadonlySet<string> = new Set([
+  "delete_alert",
+  "delete_journal_note",
+  "delete_chart_drawing",
+  "delete_chart_script",
+  "delete_context_item",
+  "delete_watchlist",
+  "cancel_automation",
+  "update_task",
+]);
 
 /** The account's key, where a call has set or changed an alert. */
 export const alertOn = (tool: string, { ok, text }: CallEnd): string | undefined =>
@@ -129,6 +146,7 @@ export function detailOf(tool: string, answer: () => Answer): string {
     if (typeof threshold !== "number") return oneLine(textOf(condition), 180);
     return eaAlertText({ symbol: textOf(symbol), kind: textOf(kind), threshold, currency: textOf(currency) });
   }
+  if (BY_NUMBER.has(tool)) return oneLine(textOf(answer().which), 180);
   if (tool === "calc_lot_size") {
     const { lot, volume, lots } = answer();
     const size = textOf(lot) || textOf(volume) || textOf(lots);

@@ -1,4 +1,9 @@
+import { changedText } from "../../shared/changed-levels.ts";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { recordOf } from "../../shared/is-record.ts";
+import { closesOf, countReply } from "../../shared/orders.ts";
+import { number } from "../../shared/refusals/wording.ts";
 import { quoted } from "../fences.ts";
 
 /** Answers nothing while the user may still answer the preview with this token. */
@@ -14,6 +19,30 @@ export const withOutcomes = (items: ChatTranscriptItem[], outcomeOf: OutcomeOf):
     return outcome ? { ...item, outcome } : item;
   });
 
+/** The prices of a previewed order, or what changes of them: its line has none, and two orders may differ by nothing else. */
+export function pricesOf({ about, entry_price: entry, price, sl, tp }: Record<string, unknown>): string {
+  const changes = Object.entries({ price, sl, tp }).filter(([, level]) => {
+    const { from, to } = recordOf(level);
+    return from !== to;
+  });
+  if (changes.length > 0) return changedText(Object.fromEntries(changes));
+  const waits = typeof entry === "number" && recordOf(about).type !== "market";
+  return [
+    waits && t("harga {price}", { price: number(entry) }),
+    typeof sl === "number" && sl > 0 && `SL ${number(sl)}`,
+    typeof tp === "number" && tp > 0 && `TP ${number(tp)}`,
+  ]
+    .filter(Boolean)
+    .join(", ");
+}
+
+/** Why a position that was to close with others did not. */
+const SKIPPED = new Map([
+  ["not_profit", "tidak ditutup karena tidak untung"],
+  ["gone", "sudah tertutup sebelumnya"],
+  ["foreign", "tidak ditutup karena bukan milik asisten"],
+]);
+
 function end(outcome: ToolStep["outcome"]): string {
   if (!outcome) return "belum dijawab pengguna, slipnya masih berlaku";
   if (!outcome.ok) {
@@ -22,8 +51,16 @@ function end(outcome: ToolStep["outcome"]): string {
   const { executed, mode, fate, result } = outcome.data!;
   const { order, fill_price: price, warning } = result;
   if (mode !== "LIVE") return "hanya divalidasi di mode simulasi, tidak terkirim";
+  const count = countReply(result);
+  const skipped = closesOf(result.skipped).map(
+    ({ ticket, reason = "" }) => `posisi #${ticket} ${SKIPPED.get(reason) ?? "tidak ditutup"}`,
+  );
+  // The expert takes a request to close many even where it then closes none.
+  const left = executed && !(count?.done === 0 && fate !== "unknown");
   return [
-    executed ? "terkirim ke broker" : "tidak terkirim",
+    left ? "terkirim ke broker" : "tidak terkirim",
+    count && count.done < count.total && `${count.done} dari ${count.total} berhasil`,
+    ...skipped,
     order && `order #${order}`,
     price && `harga ${price}`,
     fate === "unknown" && "sebagian BELUM PASTI",
@@ -37,6 +74,8 @@ function end(outcome: ToolStep["outcome"]): string {
 export function ordersNote(items: readonly ChatTranscriptItem[]): string {
   const orders = items.flatMap((item) => (item.kind === "tool" && item.token ? item : [])).slice(-MOST);
   if (orders.length === 0) return "";
-  const lines = orders.map(({ preview = "", outcome }) => `${quoted(preview)} ${end(outcome)}`);
+  const lines = orders.map(({ preview = "", detail, outcome }) =>
+    [quoted(preview), detail && `(${detail})`, end(outcome)].filter(Boolean).join(" "),
+  );
   return ` Order yang Anda siapkan di percakapan ini, dari yang terlama: ${lines.join("; ")}.`;
 }

@@ -20,6 +20,21 @@ test.each([
     { account: ACCOUNT, order: "BUY 0.1", confirm_token: "t" },
     { status: "ok", preview: "BUY 0.1", account: ACCOUNT, token: "t" },
   ],
+  [
+    "preview_order",
+    { order: "BUY LIMIT 0.1", about: { type: "limit" }, entry_price: 4815, sl: 4800, tp: null },
+    { status: "ok", preview: "BUY LIMIT 0.1", detail: "harga 4815, SL 4800" },
+  ],
+  [
+    "preview_modify_position",
+    { order: "MODIFY BUY 0.05", sl: { from: 4700, to: 4800 }, tp: { from: 0, to: 0 } },
+    { status: "ok", preview: "MODIFY BUY 0.05", detail: "SL 4700 menjadi 4800" },
+  ],
+  [
+    "delete_alert",
+    { removed: 1, which: "XAUUSD harga naik ke atas 4830" },
+    { status: "ok", detail: "XAUUSD harga naik ke atas 4830" },
+  ],
   ["get_positions", { account: ACCOUNT, positions: [] }, { status: "ok" }],
 ])("a step of %s that was answered with %j is shown as %j", (tool, answer, end) => {
   expect(endOf(tool, () => answer)).toEqual(end);

@@ -6,6 +6,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { ALERT_TOOLS, detailOf, wasUntaken } from "../ai/activity-outcome.ts";
 import { blocksOf } from "./history.ts";
+import { pricesOf } from "./prepared.ts";
 import type { ChatMessage } from "./store.ts";
 
 type StepEnd = Omit<ToolStep, "id" | "name" | "input">;
@@ -20,11 +21,13 @@ export function endOf(tool: string, answer: () => unknown): StepEnd {
   }
   const previews = PREVIEW_TOOLS.has(tool);
   if (!previews && !ALERT_TOOLS.has(tool) && !tool.startsWith("render_")) return end;
-  const { file, order, account, confirm_token: token } = read();
+  const answered = read();
+  const { file, order, account, confirm_token: token } = answered;
   if (typeof account === "string") end.account = account;
   if (!previews) return typeof file === "string" ? { ...end, file } : end;
   if (typeof order !== "string") return end;
-  return { ...end, preview: order, ...(typeof token === "string" && { token }) };
+  const prices = pricesOf(answered);
+  return { ...end, ...(prices && { detail: prices }), preview: order, ...(typeof token === "string" && { token }) };
 }
 
 const parsed = (text: unknown): unknown => typeof text === "string" && readJson(z.unknown(), text, undefined);

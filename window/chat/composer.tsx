@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef } from "react";
+import { type KeyboardEvent, useRef, useState } from "react";
 import { MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { AI_HARD_DENY } from "../base/widgets/ai-marks.ts";
@@ -27,13 +27,17 @@ export function Composer({ chat }: { chat: ChatSession }) {
   const busy = chat.state.usePart((state) => state.busy);
   const warning = chat.state.usePart((state) => state.warning);
   const input = useRef<HTMLTextAreaElement>(null);
+  /** The user has pressed Enter during an answer. */
+  const [tooEarly, setTooEarly] = useState(false);
   const press = () => {
     input.current?.focus();
+    setTooEarly(false);
     void (busy ? chat.stop() : chat.send());
   };
   const sendOnEnter = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
+    setTooEarly(busy && draft.trim() !== "");
     void chat.send();
   };
   return (
@@ -51,6 +55,9 @@ export function Composer({ chat }: { chat: ChatSession }) {
         onChange={(event) => chatDraft.set(event.target.value)}
         onKeyDown={sendOnEnter}
       />
+      <p role="status" className={busy && tooEarly ? "chat-hint" : "unseen"}>
+        {busy && tooEarly && t("Belum terkirim: asisten masih menjawab. Tekan Enter lagi setelah selesai.")}
+      </p>
       <div className="chat-row">
         <ChatModelField chat={chat} />
         <Button kind={busy ? "plain" : "main"} disabled={!busy && !draft.trim()} onClick={press} {...SINGLE_PRESS}>

@@ -9,7 +9,7 @@ import { problemText } from "../base/errors.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Markdown } from "../base/widgets/markdown.tsx";
-import { useSlipAside } from "../slip/open-slip.ts";
+import { useIsUnanswered, useSlipAside } from "../slip/open-slip.ts";
 import { outcomeLine } from "../slip/outcome.tsx";
 import { toolStepLabel } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
@@ -37,13 +37,14 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
   const { name, input, status, error, why, detail, file, preview, account, token, outcome } = step;
   const whose = useNameElsewhere()(account);
   const showSlip = useSlipAside(token);
+  const isUnanswered = useIsUnanswered(token);
   return (
     <div className="chat-step">
       <StepMark status={status} />
       <div>
         <p>
           {toolStepLabel(name, input)}
-          {detail && <Detail detail={detail} account={account} />}
+          {detail && !preview && <Detail detail={detail} account={account} />}
           {status === "running" && "…"}
         </p>
         {status === "error" && error && <p className="chat-step-error">{problemText({ error, why })}</p>}
@@ -51,7 +52,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
           <div className="chat-offer">
             {preview && (
               <p>
-                Preview{whose && ` (${whose})`}: {preview}
+                Preview{whose && ` (${whose})`}: {[preview, detail].filter(Boolean).join(", ")}
               </p>
             )}
             {outcome && (
@@ -59,6 +60,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
                 {outcomeLine(outcome, name === "preview_cancel_order" ? "cancel" : undefined)}
               </p>
             )}
+            {isUnanswered && !outcome && <p className="chat-outcome">{t("Belum dikirim.")}</p>}
             {file && (
               <Button small onClick={() => void chat.openReport(file)}>
                 {t("Buka report")}

@@ -11,7 +11,8 @@ const subjectOf = ({ from, preview }: SlipRequest): string => JSON.stringify([fr
 const asks = ({ request, phase }: SlipSession, ai: string | undefined): boolean =>
   ai !== undefined && request.from === ai && !request.ofChat && phase.at === "ready";
 
-const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at !== "confirming";
+/** Put away before its user has answered: nothing of it was sent. */
+const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at === "ready";
 
 /**
  * Shows one slip at a time, the newest. One whose order is just being sent is not lost to the next: it waits behind it
@@ -110,6 +111,11 @@ export class SlipDesk {
       slip.putAway();
     }
   };
+
+  isUnanswered = (token: string): boolean =>
+    [...this.#slips, ...this.#waiting].some(
+      ({ phase, request }) => phase.at === "ready" && request.preview?.confirm_token === token,
+    );
 
   isAside = (token: string): boolean => this.#aside(token) !== undefined;
 

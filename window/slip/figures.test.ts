@@ -97,6 +97,15 @@ test("a close of several names each, and whose it is", () => {
     "Ticket: #7\u00a0BUY\u00a00,10\u00a0XAUUSD, #8\u00a0SELL\u00a00,05\u00a0EURUSD",
     "Bukan milik asisten: #8",
   ]);
+  const [winner, loser] = open;
+  const mixed = [
+    { ...winner, profit: 3 },
+    { ...loser, profit: 0 },
+  ];
+  expect(text(orderFigures(preview({ ...close, only_profit: true, open: mixed }), units)).slice(1, 3)).toEqual([
+    "Sedang untung, akan ditutup: #7\u00a0BUY\u00a00,10\u00a0XAUUSD",
+    "Tidak untung, dibiarkan: #8\u00a0SELL\u00a00,05\u00a0EURUSD",
+  ]);
 });
 
 test("a moved stop shows what it would bring, and not the whole account's margin", () => {

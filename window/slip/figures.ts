@@ -73,7 +73,7 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   price(t("Harga buka"), opened_at);
   if (opened_at !== undefined) price(t("Harga sekarang"), preview.price_now);
   if (isNumber(preview.positions)) rows.push({ term: t("Posisi"), value: String(preview.positions) });
-  if (preview.tickets) rows.push(...closedFigures(preview.tickets, preview.open));
+  if (preview.tickets) rows.push(...closedFigures(preview.tickets, preview));
   if (preview.left_out) rows.push({ term: t("Dilewati, bukan milik asisten"), value: String(preview.left_out) });
   if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
   price(t("Harga trigger"), preview.trigger_price);
@@ -199,13 +199,26 @@ function entryText(entry: SlipPosition | SlipPendingOrder): string {
     .replaceAll(" ", "\u00a0");
 }
 
+/** As the expert sees it, which goes by the price alone. */
+export const isInProfit = ({ profit }: SlipPosition): boolean => profit > 0;
+
 /** Which of the positions a yes closes, and which of those somebody else opened. */
-function closedFigures(tickets: readonly number[], open: SlipPreview["open"]): SlipFigure[] {
+function closedFigures(tickets: readonly number[], { open, only_profit }: SlipPreview): SlipFigure[] {
   const others = open?.filter(({ own }) => own === false).map(({ ticket }) => ticket) ?? [];
-  return [
-    { term: "Ticket", value: open ? listText(open.map(entryText)) : ticketsText(tickets) },
-    ...(others.length > 0 ? [{ term: t("Bukan milik asisten"), value: ticketsText(others) }] : []),
-  ];
+  const row = (term: string, entries: readonly SlipPosition[]) =>
+    entries.length > 0 ? [{ term, value: listText(entries.map(entryText)) }] : [];
+  // The price may turn any of them until the yes.
+  const listed =
+    open && only_profit
+      ? [
+          ...row(t("Sedang untung, akan ditutup"), open.filter(isInProfit)),
+          ...row(
+            t("Tidak untung, dibiarkan"),
+            open.filter((one) => !isInProfit(one)),
+          ),
+        ]
+      : [{ term: "Ticket", value: open ? listText(open.map(entryText)) : ticketsText(tickets) }];
+  return [...listed, ...(others.length > 0 ? [{ term: t("Bukan milik asisten"), value: ticketsText(others) }] : [])];
 }
 
 /** Of one action on many positions and orders. */

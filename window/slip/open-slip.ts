@@ -37,6 +37,8 @@ export type SlipRequest = ((SlipOrder & { preview?: undefined }) | (SlipOffer & 
 
 interface Slips {
   open(request: SlipRequest): void;
+  /** Whether the preview with this token still has a slip that its user hasn't answered, be it shown, aside or waiting. */
+  isUnanswered(token: string): boolean;
   /** Whether its user has put aside the slip of the preview with this token. */
   isAside(token: string): boolean;
   showAgain(token: string): void;
@@ -45,11 +47,17 @@ interface Slips {
 
 export const SlipContext = createContext<Slips>({
   open: () => {},
+  isUnanswered: () => false,
   isAside: () => false,
   showAgain: () => {},
   subscribe: () => () => {},
 });
 export const useSlip = (): Slips["open"] => useContext(SlipContext).open;
+
+export function useIsUnanswered(token = ""): boolean {
+  const slips = useContext(SlipContext);
+  return useSyncExternalStore(slips.subscribe, () => slips.isUnanswered(token));
+}
 
 /** Shows the slip again that its user has put aside; undefined where there is none. */
 export function useSlipAside(token = ""): (() => void) | undefined {

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { type Deed, deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { type BundleStep, type ConfirmResult, countEntries } from "../../shared/orders.ts";
+import { type BundleStep, type ConfirmResult, closesOf, countReply } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult, Problem } from "../../shared/result.ts";
 import { problemList, problemText } from "../base/errors.ts";
@@ -10,7 +10,7 @@ import { formatAmount, givenPriceText, localClock, lotText } from "../base/forma
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
-import { changeFigures, type SlipUnits, withCurrency } from "./figures.ts";
+import { changeFigures, type SlipUnits, ticketsText, withCurrency } from "./figures.ts";
 import { SlipGridRest } from "./grid-rest.tsx";
 import type { SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
@@ -29,38 +29,37 @@ interface Reply {
   warning?: string;
   /** Of `warning`. */
   why?: readonly Reason[];
-  sent?: Closed[];
+  sent?: unknown;
   /** In simulation, in place of `sent`. */
-  would_close?: Closed[];
-  skipped?: Closed[];
+  would_close?: unknown;
+  skipped?: unknown;
   changed?: ChangedLevels;
 }
-
-interface Closed {
-  ticket: number;
-  /** Of those that were skipped; "open" where the broker may still close it, which `warning` tells. */
-  reason?: string;
-}
-
-/** The expert's reply comes as it sent it: an older one may give a number here. */
-const listOf = (closes: unknown): Closed[] => (Array.isArray(closes) ? closes : []);
 
 /** Of the positions that were to be closed, those that somebody else had closed before. */
 export function goneBefore({ result }: ConfirmResult): readonly number[] {
   const { steps = [], skipped } = result as Reply;
-  const together = listOf(skipped).filter(({ reason }) => reason === "gone");
+  const together = closesOf(skipped).filter(({ reason }) => reason === "gone");
   return [...steps.flatMap(({ gone = [] }) => gone), ...together.map(({ ticket }) => ticket)];
 }
 
-/** How many orders and positions went through, of how many; nothing for a single order. */
-function countOf({ steps, sent, would_close, skipped }: Reply): { done: number; total: number } | undefined {
-  if (steps) return countEntries(steps);
-  const closes = sent ?? would_close;
-  return Array.isArray(closes) ? { done: closes.length, total: closes.length + listOf(skipped).length } : undefined;
+/** Why positions that were to close together are still open, or had gone before. */
+function skippedTexts({ skipped }: Reply): string[] {
+  const closes = closesOf(skipped);
+  const profitless = closes.filter(({ reason }) => reason === "not_profit").map(({ ticket }) => ticket);
+  const others = closes.filter(({ reason }) => reason !== "not_profit" && reason !== "open");
+  return [
+    ...(profitless.length > 0
+      ? [t("Tidak ditutup karena tidak untung: {tickets}.", { tickets: ticketsText(profitless) })]
+      : []),
+    ...others.map(({ ticket, reason }) =>
+      reason === "gone" ? goneText([ticket]) : t("Posisi #{ticket} tidak ditutup.", { ticket }),
+    ),
+  ];
 }
 
 export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>, deed?: Deed): string {
-  const count = countOf(result);
+  const count = countReply({ ...result });
   // Of what is not known, none can be counted as failed.
   const isUnsure = result.steps?.some(({ fate }) => fate === "unknown");
   if (count?.done === 0 && isUnsure) return t("Belum pasti: periksa di MT5");
@@ -93,6 +92,7 @@ export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed): str
     `${outcomeTitle(told, deed)}.`,
     told.mode !== "LIVE" && deed && simulatedText(deed),
     replyText(told.result),
+    ...skippedTexts(told.result),
     warning && problemText({ error: warning, why }),
   ];
   return parts.filter(Boolean).join(" ");
@@ -111,7 +111,7 @@ interface SlipOutcomeProps {
 /** What the broker made of it. */
 export function SlipOutcome({ answer, sentBy, preview, units, account, children }: SlipOutcomeProps) {
   const told = answer as ConfirmResult<Reply>;
-  const { steps, basket, warning, why, skipped } = told.result;
+  const { steps, basket, warning, why } = told.result;
   const reply = steps ? "" : replyText(told.result);
   const deed = deedOf(preview);
   return (
@@ -132,14 +132,9 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
         account={account}
       />
       <SlipGridRest preview={preview} account={account} />
-      {listOf(skipped).map(
-        ({ ticket, reason }) =>
-          reason !== "open" && (
-            <p key={ticket}>
-              {reason === "gone" ? goneText([ticket]) : t("Posisi #{ticket} tidak ditutup.", { ticket })}
-            </p>
-          ),
-      )}
+      {skippedTexts(told.result).map((text) => (
+        <p key={text}>{text}</p>
+      ))}
       {basket?.set && (
         <p className="muted">
           {t("Target total {n} dipantau EA.", { n: withCurrency(formatAmount(basket.target), units.currency) })}

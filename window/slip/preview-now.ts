@@ -4,6 +4,7 @@ import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/anal
 import { directionOf, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
+import { isInProfit } from "./figures.ts";
 import {
   isChange,
   type Level,
@@ -82,7 +83,7 @@ function closeNow(preview: SlipPreview, position: Position): SlipPreview {
 
 function closeManyNow({ only_profit, orders, steps = [] }: SlipPreview, open: readonly Position[]) {
   const filled = open.filter(({ ticket }) => steps.includes(`order ${ticket}`)).length;
-  const counted = only_profit ? open.filter(({ profit }) => profit > 0) : open;
+  const counted = only_profit ? open.filter(isInProfit) : open;
   const estimated_result = round(counted.reduce((sum, one) => sum + floatingOf(one), 0));
   return { open, positions: open.length, ...(orders && { orders: orders - filled }), estimated_result };
 }

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
+import { oneLine } from "../../../shared/one-line.ts";
 import { refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import { uiSourceOf } from "../../../shared/settings.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
@@ -88,6 +89,12 @@ async function withdraw(rt: Runtime, row: ConditionalRow): Promise<boolean> {
   return takeFromExpert(rt, row);
 }
 
+/** The prompt of a task, or a conditional order in words. */
+const workText = (row: ConditionalRow | AutomationOf<"task">): string =>
+  row.kind === "task"
+    ? row.data.prompt
+    : conditionText(conditionedOrder(row.data.order, row.data.symbol), row.data.condition);
+
 /** What conditional orders and scheduled tasks have in common: one list, one way to cancel. */
 export const automationTools = [
   defineTool({
@@ -128,11 +135,7 @@ export const automationTools = [
       const row = rt.automations.get(id);
       if (!row || row.kind === "highlight" || !["pending", "paused"].includes(row.status)) return undefined;
       const { account, created_by: by } = row;
-      const prompt =
-        row.kind === "task"
-          ? row.data.prompt
-          : conditionText(conditionedOrder(row.data.order, row.data.symbol), row.data.condition);
-      return { by, prompt, account: account ?? undefined };
+      return { by, prompt: workText(row), account: account ?? undefined };
     },
     async run({ id }, rt) {
       const row = rt.automations.get(id);
@@ -142,7 +145,15 @@ export const automationTools = [
       if (isCancelled) cancelHanded(rt, row);
       const ended = rt.automations.get(id) ?? row;
       const going = goesOn(rt, ended);
-      if (isCancelled) return { cancelled: true, id, kind: row.kind, ...(going && { goes_on: going }) };
+      if (isCancelled) {
+        return {
+          cancelled: true,
+          id,
+          kind: row.kind,
+          which: oneLine(workText(row), 200),
+          ...(going && { goes_on: going }),
+        };
+      }
       const order = row.kind === "conditional" ? conditionedOrder(row.data.order, row.data.symbol) : undefined;
       if (order && ended.status === "triggered") throw refuse("conditional_order_leaving", { number: id, order });
       // "failed" alone would hide an order that may exist.

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { oneLine } from "../../../shared/one-line.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { teamMode } from "../../../shared/team.ts";
 import { wibMoment } from "../../../shared/wib.ts";
@@ -232,6 +233,7 @@ export const updateTaskTools = [
       const going = paused && goesOn(rt, changed);
       return {
         id,
+        which: oneLine(changed.data.prompt, 200),
         status: changed.status,
         next_run: nextRunOf(changed),
         schedule: taskSchedule(changed) ?? null,

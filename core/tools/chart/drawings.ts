@@ -9,9 +9,12 @@ import {
   MAX_DRAWING_TEXT,
   MAX_PATH_POINTS,
 } from "../../../shared/drawings.ts";
+import { oneLine } from "../../../shared/one-line.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
+import { number } from "../../../shared/refusals/wording.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi } from "../../call/call.ts";
+import { joined } from "../../report/page/format.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -131,7 +134,10 @@ export const drawingTools = [
     input: { id },
     async run({ id }, rt) {
       await requireNoTrigger(rt, "drawings", [id]);
-      return { removed: rt.drawings.remove(id) };
+      const found = rt.drawings.get(id);
+      const prices = found?.points.slice(0, 3).map(({ p }) => number(p));
+      const which = found && oneLine(joined(" ", found.symbol, found.text, found.kind, prices?.join(" – ")), 200);
+      return { removed: rt.drawings.remove(id), ...(which && { which }) };
     },
   }),
 

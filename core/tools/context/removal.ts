@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { oneLine } from "../../../shared/one-line.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { byAi } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -10,6 +11,13 @@ const REMOVALS = {
   strategy: "removeStrategy",
   attachment: "removeAttachment",
 } as const;
+
+function nameOf({ context }: Runtime, what: keyof typeof REMOVALS, id: number): string | undefined {
+  if (what === "note") return context.getNote(id)?.goal;
+  if (what === "strategy") return context.getStrategy(id)?.name;
+  if (what === "attachment") return context.attachment(id)?.name;
+  return context.preferences().find((one) => one.id === id)?.text;
+}
 
 /** Whether the user wrote, corrected or approved it, be it in an earlier version: then it is theirs to remove. */
 function isUsers({ context }: Runtime, what: keyof typeof REMOVALS, id: number): boolean {
@@ -39,8 +47,9 @@ export const contextRemovalTools = [
     input: { what: z.enum(["note", "preference", "strategy", "attachment"]), id: z.int().positive() },
     run({ what, id }, rt) {
       if (byAi() && isUsers(rt, what, id)) throw refuse("kept_by_user", { what });
+      const which = oneLine(nameOf(rt, what, id) ?? "", 200);
       if (!rt.context[REMOVALS[what]](id)) throw refuse("not_on_account", { what, number: id });
-      return { removed: true, what, id };
+      return { removed: true, what, id, which };
     },
   }),
 ];

@@ -70,6 +70,9 @@ export const watchlistTools = [
     grave: true,
     repeatable: true,
     input: { name: listName },
-    run: ({ name }, rt) => ({ removed: rt.watchlists.remove(name) }),
+    run({ name }, rt) {
+      const removed = rt.watchlists.remove(name);
+      return { removed, ...(removed && { which: name }) };
+    },
   }),
 ];

@@ -212,6 +212,9 @@ export const marketTrading = {
   "One-click aktif. Tombol Sell dan Buy di layar Pasar bertanda petir.":
     "One-click is on. The Sell and Buy buttons on the Market screen show a flash of lightning.",
   "Posisi #{ticket} tidak ditutup.": "Position #{ticket} was not closed.",
+  "Tidak ditutup karena tidak untung: {tickets}.": "Not closed, as not in profit: {tickets}.",
+  "Sedang untung, akan ditutup": "In profit now, will close",
+  "Tidak untung, dibiarkan": "Not in profit, stays open",
   "Posisi #{ticket} gagal ditutup.": "Position #{ticket} failed to close.",
   "MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.":
     "MT5 did not answer. Position #{ticket} MAY have been closed: check the list of positions.",

@@ -306,6 +306,9 @@ export const screensFrame = {
   "Biaya dihitung dari API key Anda": "Cost is billed to your API key",
   "Buka report": "Open report",
   "Lihat slip": "View slip",
+  "Belum dikirim.": "Not sent yet.",
+  "Belum terkirim: asisten masih menjawab. Tekan Enter lagi setelah selesai.":
+    "Not sent yet: the assistant is still answering. Press Enter again once it has finished.",
 
   // API key setup
   "Pakai API key Anthropic Anda": "Use your Anthropic API key",

@@ -190,8 +190,10 @@ const OPS: Ops = {
   snapshot,
   restore,
   async delete(request) {
-    await requireStored(removeAlert(requireAlert(fieldsOf(request, { id }).id).id));
-    return { removed: 1 };
+    const alert = requireAlert(fieldsOf(request, { id }).id);
+    const { condition } = alertToolRecord(alert);
+    await requireStored(removeAlert(alert.id));
+    return { removed: 1, which: condition };
   },
 };
 
