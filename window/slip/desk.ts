@@ -57,7 +57,6 @@ export class SlipDesk {
     );
     const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
     if (request.ofChat) {
-      for (const other of this.#slips) if (isAside(other) && asksAgain(other)) this.#remove(other);
       const isCorrected = before?.mayReturn && asksAgain(before);
       if (before ? !isCorrected : this.#isUserOnWay) return void this.#wait(slip);
     } else if (request.from !== undefined) {

@@ -582,10 +582,10 @@ test("after a no that came too late the slip stays, and tells what came of the o
   expect(slip.phase.at).toBe("done");
 });
 
-test("the chat's orders wait for one another; one put aside comes back until it is answered or asked anew", async () => {
+test("the chat's orders wait for one another; one put aside comes back until it is answered", async () => {
   const { desk: slips, open, gate } = desk();
-  const ofChat = (confirm_token: string, onClose?: () => void) =>
-    open({ ofChat: true, from: "chat", preview: { ...preview, confirm_token }, onClose });
+  const ofChat = (confirm_token: string) =>
+    open({ ofChat: true, from: "chat", preview: { ...preview, confirm_token } });
   const shownToken = () => slips.shown()?.request.preview?.confirm_token;
   const first = ofChat("gold");
   open({ ofChat: true, from: "chat", preview: ofSymbol("silver") });
@@ -606,10 +606,10 @@ test("the chat's orders wait for one another; one put aside comes back until it 
   await slips.leave(first);
   expect([slips.isAside("gold"), gate.declined]).toEqual([false, ["silver", "gold"]]);
 
-  const onClose = vi.fn();
-  await slips.leave(ofChat("old", onClose));
-  ofChat("new");
-  expect([slips.isAside("old"), onClose.mock.calls.length]).toEqual([false, 1]);
+  // Another of the same kind may be wanted beside it.
+  await slips.leave(ofChat("one"));
+  ofChat("one more");
+  expect([slips.isAside("one"), shownToken()]).toEqual([true, "one more"]);
 });
 
 test("an order that the chat prepares anew stands before the one that it corrects, and neither is lost", async () => {
