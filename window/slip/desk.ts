@@ -26,8 +26,8 @@ const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at ===
  * asked for both. What an AI has sent by itself while its question waited is told all the same, until there is something
  * newer to tell or to ask.
  *
- * Whoever has put a slip away is on the way to something, perhaps to stop an AI that has run away: until they rest, no AI's
- * slip comes over it. Only after a yes to an AI's order its next one comes at once.
+ * Whoever is writing, or has put a slip away and is on the way to something, perhaps to stop an AI that has run away, goes
+ * on with that: until they rest, no AI's slip comes over it. Only after a yes to an AI's order its next one comes at once.
  */
 export class SlipDesk {
   #slips: readonly SlipSession[] = [];
@@ -58,7 +58,7 @@ export class SlipDesk {
     const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
     if (request.ofChat) {
       const isCorrected = before?.mayReturn && asksAgain(before);
-      if (before ? !isCorrected : this.#isUserOnWay) return void this.#wait(slip);
+      if (before ? !isCorrected : this.#isUserBusy()) return void this.#wait(slip);
     } else if (request.from !== undefined) {
       const older = this.#waiting.find(asksAgain);
       if (older) {
@@ -67,7 +67,7 @@ export class SlipDesk {
       }
       const isHeld = before && (before.isUnderWay || isUnsure(before.phase));
       const goesBefore = before && (asksAgain(before) || asks(before, request.from));
-      const waits = before ? isHeld && !goesBefore : this.#isUserOnWay;
+      const waits = before ? isHeld && !goesBefore : this.#isUserBusy();
       if (waits) return void this.#wait(slip);
     }
     if (before?.request.from !== undefined && request.from !== undefined) {
@@ -163,15 +163,23 @@ export class SlipDesk {
 
   #letGo(slip: SlipSession): void {
     const goesOn = slip.isSent && slip.request.from !== undefined;
-    const onWay = this.shown() || goesOn || this.#isUserOnWay ? undefined : this.#outside.userOnWay();
-    if (onWay !== undefined) {
-      this.#isUserOnWay = true;
-      void onWay.then(() => {
-        this.#isUserOnWay = false;
-        this.#showNext();
-      });
-    }
+    if (!this.shown() && !goesOn && !this.#isUserOnWay) this.#waitFor(this.#outside.userOnWay());
     this.#showNext();
+  }
+
+  /** Who is writing would answer with the keys that were meant for the next field. */
+  #isUserBusy(): boolean {
+    if (!this.#isUserOnWay) this.#waitFor(this.#outside.userTyping());
+    return this.#isUserOnWay;
+  }
+
+  #waitFor(rest: Promise<unknown> | undefined): void {
+    if (!rest) return;
+    this.#isUserOnWay = true;
+    void rest.then(() => {
+      this.#isUserOnWay = false;
+      this.#showNext();
+    });
   }
 
   /**

@@ -6,6 +6,7 @@ import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { emit, listen } from "../base/state/events.ts";
+import { typing, typingEnds } from "../base/state/typing.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipDesk } from "./desk.ts";
 import { SlipContext } from "./open-slip.ts";
@@ -17,6 +18,7 @@ const newDesk = () =>
     call: callTool,
     decline: windowApi.slipDecline,
     userOnWay,
+    userTyping: typingEnds,
     now: Date.now,
   });
 
@@ -56,7 +58,11 @@ function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   // A press on a button is meant for it once the slip can be seen; one beside the slip may be meant for what lies there.
   const mayCancel = useArmed("by a press", isOwn);
   const mayLeave = useArmed("by itself", isOwn);
-  return <OrderSlip key={slip.id} slip={slip} desk={desk} mayCancel={mayCancel} mayLeave={mayLeave} />;
+  // Keys that go on are meant for what was there before, and so is the Enter that follows them.
+  const isMeant = !typing.use() || isOwn;
+  return (
+    <OrderSlip key={slip.id} slip={slip} desk={desk} mayCancel={mayCancel && isMeant} mayLeave={mayLeave && isMeant} />
+  );
 }
 
 /** Gives every screen the way to open the order slip, and shows the orders that AIs prepared. */

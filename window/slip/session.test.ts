@@ -18,7 +18,7 @@ const sent: IpcResult = { ok: true, data: { mode: "LIVE", executed: true, result
 function desk(first: Partial<SlipSurroundings> = {}) {
   const asked: { tool: string; args: Record<string, unknown>; answer(result: IpcResult): void; lose(): void }[] = [];
   const clock = { now: 1_000_000 };
-  const hand: { onWay?: Promise<void> } = {};
+  const hand: { onWay?: Promise<void>; typing?: Promise<void> } = {};
   const gate = { declined: [] as string[], hasLeft: false, isCutOff: false };
   const desk = new SlipDesk({
     call: typedCalls(
@@ -33,6 +33,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
       return gate.hasLeft;
     },
     userOnWay: () => hand.onWay,
+    userTyping: () => hand.typing,
     now: () => clock.now,
   });
   desk.follow({ ...around, ...first });
@@ -627,6 +628,21 @@ test("an order that the chat prepares anew stands before the one that it correct
   slips.close(right);
   const old = slips.shown()!;
   expect([old.request.preview?.confirm_token, old.alsoSent?.confirm_token]).toEqual(["1.0 lots", "0.1 lots"]);
+});
+
+test("no AI's slip comes over somebody who is writing", async () => {
+  const { desk: slips, open, hand } = desk();
+  let ends = () => {};
+  hand.typing = new Promise((resolve) => {
+    ends = resolve;
+  });
+  open({ preview, from: "one" });
+  open({ preview: ofSymbol("oil"), from: "chat", ofChat: true });
+  expect([slips.shown(), open().request.from]).toEqual([undefined, undefined]);
+  slips.close(slips.shown()!);
+  ends();
+  await hand.typing;
+  expect(slips.shown()?.request.from).toBe("one");
 });
 
 test("what the chat had prepared before its user's next message waits behind its step", async () => {

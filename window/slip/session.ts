@@ -49,6 +49,8 @@ export interface SlipOutside {
   decline(token: string, replaced?: boolean): Promise<boolean>;
   /** Until the user is through with what they are on the way to; nothing if they rest. */
   userOnWay(): Promise<unknown> | undefined;
+  /** Until the user has written what they are writing; nothing if they aren't. */
+  userTyping(): Promise<unknown> | undefined;
   now(): number;
 }
 

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { isPermissionKind, type UiPermissionKind } from "../../../shared/settings.ts";
 import { readSettings, saveSettings } from "../../base/state/settings.ts";
+import { typing } from "../../base/state/typing.ts";
 import { useBorrowedFocus } from "../../base/widgets/focus.ts";
 import { useArmed } from "../../base/widgets/use-armed.ts";
 import { requireAiPin } from "../../pin/state.ts";
@@ -41,7 +42,7 @@ async function allowAlways(ask: GuideQuestion, kind: UiPermissionKind): Promise<
 /** The answers to an open question. A key or a click that was meant for something else can refuse, but never allow. */
 export function AiAskBar({ ask }: { ask: GuideQuestion }) {
   const answers = useRef<HTMLElement>(null);
-  const armed = useArmed("by itself");
+  const armed = useArmed("by itself") && !typing.use();
   const left = useSecondsLeft(ask.until);
   const { kind } = ask;
   useBorrowedFocus(answers, "[data-ask=no]", true);
