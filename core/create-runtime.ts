@@ -207,7 +207,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       const hasLeft = isUnderWay ? "under way" : all().some(({ guard }) => guard.previews.wasConfirmed(token));
       return outcomeOf(stores.audit, token, hasLeft, (account) => book.noteName(account));
     },
-    decline: (token, replaced) => all().some(({ guard }) => guard.decline(token, replaced)),
+    decline: (token, how) => all().some(({ guard }) => guard.decline(token, how)),
     async confirm(token, clicked) {
       const account = all().find(({ guard }) => guard.has(token));
       if (!account) {

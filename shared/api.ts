@@ -24,7 +24,7 @@ import type { TeamBoardData, TeamSessionLog, WatchBoardData } from "./desks.ts";
 import type { ChartSnapRequest, PageRect, ShareImagesRequest } from "./files.ts";
 import type { JournalTags } from "./journal.ts";
 import type { Mt5ConfigView, Mt5Patch, Mt5Restarted } from "./mt5.ts";
-import type { BundleProgress, ConfirmResult, DrawingsChange, SlipOffer } from "./orders.ts";
+import type { BundleProgress, ConfirmResult, DrawingsChange, NotMeant, SlipOffer } from "./orders.ts";
 import type { PinConfig, PinResult, PinView } from "./pin.ts";
 import type { Reason } from "./refusals/wording.ts";
 import type { IpcResult } from "./result.ts";
@@ -129,7 +129,7 @@ export interface WindowApi {
   /** What was offered before the page was loaded. */
   slipWaiting(): Promise<SlipOffer[]>;
   /** The user's no: the token can't be confirmed any more. Answers whether an AI has sent the order off already. */
-  slipDecline(token: string, replaced?: boolean): Promise<boolean>;
+  slipDecline(token: string, how?: NotMeant): Promise<boolean>;
   slipClosed(token: string): void;
   /** An AI client confirmed the offered order itself. */
   onSlipAnswered: Push<[token: string, answer: IpcResult<ConfirmResult>]>;

@@ -121,6 +121,9 @@ export interface SlipOffer {
   preview: TradePreview;
 }
 
+/** A press on a slip that isn't its user's own no: they have answered another in its place, or it had only just appeared. */
+export type NotMeant = "replaced" | "unread";
+
 export interface DrawingsChange {
   account: string | null;
   symbol: string;

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
-import type { PreviewSubject, TradePreview } from "../../shared/orders.ts";
+import type { NotMeant, PreviewSubject, TradePreview } from "../../shared/orders.ts";
 import { because, Refusal, refuse, remarks } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
@@ -8,7 +8,7 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { EaAutoRule, Side, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
-import { sourceOf, theCall } from "../call/call.ts";
+import { byAi, sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
@@ -278,7 +278,11 @@ export class TradeGuard {
   /** Refuses a caller who may not send the order, before its token is spent: the order still waits for its user. */
   #checkSender(token: string): void {
     const preview = this.previews.find(token);
-    const reason = preview && whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules());
+    if (!preview) return;
+    const isHeld = preview.unread && !preview.left && byAi();
+    const reason = isHeld
+      ? because("slip_unread")
+      : whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules());
     if (!reason) return;
     this.#reject(preview, remarks("reasons", [reason]));
     throw new Refusal([reason]);
@@ -302,16 +306,17 @@ export class TradeGuard {
     }
   }
 
-  /**
-   * The user's no: nothing more leaves with this token. Answers whether it came too late for some or all of the order.
-   * `replaced`: they have answered the slip that took this one's place.
-   */
-  decline(token: string, replaced = false): boolean {
+  /** The user's no: nothing more leaves with this token. Answers whether it came too late for some or all of the order. */
+  decline(token: string, how?: NotMeant): boolean {
     const preview = this.previews.find(token);
     if (!preview) return false;
-    if (replaced && preview.left) return true;
+    if (how && preview.left) return true;
+    if (how === "unread") {
+      preview.unread = true;
+      return false;
+    }
     const isPaused = this.opts.rules().pause?.by === "user";
-    const unsent = isPaused ? "withdrawn_by_pause" : replaced ? "slip_replaced" : "declined";
+    const unsent = isPaused ? "withdrawn_by_pause" : how === "replaced" ? "slip_replaced" : "declined";
     preview.declined = because(preview.left ? "sending_stopped" : unsent);
     if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = preview.declined;
     if (preview.left) return true;

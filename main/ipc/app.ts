@@ -56,10 +56,10 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   ipc.on(CH.loadAnew, () => shell.window.reload());
   ipc.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));
   ipc.handle(CH.slipWaiting, () => offers.waiting);
-  ipc.handle(
-    CH.slipDecline,
-    (token, replaced) => shell.services.runtime?.decline(String(token), replaced === true) ?? false,
-  );
+  ipc.handle(CH.slipDecline, (token, how) => {
+    const notMeant = how === "replaced" || how === "unread" ? how : undefined;
+    return shell.services.runtime?.decline(String(token), notMeant) ?? false;
+  });
   ipc.on(CH.slipClosed, (token) => offers.closed(token));
 
   ipc.handle(CH.telegramStatus, async () => ({

@@ -156,6 +156,11 @@ export const CONFIRMING_REASONS = {
     id: "Order ini Anda batalkan di slip. Tidak ada order yang dikirim.",
     en: "You declined this order in the slip. No order was sent.",
   }),
+  slip_unread: wording({
+    ai: "the user pressed no just as the slip of this opened, and will be asked again in a moment. Nothing was sent: wait for their answer, which their slip sends by itself, and do not look for another way",
+    id: "Anda menekan batal tepat saat slipnya muncul, jadi AI tidak boleh mengirimnya. Slipnya muncul lagi untuk Anda jawab.",
+    en: "You pressed cancel just as its slip appeared, so the AI may not send it. The slip comes back for you to answer.",
+  }),
   /** In the preview of what an AI asks for again; it may differ in lots and levels. */
   declined_before: wording({
     ai: "the user has just declined this, or the same with other lots or levels, in your slip. Unless they have asked you for it since, ask them first, and call confirm_trade only after their yes",

@@ -27,9 +27,9 @@ function desk(first: Partial<SlipSurroundings> = {}) {
           asked.push({ tool, args, answer, lose: () => reject(new Error("gone")) });
         }),
     ),
-    decline: async (token, replaced) => {
+    decline: async (token, how) => {
       if (gate.isCutOff) throw new Error("gone");
-      gate.declined.push(replaced ? `replaced ${token}` : token);
+      gate.declined.push(how ? `${how} ${token}` : token);
       return gate.hasLeft;
     },
     userOnWay: () => hand.onWay,
@@ -448,10 +448,10 @@ test.each(["leave", "decline", "close"] as const)(
     const second = ask("b", 2);
     clock.now += 900;
     await rested();
-    expect([slips.shown(), second.phase.at, gate.declined]).toEqual([second, "ready", []]);
+    expect([slips.shown(), second.phase.at, gate.declined]).toEqual([second, "ready", ["unread b"]]);
     clock.now += 100;
     await slips.leave(second);
-    expect([slips.shown(), gate.declined]).toEqual([undefined, ["b"]]);
+    expect([slips.shown(), gate.declined.at(-1)]).toEqual([undefined, "b"]);
   },
 );
 

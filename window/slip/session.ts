@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import type { BundleProgress, BundleStep, ConfirmResult } from "../../shared/orders.ts";
+import type { BundleProgress, BundleStep, ConfirmResult, NotMeant } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
@@ -46,7 +46,7 @@ export interface SlipSurroundings {
 export interface SlipOutside {
   call: CallTool;
   /** Withdraws a token, or one whose slip was `replaced`; answers whether its order has left already. */
-  decline(token: string, replaced?: boolean): Promise<boolean>;
+  decline(token: string, how?: NotMeant): Promise<boolean>;
   /** Until the user is through with what they are on the way to; nothing if they rest. */
   userOnWay(): Promise<unknown> | undefined;
   /** Until the user has written what they are writing; nothing if they aren't. */
@@ -345,6 +345,12 @@ export class SlipSession {
     return this.#outside.now() - this.#cameUnderHandAt < SEEN_MS;
   }
 
+  /** Nobody but its user sends it, until they have answered it. */
+  async keep(): Promise<void> {
+    const token = this.request.preview?.confirm_token;
+    if (this.#phase.at === "ready" && token) await this.#outside.decline(token, "unread");
+  }
+
   comeUnderHand(): void {
     this.#cameUnderHandAt = this.#outside.now();
   }
@@ -356,7 +362,7 @@ export class SlipSession {
 
   #withdrawReplaced(): Promise<unknown> {
     const tokens = this.#replaced.flatMap(({ request }) => request.preview?.confirm_token ?? []);
-    return Promise.all(tokens.map((token) => this.#outside.decline(token, true)));
+    return Promise.all(tokens.map((token) => this.#outside.decline(token, "replaced")));
   }
 
   /** An AI client confirmed the order that was offered here. What came of it is the truth for a late press too. */

@@ -36,6 +36,13 @@ test("an AI that asks again after its user's no is told so, until the same is se
   expect(told(await call("preview_order", buy))).toBe(0);
 });
 
+test("what its user pressed no to before they could read it, only they send", async () => {
+  const { confirm_token } = await call("preview_order", buy);
+  begin(OWNER, () => core.rt.decline(confirm_token, "unread"));
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("the user pressed no just as the slip");
+  expect(await begin(OWNER, () => core.call("confirm_trade", { confirm_token }))).toMatchObject({ executed: true });
+});
+
 test("the same holds for closing and changing a position, and not for an AI whose orders only its user sends", async () => {
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
   const other = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });

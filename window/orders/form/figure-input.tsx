@@ -32,6 +32,7 @@ export function FigureInput({ value, onText, step, min = 0, from = 0, read, writ
       inputMode="decimal"
       autoComplete="off"
       value={value}
+      onFocus={({ target }) => target.select()}
       onChange={({ target }) => onText(target.value)}
       onKeyDown={stepBy}
     />
