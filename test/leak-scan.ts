@@ -42,7 +42,7 @@ function countWords(texts: string[]): Map<string, number> {
 const entries: [string, string][] = [...TABLES, ...CORE_TABLES].flatMap((table) => Object.entries(table));
 const inEnglish = countWords([...entries.map((entry) => entry[1]), ...LANGUAGES.map((choice) => choice.label)]);
 /** English words too, and a screen's name. */
-const SHARED = new Set(["analisa", "jam", "minimal", "parameter", "sideways", "strip", "withdraw"]);
+const SHARED = new Set(["analisa", "jam", "keyboard", "minimal", "parameter", "sideways", "strip", "withdraw"]);
 /** Words of the Indonesian texts that the English ones never use, or hardly: "semua" stands in one as an example. */
 const INDONESIAN = new Set(
   [...countWords(entries.map((entry) => entry[0]))]
