@@ -219,6 +219,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     endOutgoing: () => {},
     opened: () => [],
     entries: () => [],
+    takenLately: () => [],
     unansweredOrders: () => [],
     bracketWith: (_: string, ticket: number) => {
       const sent = rows.flatMap(({ detail }) => (detail as { bracket?: string; order: number } | undefined) ?? []);

@@ -2,7 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
-import { orderLine } from "./order-line.ts";
+import { sentLine } from "./order-line.ts";
 import type { SlipPreview } from "./preview.ts";
 
 interface SlipAlsoSentProps {
@@ -19,7 +19,7 @@ export function SlipAlsoSent({ sent, sender = "AI", account }: SlipAlsoSentProps
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const other = sent.account === account ? undefined : accounts.find(({ key }) => key === sent.account);
-  const order = other ? `${orderLine(sent)} (${accountName(other, hidden)})` : orderLine(sent);
+  const order = other ? `${sentLine(sent)} (${accountName(other, hidden)})` : sentLine(sent);
   return (
     <p className="slip-caution" role="status">
       {t(

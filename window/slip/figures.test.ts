@@ -86,15 +86,16 @@ test("a close shows its result so far, and no margin", () => {
   ]);
 });
 
-test("a close of several names each, and whose it is", () => {
+test("a close of several names each with its result, losers first, and whose it is", () => {
   const close = preview({ positions: 2, tickets: [7, 8] });
   expect(text(orderFigures(close, units))).toEqual(["Posisi: 2", "Ticket: #7, #8"]);
   const open = [
-    { ticket: 7, type: "BUY", volume: 0.1, symbol: "XAUUSD", own: true },
-    { ticket: 8, type: "SELL", volume: 0.05, symbol: "EURUSD", own: false },
+    { ticket: 7, type: "BUY", volume: 0.1, symbol: "XAUUSD", own: true, profit: 34, swap: 0 },
+    { ticket: 8, type: "SELL", volume: 0.05, symbol: "EURUSD", own: false, profit: 1, swap: -3 },
   ];
   expect(text(orderFigures(preview({ ...close, open }), units)).slice(1)).toEqual([
-    "Ticket: #7\u00a0BUY\u00a00,10\u00a0XAUUSD, #8\u00a0SELL\u00a00,05\u00a0EURUSD",
+    "#8\u00a0SELL\u00a00,05\u00a0EURUSD: −2,00 USD: down",
+    "#7\u00a0BUY\u00a00,10\u00a0XAUUSD: +34,00 USD: up",
     "Bukan milik asisten: #8",
   ]);
   const [winner, loser] = open;

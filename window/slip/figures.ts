@@ -1,3 +1,5 @@
+import { orNaN } from "../../core/analysis/round.ts";
+import { sum } from "../../core/analysis/sum.ts";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import {
@@ -73,9 +75,9 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   price(t("Harga buka"), opened_at);
   if (opened_at !== undefined) price(t("Harga sekarang"), preview.price_now);
   if (isNumber(preview.positions)) rows.push({ term: t("Posisi"), value: String(preview.positions) });
-  if (preview.tickets) rows.push(...closedFigures(preview.tickets, preview));
-  if (preview.left_out) rows.push({ term: t("Dilewati, bukan milik asisten"), value: String(preview.left_out) });
   if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
+  if (preview.tickets) rows.push(...closedFigures(preview.tickets, preview, units));
+  if (preview.left_out) rows.push({ term: t("Dilewati, bukan milik asisten"), value: String(preview.left_out) });
   price(t("Harga trigger"), preview.trigger_price);
   price(t("Harga masuk"), entry_price);
   const { limit_price } = preview;
@@ -202,8 +204,27 @@ function entryText(entry: SlipPosition | SlipPendingOrder): string {
 /** As the expert sees it, which goes by the price alone. */
 export const isInProfit = ({ profit }: SlipPosition): boolean => profit > 0;
 
+/** What each of several positions brings by now, the losers first: whoever takes their profits may not mean those. */
+function resultFigures(open: readonly SlipPosition[], units: SlipUnits): SlipFigure[] {
+  const bringing = open.map((one) => ({ one, now: orNaN(one.profit) + orNaN(one.swap) }));
+  const sorted = [...bringing.filter(({ now }) => now < 0), ...bringing.filter(({ now }) => !(now < 0))];
+  const rest = sorted.slice(MOST_TICKETS);
+  return [
+    ...sorted.slice(0, MOST_TICKETS).map(({ one, now }) => result(entryText(one), now, units)),
+    ...(rest.length > 0
+      ? [
+          result(
+            t("dan {n} lainnya", { n: rest.length }),
+            sum(rest, ({ now }) => now),
+            units,
+          ),
+        ]
+      : []),
+  ];
+}
+
 /** Which of the positions a yes closes, and which of those somebody else opened. */
-function closedFigures(tickets: readonly number[], { open, only_profit }: SlipPreview): SlipFigure[] {
+function closedFigures(tickets: readonly number[], { open, only_profit }: SlipPreview, units: SlipUnits): SlipFigure[] {
   const others = open?.filter(({ own }) => own === false).map(({ ticket }) => ticket) ?? [];
   const row = (term: string, entries: readonly SlipPosition[]) =>
     entries.length > 0 ? [{ term, value: listText(entries.map(entryText)) }] : [];
@@ -217,7 +238,9 @@ function closedFigures(tickets: readonly number[], { open, only_profit }: SlipPr
             open.filter((one) => !isInProfit(one)),
           ),
         ]
-      : [{ term: "Ticket", value: open ? listText(open.map(entryText)) : ticketsText(tickets) }];
+      : open
+        ? resultFigures(open, units)
+        : [{ term: "Ticket", value: ticketsText(tickets) }];
   return [...listed, ...(others.length > 0 ? [{ term: t("Bukan milik asisten"), value: ticketsText(others) }] : [])];
 }
 

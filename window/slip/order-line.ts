@@ -14,6 +14,14 @@ export const orderLine = (preview: SlipPreview): string =>
   slipChangeTitle(preview.order ?? "") ??
   inOwnFigures(preview.order ?? "");
 
+/** A new order where another may have the same line: waiting orders are told apart by their prices. */
+export function sentLine(preview: SlipPreview): string {
+  const { about, trigger_price, entry_price } = preview;
+  const price = trigger_price ?? entry_price;
+  const waits = about.action === "open" && about.type !== "market" && price;
+  return waits ? `${orderLine(preview)} @ ${givenPriceText(price)}` : orderLine(preview);
+}
+
 function slipOrderTitle(preview: SlipPreview): string | undefined {
   const grid = /^GRID (BUY|SELL) (LIMIT|STOP) (\d+) orders (\S+)$/.exec(preview.order ?? "");
   if (grid) {

@@ -66,6 +66,9 @@ export interface NewOrder {
 
 export const DEFAULT_COMMENT = "zuvara-test";
 
+/** How long an order counts as just sent. */
+const RECENT_MS = 10 * 60_000;
+
 /**
  * Checks a new order against every limit. A quick order leaves the expert's validation to the send, where the expert
  * validates anyway.
@@ -128,6 +131,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   if (quick && doubts.length > 0 && !theCall().thread) throw guard.refusal(asked, symbol, doubts);
   const warnings = [
     ...doubts,
+    ...(ofGrid ? [] : recentWarnings(guard, side, symbol, holdings)),
     ...(type === "market"
       ? []
       : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),
@@ -199,6 +203,33 @@ function doubtsOf(
     ...(closed.length > 0 ? [because("order_closed_since", { symbol, side, tickets: closed })] : []),
     ...(isOut ? [because("order_still_out", { symbol, side })] : []),
   ];
+}
+
+/**
+ * For an AI's order. Its user asks for a change of what was just sent ("make it half"), and a new order doesn't change that
+ * but adds to it. Whoever opens more of the same later, or by themselves, means to.
+ */
+function recentWarnings(
+  { audit, opts }: TradeGuard,
+  side: Side,
+  symbol: string,
+  holdings: readonly Holding[],
+): Reason[] {
+  const like = holdings.filter((held) => held.side === side);
+  if (theCall().by.kind !== "ai" || like.length === 0) return [];
+  const tickets = like.flatMap(({ ticket }) => ticket ?? []);
+  const sent = audit.takenLately(opts.accountKey ?? "", tickets, RECENT_MS);
+  const orders = [...new Set(like.map(({ waits }) => waits))].flatMap((waits) => {
+    const recent = like.filter((held) => held.waits === waits && sent.includes(held.ticket!));
+    if (recent.length === 0) return [];
+    return {
+      type: waits ?? side,
+      volume: exact(sum(recent, ({ volume }) => volume)),
+      tickets: recent.map(({ ticket }) => ticket!),
+      prices: waits ? recent.map(({ from }) => from) : [],
+    };
+  });
+  return orders.length > 0 ? [because("adds_to_recent", { symbol, orders })] : [];
 }
 
 /** A market order against what is open, or a breakout order against one that waits on the other side. */

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin } from "../../call/call.ts";
 
@@ -40,5 +40,37 @@ test("an AI that previews the same order twice sends it once; one more is previe
   for (const [i, { confirm_token }] of three.entries())
     await call("confirm_trade", { confirm_token }, i === 2 ? "Other" : "Model");
   expect(lots() - before).toBeCloseTo(0.03);
+  await core.stop();
+});
+
+test("an AI's order tells that it adds to those like it that were sent a moment ago and are still there", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const byAi = (tool: string, input: Record<string, unknown>) =>
+    begin({ kind: "ai", client: "chat" }, () => core.call(tool, input), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.02, sl: 4700 };
+  const told = async (call = byAi, order: object = buy) => {
+    const { why = [] } = await call("preview_order", { ...order });
+    return why.find(({ code }: { code: string }) => code === "adds_to_recent")?.facts.orders;
+  };
+  const send = async (order: object) => {
+    const { confirm_token } = await core.call("preview_order", { ...order });
+    return (await core.call("confirm_trade", { confirm_token })).result.order as number;
+  };
+  terminal.setPrice("XAUUSD", 4800);
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  expect(await told()).toBeUndefined();
+
+  const [held, waiting] = [await send(buy), await send({ ...buy, type: "limit", price: 4750 })];
+  const open = { type: "BUY", volume: 0.02, tickets: [held], prices: [] };
+  expect(await told()).toEqual([open, { type: "BUY_LIMIT", volume: 0.02, tickets: [waiting], prices: [4750] }]);
+  expect(await told(core.call)).toBeUndefined();
+  expect(await told(byAi, { ...buy, side: "SELL", sl: 4950 })).toBeUndefined();
+
+  terminal.close(held);
+  expect(await told()).toMatchObject([{ tickets: [waiting] }]);
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 11 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await told()).toBeUndefined();
   await core.stop();
 });
