@@ -116,6 +116,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       accountLabel: () => book.get(key)?.alias ?? undefined,
       accountAmongOthers: () => book.noteName(key),
       isTeams: (ticket) => stores.team.running().some((one) => one.account === key && holds(one, ticket)),
+      watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       onBundleProgress: hooks.onBundleProgress,
       onTrouble: (trouble) => bridge.tellEvent(key, { time: bridge.brokerTime(key) ?? undefined, ...trouble }),
       log,

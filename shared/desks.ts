@@ -100,8 +100,8 @@ export interface WatchBoardFinding
   open: boolean;
   /** Its order has become a position. */
   filled: boolean;
-  /** The stop that its risk is measured by; `sl` is where that stands now. */
-  first_sl: number;
+  /** Its watch's AI no longer moves the stop, since that was changed by somebody else. */
+  leaves_stop: boolean;
   team: Pick<TeamCase, "id" | "status" | "outcome" | "summary" | "simulated"> | null;
   outcome: TicketOutcome | null;
 }

@@ -61,6 +61,9 @@ export interface Watch {
   agreed: WatchConfig | null;
 }
 
+/** Whether its AI may change what it has opened. */
+export const looksAfter = ({ enabled, config }: Watch): boolean => enabled && config.manage && config.exits === "ai";
+
 /** Tokens, and the number of tool calls. */
 export const roundUsage = z.object({
   input: z.number(),
@@ -173,6 +176,8 @@ export const ticketOutcome = z.object({
   currency: z.string().nullable(),
   /** In units of the risk that it started with. */
   r: z.number().nullable(),
+  /** Its user closed it, here or in MT5. */
+  by_user: z.boolean().optional(),
 });
 export type TicketOutcome = z.infer<typeof ticketOutcome>;
 
@@ -189,11 +194,22 @@ export interface WatchTicket {
   side: Finding["side"];
   /** The stop that the position starts with. */
   first_sl: number;
+  /** Where its watch has put the stop, 0 for none; null once it was changed by anybody else, who keeps it from then on. */
+  own_sl: number | null;
   /** None before the first look. */
   levels: TicketLevels | null;
   opened_at: string;
   closed_at: string | null;
   outcome: TicketOutcome | null;
+}
+
+/** The watch that has opened an order or position. */
+export interface TicketWatch {
+  name: string;
+  /** Its AI may move the stop. */
+  movesStop: boolean;
+  /** It is on, and opens others without asking. */
+  enters: boolean;
 }
 
 const ORDER_WORDS = { buy: "Buy", sell: "Sell", market: "", limit: " Limit", stop: " Stop" };

@@ -48,6 +48,44 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });
 
+test.each(["the program", "MT5"])("a stop that its user has changed in %s stays theirs", async (where) => {
+  const { acted, gold, on, terminal, call, desk, rt, watches, tickUntil } = await entered();
+  const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
+  const held = terminal.account.positions.get(on.ticket)!;
+  const change = (sl: number) => call("preview_modify_position", { ticket: on.ticket, sl });
+  await acted(gold, { do: "move_sl", sl: 1992, ...on });
+  await desk.tick();
+  expect([held.sl, card().leaves_stop]).toEqual([1992, false]);
+
+  const { why, confirm_token } = await change(1980);
+  expect(why).toEqual([{ code: "watch_leaves_stop", facts: { watch: "Gold" } }]);
+  if (where === "MT5") held.sl = 1980;
+  else await call("confirm_trade", { confirm_token });
+  await vi.waitUntil(async () => (await rt.resolve().broker.getPositions())[0].sl === 1980);
+  expect((await acted(gold, { do: "move_sl", sl: 1996, ...on })).status_note).toContain("diubah di luar pantauan");
+  await tickUntil(() => card().leaves_stop);
+  // Also where the watch had left it.
+  held.sl = 1992;
+  await tickUntil(() => card().sl === 1992);
+  expect((await acted(gold, { do: "move_sl", sl: 1996, ...on })).status).toBe("refused");
+  expect([held.sl, (await change(1985)).why]).toEqual([1992, undefined]);
+  expect(briefFor(watches, gold, { now: Date.now(), language: "id" })).toContain("changed by the user since");
+  expect((await acted(gold, { do: "close", ...on })).status).toBe("done");
+});
+
+test.each([
+  ["its user", "closed by the user before stop or target"],
+  ["its AI", "closed before stop or target"],
+])("the next round hears that %s has closed a position", async (who, told) => {
+  const { acted, gold, on, call, booked, tickUntil, watches } = await entered();
+  const { why, confirm_token } = await call("preview_close_position", { ticket: on.ticket });
+  expect(why).toEqual([{ code: "watch_enters_again", facts: { watch: "Gold" } }]);
+  if (who === "its user") await call("confirm_trade", { confirm_token });
+  else await acted(gold, { do: "close", ...on });
+  await tickUntil(() => booked().outcome);
+  expect(briefFor(watches, gold, { now: Date.now(), language: "id" })).toContain(`, ${told} `);
+});
+
 test("a watch that is off touches nothing, whether its AI looked before or after it was switched off", async () => {
   const { reported, watches, desk, gold, on, terminal } = await entered();
   const close = () => reported(gold, [], [{ do: "close", ...on }]);
@@ -132,7 +170,7 @@ test("the card of a waiting order tells its levels and state of now", async () =
   expect(card().status_note).toBe("Buy Limit 0,01 lot XAUUSD terpasang di 1995, SL 1985.");
   await acted(gold, { do: "modify_order", price: 1990, sl: 1982, tp: 2006, ...on });
   expect(card()).toMatchObject({
-    ...{ entry: 1990, sl: 1982, first_sl: 1982, tp: 2006, filled: false, size: { risk_money: 8 } },
+    ...{ entry: 1990, sl: 1982, tp: 2006, filled: false, size: { risk_money: 8 } },
     status_note: "Buy Limit 0,01 lot XAUUSD terpasang di 1990, SL 1982.",
   });
   terminal.setPrice("XAUUSD", 1990);
@@ -140,7 +178,7 @@ test("the card of a waiting order tells its levels and state of now", async () =
   terminal.account.positions.get(on.ticket)!.sl = 1991;
   await tickUntil(() => card().filled);
   expect(card()).toMatchObject({
-    ...{ entry: 1990, sl: 1991, first_sl: 1982, filled: true, size: { risk_money: 0 } },
+    ...{ entry: 1990, sl: 1991, filled: true, size: { risk_money: 0 } },
     status_note: "Buy Limit 0,01 lot XAUUSD terisi di 1990.",
   });
 });
@@ -156,7 +194,7 @@ test("what was sent without a stop is told so, however its watch is set by now, 
   expect(briefFor(watches, now, { now: Date.now(), language: "id" })).toContain("sent without a stop loss");
   Object.assign(terminal.account.positions.get(on.ticket)!, { sl: 1995, tp: 2010 });
   await tickUntil(() => board().findings[0].sl);
-  expect(board()).toMatchObject({ findings: [{ sl: 1995, first_sl: 1995, tp: 2010 }], watches: [{ bare: false }] });
+  expect(board()).toMatchObject({ findings: [{ sl: 1995, tp: 2010 }], watches: [{ bare: false }] });
 });
 
 test("the board still has what is open or waits for a decision, however much was found since", async () => {

@@ -1,5 +1,6 @@
 import type { BundleProgress } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { TicketWatch } from "../../shared/watch.ts";
 import type { Rules } from "../call/may.ts";
 import type { OrderMagic } from "./magic.ts";
 
@@ -31,6 +32,7 @@ export interface GuardOptions {
   onTrouble?: (trouble: Trouble) => void;
   /** Whether the AI team looks after this order or position. */
   isTeams?: (ticket: number) => boolean;
+  watchOf?: (ticket: number) => TicketWatch | undefined;
   onBundleProgress?: (progress: BundleProgress) => void;
   log?: (...words: string[]) => void;
   /** Milliseconds. */

@@ -1,5 +1,7 @@
+import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { TicketWatch } from "../../shared/watch.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { assertGone, LineError } from "../broker/line.ts";
 import { byAi, theCall } from "../call/call.ts";
@@ -39,9 +41,34 @@ export async function manageablePositions(guard: TradeGuard, positions: readonly
   return (await guard.broker.getEaIdentity()).ownership === "ticket" ? allowed : own;
 }
 
-/** The team leaves a whole case to its user once anybody else changes an order or position of it. */
-export const takeoverWarnings = ({ opts }: TradeGuard, ticket: number): Reason[] =>
-  theCall().by.kind !== "seat" && opts.isTeams?.(ticket) ? [because("ends_team_case")] : [];
+/** What can't be read is no reason to keep anybody from closing or protecting a position. */
+function watchOf({ opts }: TradeGuard, ticket: number): TicketWatch | undefined {
+  try {
+    return opts.watchOf?.(ticket);
+  } catch (error) {
+    opts.log?.(`the watch of ticket ${ticket} can't be read:`, errorText(error));
+    return undefined;
+  }
+}
+
+/**
+ * The team leaves a whole case to its user once anybody else changes an order or position of it, and a watch's AI a stop
+ * that anybody else has moved.
+ */
+export function takeoverWarnings(guard: TradeGuard, { ticket, sl }: Position | PendingOrder, to = sl): Reason[] {
+  if (theCall().by.kind === "seat") return [];
+  const watch = to === sl ? undefined : watchOf(guard, ticket);
+  return [
+    ...(guard.opts.isTeams?.(ticket) ? [because("ends_team_case")] : []),
+    ...(watch?.movesStop ? [because("watch_leaves_stop", { watch: watch.name })] : []),
+  ];
+}
+
+/** A watch that is on may soon open again what was closed. */
+export function reopeningWarnings(guard: TradeGuard, ticket: number): Reason[] {
+  const watch = theCall().by.kind === "seat" ? undefined : watchOf(guard, ticket);
+  return watch?.enters ? [because("watch_enters_again", { watch: watch.name })] : [];
+}
 
 /** The request's mark for entries that others opened; the expert refuses to touch them without it. */
 export function foreignFlag(guard: TradeGuard, entry: Marked): { foreign?: 1 } {

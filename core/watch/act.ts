@@ -56,13 +56,13 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
     const answer = await asWatch(job, row.watch_id, step.preview).catch((error) => {
       if (fateOf(error) === "refused") throw error;
     });
-    return { own, step, answer };
+    return { step, answer };
   };
   const persist = persistence(job.broker, job.lostMs);
   const sent = await persist(attempt).catch((error) => whyNot(error).slice(0, 320));
   if (typeof sent === "string") return refuseAction(job, row, sent);
 
-  const { own, step, answer } = sent;
+  const { step, answer } = sent;
   if (answer?.executed === false) {
     const text = ct("Simulasi (DRY_RUN), tidak dijalankan: {what}", { what: step.text });
     return end(job, row, "dry_run", "action_simulated", text);
@@ -73,6 +73,8 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
   step.after?.();
   end(job, row, "done", step.kind, step.text);
   // Update the ticket's card now: the next regular look would come too late for its reader.
+  const own = ownTicket(job, row);
+  if (typeof own === "string") return;
   await readHeld(job.broker).then(
     (now) => follow(job, own, now),
     () => {},

@@ -11,7 +11,7 @@ import { ct } from "../text/ct.ts";
 import { type Books, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
 import { orderText, placedText, voidEnding } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
-import { voidMet, voidPassed } from "./prices.ts";
+import { isStopOfOthers, voidMet, voidPassed } from "./prices.ts";
 
 /** How long after its closing a ticket's outcome is looked for. */
 const SETTLE_MS = 3 * 86_400_000;
@@ -93,6 +93,7 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
   const position = positions.get(own.ticket);
   const shown = position ?? orders.get(own.ticket);
   if (!shown) return;
+  if (own.own_sl !== null && isStopOfOthers(own, shown)) watches.tickets.setOwnSl(own, null);
   const levels = { filled: position !== undefined, price: shown.price_open, sl: shown.sl, tp: shown.tp };
   if (isDeepStrictEqual(levels, own.levels)) return;
   watches.tickets.setLevels(own, levels);
@@ -213,7 +214,8 @@ async function settle({ watches, broker, now, changed }: Job, closed: WatchTicke
     broker.getAccount(),
   ]);
   for (const own of closed) {
-    const outcome = outcomeOf(own, watches.findings.get(own.finding_id), deals, account, now());
+    const byWatch = watches.actions.hasClosed(own);
+    const outcome = outcomeOf(own, watches.findings.get(own.finding_id), deals, account, now(), byWatch);
     if (!outcome) continue;
     watches.tickets.setOutcome(own, outcome);
     changed();

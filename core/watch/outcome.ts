@@ -27,13 +27,17 @@ function toldKind(deal: Deal): TicketOutcome["kind"] | undefined {
   return reason === "TP" ? "tp" : "closed";
 }
 
-/** How a ticket that the books have closed ended; null while its deals don't tell. */
+/** What MT5 gives as the reason of a close that somebody asked for, in it or through a program. */
+const ASKED = ["CLIENT", "MOBILE", "WEB", "EXPERT"];
+
+/** How a ticket that the books have closed ended; null while its deals don't tell. `byWatch`: its AI closed it. */
 export function outcomeOf(
   { ticket, side, first_sl, closed_at }: WatchTicket,
   finding: WatchFinding | undefined,
   history: readonly Deal[],
   account: Pick<AccountInfo, "currency" | "server_time">,
   now: number,
+  byWatch = false,
 ): TicketOutcome | null {
   const deals = inTimeOrder(history.filter((deal) => deal.position_id === ticket && isTrade(deal)));
   if (deals.length === 0) {
@@ -66,6 +70,7 @@ export function outcomeOf(
     profit: roundOrNull(dealResult(deals)),
     currency: account.currency,
     r: entry === undefined ? null : roundOrNull((side === "buy" ? exit - entry : entry - exit) / risk),
+    ...(!byWatch && ASKED.includes(last.reason ?? "") && { by_user: true }),
   };
 }
 

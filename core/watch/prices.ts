@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Finding, WatchTicket } from "../../shared/watch.ts";
 import { round } from "../analysis/round.ts";
-import type { BrokerCandle, SymbolInfo } from "../bridge/records.ts";
+import type { BrokerCandle, Position, SymbolInfo } from "../bridge/records.ts";
 
 type Quote = Pick<SymbolInfo, "bid" | "ask">;
 type Idea = Pick<Finding, "side" | "void_beyond">;
@@ -55,6 +55,18 @@ export function voidMet(
   const meets = ({ low, high, spread }: BrokerCandle) =>
     side === "buy" ? low <= level : high + spread * point >= level - NOISE;
   return candles.some(meets) ? level : undefined;
+}
+
+/** The broker rounds a stop by less than this part of the risk; whoever moves one moves it further. */
+const ROUNDED = 0.01;
+
+/**
+ * Whether anybody but its watch has changed the stop that a ticket has at the broker. One that is still where the last look
+ * saw it wasn't: the terminal may be late to show what the watch has just done.
+ */
+export function isStopOfOthers(own: WatchTicket, { price_open, sl }: Pick<Position, "price_open" | "sl">): boolean {
+  if (own.own_sl === null) return true;
+  return sl !== own.levels?.sl && Math.abs(sl - own.own_sl) > Math.abs(price_open - own.first_sl) * ROUNDED + NOISE;
 }
 
 /** A stop may move towards profit, never back past where it started. */

@@ -222,7 +222,8 @@ async function lookFor(job: Job, finding: WatchFinding, manual: boolean): Promis
 
 function book({ watches, now }: Job, finding: WatchFinding, ticket: number, note: string): void {
   watches.together(() => {
-    watches.tickets.addTicket(finding, ticket, now());
+    // As it left: with its size, if it has a stop.
+    watches.tickets.addTicket(watches.findings.get(finding.id) ?? finding, ticket, now());
     watches.findings.claimFinding(finding.id, "sending", "sent", { note, ticket });
   });
 }

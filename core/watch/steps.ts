@@ -5,7 +5,7 @@ import type { PendingOrder, Position } from "../bridge/records.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
 import { type Held, holds, type Job, type WatchEvent } from "./job.ts";
-import { NOISE, pastStart } from "./prices.ts";
+import { isStopOfOthers, NOISE, pastStart } from "./prices.ts";
 
 /** What an action comes to at the broker. */
 export interface Step {
@@ -25,6 +25,8 @@ const arrived = (now: number, before: number, asked = before) => asked === befor
 
 const tooFar = ({ first_sl: sl }: WatchTicket) => ct("Stop loss tidak boleh melewati posisi awalnya ({sl}).", { sl });
 
+const ofOthers = () => ct("SL diubah di luar pantauan ini, jadi pantauan membiarkannya.");
+
 /** The step, or why the program's rules refuse it, whatever the AI asked. */
 export function stepFor(job: Job, own: WatchTicket, action: TicketAction, held: Held): Step | string {
   const position = held.positions.get(own.ticket);
@@ -39,10 +41,10 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
   if (action.do === "move_sl") {
     const [from, to] = [position.sl, action.sl];
     if (pastStart(own, to)) return tooFar(own);
-    // The one that stands may be its user's, or the expert's rule may have moved it.
     if (loosens(position, to)) {
       return ct("Stop loss hanya boleh digeser ke arah untung, dan sekarang ada di {from}.", { from });
     }
+    if (isStopOfOthers(own, position)) return ofOthers();
     return {
       kind: "moved",
       text: ct("SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}", {
@@ -54,6 +56,7 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
       }),
       preview: () => job.guard.previewModify(ticket, to),
       shows: ({ positions }) => arrived(positions.get(ticket)?.sl ?? from, from, to),
+      after: () => job.watches.tickets.setOwnSl(own, to),
     };
   }
   if (action.do !== "close") {
@@ -90,6 +93,7 @@ function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: Pend
   const { price = order.price_open, tp } = action.do === "modify_order" ? action : {};
   const { sl = order.sl } = action;
   if (!(sl > 0)) return ct("Order ini harus tetap punya stop loss.");
+  if (sl !== order.sl && isStopOfOthers(own, order)) return ofOthers();
   const found = job.watches.findings.get(own.finding_id);
   const was = Math.abs(found?.entry ? found.entry - found.sl : order.price_open - own.first_sl);
   if (Math.abs(price - sl) > was * WIDER + NOISE) {
@@ -113,6 +117,9 @@ function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: Pend
       const levels = arrived(now.sl, order.sl, sl) && arrived(now.tp, order.tp, tp);
       return levels && arrived(now.price_open, order.price_open, price);
     },
-    after: () => job.watches.tickets.setFirstSl(own, sl),
+    after() {
+      job.watches.tickets.setFirstSl(own, sl);
+      if (change.sl) job.watches.tickets.setOwnSl(own, sl);
+    },
   };
 }

@@ -5,7 +5,7 @@ import type { WatchResult } from "../../core/watch/store/store.ts";
 import type { WatchBoardData, WatchBoardFinding, WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { mayBeReal } from "../../shared/status.ts";
 import type { TeamCase } from "../../shared/team.ts";
-import { MAX_WATCHES, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
+import { looksAfter, MAX_WATCHES, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { roundsPerWeek } from "../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../shared/wib.ts";
 import type { AppSettings } from "../settings/schema.ts";
@@ -68,8 +68,7 @@ function boardWatch(rt: Runtime, watch: Watch, findings: WatchFinding[], day: nu
 /** An order's levels may have been changed since it was sent, by the AI or the user. */
 function levelsNow({ side, size, sl: planned }: WatchFinding, { price, sl, tp }: TicketLevels) {
   const levels = { entry: price, sl, tp: tp || null };
-  // Sent without a stop: any that it has now is its first.
-  if (!size) return { ...levels, first_sl: sl };
+  if (!size) return levels;
   const left =
     sl > 0 ? Math.max(0, side === "buy" ? price - sl : sl - price) / Math.abs(size.entry - planned) : Number.NaN;
   const risk = { risk_money: round(size.risk_money * left), risk_pct: round(size.risk_pct * left) };
@@ -90,13 +89,13 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
   const ticket = rt.watches.tickets.ofFinding(finding.id);
   return {
     ...{ ...shown, entry, tp, void_beyond },
-    first_sl: ticket?.first_sl ?? finding.sl,
     ...(ticket && !finding.size && { sl: 0, tp: null }),
     ...(ticket?.levels && levelsNow(finding, ticket.levels)),
     filled: ticket?.levels?.filled ?? false,
     watch: watch.name,
     timeframe: watch.config.timeframe,
     open: ticket?.closed_at === null,
+    leaves_stop: ticket?.closed_at === null && ticket.own_sl === null && looksAfter(watch),
     team: team_case === null ? null : boardCase(caseOf(rt, team_case)),
     outcome: ticket?.outcome ?? null,
   };

@@ -17,10 +17,11 @@ export function callLine(finding: WatchFinding): string {
   return `${wib(created_at)}: ${orderName(finding)} ${quoted(symbol)}${levels}`;
 }
 
-function endedText({ kind, filled_at, closed_at, r }: TicketOutcome): string {
+function endedText({ kind, filled_at, closed_at, r, by_user }: TicketOutcome): string {
   if (kind === "not_filled") return "never filled (it expired or was cancelled)";
   const filled = filled_at ? `filled ${clock(filled_at)}, ` : "";
-  return `${filled}${ENDS[kind]} ${clock(closed_at)}${r === null ? "" : `, ${signed(r)} R`}`;
+  const end = kind === "closed" && by_user ? "closed by the user before stop or target" : ENDS[kind];
+  return `${filled}${end} ${clock(closed_at)}${r === null ? "" : `, ${signed(r)} R`}`;
 }
 
 const reasonThen = ({ reason }: WatchFinding) => `Your reason then: ${quoted(reason, REASON_CHARS)}`;

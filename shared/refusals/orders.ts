@@ -292,6 +292,16 @@ export const ORDER_REASONS = {
     id: "Ini dijaga Tim Trading AI. Setelah perubahan ini, tim berhenti menjaga semua posisi dan order dari peluang itu. Break-even dan trailing stop dalam rencananya tetap berlaku.",
     en: "The AI Trading Team looks after this. After this change, the team stops looking after all positions and orders of that case. A break-even or trailing stop in its plan still applies.",
   }),
+  watch_leaves_stop: wording<{ watch: string }>({
+    ai: 'the AI of the watch "{watch}" looks after this. Once its stop loss is changed, that AI no longer moves it; it may still close the position or cancel the order. Tell the user',
+    id: "Ini dijaga AI pantauan “{watch}”. Setelah perubahan ini, AI itu tidak lagi memindahkan SL-nya, tetapi masih bisa menutup posisi atau membatalkan order.",
+    en: "The AI of the watch “{watch}” looks after this. After this change, it no longer moves the SL, but may still close the position or cancel the order.",
+  }),
+  watch_enters_again: wording<{ watch: string }>({
+    ai: 'the watch "{watch}", which opened this position, is still on and may open another one. Tell the user',
+    id: "Pantauan “{watch}” masih menyala dan bisa membuka posisi lagi.",
+    en: "The watch “{watch}” is still on and may open another position.",
+  }),
   auto_stop_moves_back: wording<{ to: number }>({
     ai: "this position has an automatic stop rule, which may move the stop loss back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",
     id: "Posisi ini punya aturan stop otomatis, yang bisa memindahkan SL kembali ke {to}. Kalau ingin SL yang lebih longgar, hapus dulu aturan itu: klik “otomatis” di samping SL-nya.",

@@ -20,7 +20,7 @@ import {
   withSwap,
 } from "./position-rules.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
-import { stillWaitingOn } from "./still-waiting.ts";
+import { reopeningNotes, stillWaitingOn } from "./still-waiting.ts";
 
 /** What came of a close action. */
 export interface CloseOutcome {
@@ -63,6 +63,8 @@ interface Closed {
   unwritten: string | undefined;
   /** What else it closes. */
   alsoCloses: readonly string[];
+  /** What may open it again. */
+  mayReopen: readonly string[];
 }
 
 type Reply = Pick<TradeReply, "fill_price" | "filled_volume" | "deal"> & { price?: number };
@@ -149,6 +151,7 @@ export async function closePositionNow(
     text: t(what, { ticket }),
     unwritten,
     alsoCloses: executed ? gridRestNotes(preview.data) : [],
+    mayReopen: reopeningNotes(preview.data),
   };
 }
 
@@ -157,7 +160,7 @@ export async function closeOneForReceipt(
   factsOf: FactsOf,
   account: string,
   outside = PAGE,
-): Promise<CloseOutcome & { closed: boolean }> {
+): Promise<CloseOutcome & { closed: boolean; mayReopen?: readonly string[] }> {
   const answer = await closePositionNow(position.ticket, account, outside);
   const { ticket } = position;
   if (!answer.ok) {
@@ -174,6 +177,7 @@ export async function closeOneForReceipt(
   }
   return {
     closed,
+    mayReopen: answer.mayReopen,
     rows: [
       { ...receiptRowOf(closedAt(price, position), factsOf, price, lots === position.volume ? undefined : lots), deal },
     ],
@@ -200,8 +204,8 @@ export async function closeWithReceipt(
   closingNow.update((keys) => new Set(keys).add(key));
   const begun = outside.now();
   try {
-    const { closed, ...outcome } = await closeOneForReceipt(position, factsOf, account, outside);
-    if (closed) outcome.notes.push(...(await stillWaitingOn(position, account, outside)));
+    const { closed, mayReopen = [], ...outcome } = await closeOneForReceipt(position, factsOf, account, outside);
+    if (closed) outcome.notes.push(...mayReopen, ...(await stillWaitingOn(position, account, outside)));
     pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome });
     return closed;
   } finally {

@@ -1,9 +1,16 @@
 import { t } from "../../shared/i18n/t.ts";
+import type { TradePreview } from "../../shared/orders.ts";
+import { isFor, toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { mayOpenText } from "../account/armed.ts";
 import { alertsForTeam } from "../alerts/store.ts";
 import { ask } from "../slip/without-slip.ts";
 import type { CloseOutside } from "./close-one.ts";
 import type { ListedPosition } from "./position-rules.ts";
+
+/** What the preview of a close told of the watch that had opened the position, for a receipt. */
+export const reopeningNotes = ({ why = [] }: TradePreview<{ why?: readonly Reason[] }>): string[] =>
+  why.filter((reason) => isFor([reason], "watch_enters_again")).map(toUser);
 
 /**
  * What whoever has closed the last position of a symbol, or of all, must know. On a netting account, orders that were to

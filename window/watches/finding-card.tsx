@@ -51,6 +51,9 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
       <FindingLevels finding={finding} />
       <p className="copyable">{finding.reason}</p>
       <FindingState finding={finding} />
+      {finding.leaves_stop && (
+        <p className="muted">{t("SL diubah di luar pantauan ini. AI-nya tidak lagi memindahkannya.")}</p>
+      )}
       {size && lot !== null && (
         <p className="muted">
           {t("Lot {lot}; rugi di stop loss {money} ({pct}% ekuitas).", {

@@ -69,9 +69,11 @@ export function outcomeTone({ kind, r, profit }: TicketOutcome): "gain" | "loss"
   return result > 0 ? "gain" : result < 0 ? "loss" : "muted";
 }
 
-export function rewardText({ entry, first_sl: sl, tp }: Pick<WatchBoardFinding, "entry" | "first_sl" | "tp">): string {
-  if (entry === null || tp === null || !sl || entry === sl) return "–";
-  return `1 : ${formatNumber(Math.abs((tp - entry) / (entry - sl)), 1)}`;
+/** Nothing where the stop risks nothing, or there is none. */
+export function rewardText({ side, entry, sl, tp }: Pick<WatchBoardFinding, "side" | "entry" | "sl" | "tp">): string {
+  if (entry === null || tp === null || !sl) return "–";
+  const risk = side === "buy" ? entry - sl : sl - entry;
+  return risk > 0 ? `1 : ${formatNumber(Math.abs(tp - entry) / risk, 1)}` : "–";
 }
 
 /** What it means that a watch is off. */

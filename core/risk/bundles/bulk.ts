@@ -60,7 +60,9 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   if (legs.length === 0) throw new Refusal(skipped);
 
   const told = previews.flatMap(({ why = [] }) => why);
-  const once = told.filter((reason) => isFor([reason], "netting_levels", "netting_untold", "ends_team_case"));
+  const once = told.filter((reason) =>
+    isFor([reason], "netting_levels", "netting_untold", "ends_team_case", "watch_leaves_stop"),
+  );
   const warnings = [
     ...(await brokerAwayWarnings(guard)),
     ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),

@@ -86,7 +86,14 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   ]);
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
   const far = farLevelWarnings(info, { sl, tp }, moved.entry);
-  const warnings = [...asNew.warnings, ...joining, ...inSpread, ...early, ...far, ...takeoverWarnings(guard, ticket)];
+  const warnings = [
+    ...asNew.warnings,
+    ...joining,
+    ...inSpread,
+    ...early,
+    ...far,
+    ...takeoverWarnings(guard, order, sl),
+  ];
   const figures = {
     order: `MODIFY ${type.replaceAll("_", " ")} ${volume} ${symbol} (order ${ticket})`,
     price: levelChange(order.price_open, price),

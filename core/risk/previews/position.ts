@@ -21,6 +21,7 @@ import {
   openPosition,
   ownPosition,
   owns,
+  reopeningWarnings,
   takeoverWarnings,
 } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
@@ -53,10 +54,11 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     deviation,
     ...foreignFlag(guard, position),
   };
-  const [broker_check, warnings] = await Promise.all([
+  const [broker_check, gridRest] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
     gridRestWarnings(guard, new Map([[ticket, volume]])),
   ]);
+  const warnings = [...gridRest, ...reopeningWarnings(guard, ticket)];
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
     volume,
@@ -167,7 +169,7 @@ export async function prepareModify(
   const warnings = [
     ...(back?.isNow ? [] : ofStop),
     ...farLevelWarnings(info, { sl, tp }, position.price_open),
-    ...takeoverWarnings(guard, ticket),
+    ...takeoverWarnings(guard, position, sl),
   ];
   const goesBack = back && because("auto_stop_moves_back", { to: fixed(back.to, info.digits) });
   if (goesBack) warnings.push(goesBack);

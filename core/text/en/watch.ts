@@ -87,6 +87,8 @@ export const watch = {
     "The stop loss may only be moved towards profit, and it is at {from} now.",
   "SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}":
     "SL of position {ticket} ({symbol}) moved from {from} to {to}: {reason}",
+  "SL diubah di luar pantauan ini, jadi pantauan membiarkannya.":
+    "The SL was changed outside this watch, so the watch leaves it where it is.",
   "Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}": "Position {ticket} ({symbol}) closed early: {reason}",
   "Order {ticket} ({symbol}) dibatalkan AI: {reason}": "Order {ticket} ({symbol}) cancelled by the AI: {reason}",
   "Order ini harus tetap punya stop loss.": "This order has to keep a stop loss.",

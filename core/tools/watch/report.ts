@@ -69,6 +69,11 @@ function checkActions({ config }: Watch, open: WatchTicket[], actions: TicketAct
         `action ${index + 1}: ticket ${action.ticket} was not opened by this watch, or is closed already. A watch only touches what it opened (${numbers}).`,
       );
     }
+    if ("sl" in action && action.sl !== undefined && own.own_sl === null) {
+      throw unfit(
+        `action ${index + 1}: the stop loss of ticket ${own.ticket} is the user's own by now, who has changed it; report again without moving it`,
+      );
+    }
     if (action.do === "move_sl" && pastStart(own, action.sl)) {
       throw unfit(
         `action ${index + 1}: the stop loss of ticket ${own.ticket} may be moved towards profit, never past where it started (${own.first_sl})`,

@@ -1,4 +1,4 @@
-import { type TicketAction, type WatchAction, watchAction } from "../../../shared/watch.ts";
+import { type TicketAction, type WatchAction, type WatchTicket, watchAction } from "../../../shared/watch.ts";
 import { iso } from "../../iso.ts";
 import { type Db, sql } from "../../store/db.ts";
 import { type Log, MAX_SENTENCE, rowReader } from "./rows.ts";
@@ -35,6 +35,12 @@ export class Actions {
 
   recentActions(account: string, limit: number): WatchAction[] {
     return this.#where(`id IN (${newestOfAccount("watch_actions")}) ORDER BY id DESC`, { account, limit });
+  }
+
+  /** Whether a round has closed this ticket, or may have. */
+  hasClosed({ watch_id, ticket }: Pick<WatchTicket, "watch_id" | "ticket">): boolean {
+    const ended = "watch_id = ? AND json_extract(data, '$.ticket') = ? AND status IN ('done', 'unknown')";
+    return this.#where(ended, watch_id, ticket).some(({ action }) => action.do === "close");
   }
 
   undone(): WatchAction[] {

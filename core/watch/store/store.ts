@@ -2,12 +2,14 @@ import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
   type Finding,
+  looksAfter,
   MAX_CORRECTION_CHARS,
   MAX_CORRECTIONS,
   MAX_WATCH_NAME,
   MAX_WATCHES,
   type TicketAction,
   type TicketOutcome,
+  type TicketWatch,
   type Watch,
   type WatchAction,
   type WatchConfig,
@@ -226,6 +228,15 @@ export class WatchStore {
       this.rounds.end(roundId, "done", summary, followed);
       return { watch, findings: this.findings.ofRound(roundId), actions: this.actions.ofRound(roundId) };
     });
+  }
+
+  /** What the watch that has opened this order or position does by itself; nothing once that is closed. */
+  ofTicket(account: string, ticket: number): TicketWatch | undefined {
+    const own = this.tickets.openTickets(account).find((one) => one.ticket === ticket);
+    const watch = own && this.get(own.watch_id);
+    if (!watch) return undefined;
+    const { name, enabled, config } = watch;
+    return { name, movesStop: looksAfter(watch) && own.own_sl !== null, enters: enabled && config.entry === "auto" };
   }
 
   /** The latest closed first. */

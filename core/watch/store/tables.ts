@@ -1,4 +1,4 @@
-import { addColumns, type Db } from "../../store/db.ts";
+import { addColumns, type Db, hasColumn } from "../../store/db.ts";
 
 export function makeTables(db: Db): void {
   db.exec(`
@@ -77,6 +77,11 @@ export function makeTables(db: Db): void {
     left_at: "TEXT",
   });
   addColumns(db, "watch_tickets", { account: "TEXT", outcome: "TEXT", levels: "TEXT" });
+  if (!hasColumn(db, "watch_tickets", "own_sl")) {
+    addColumns(db, "watch_tickets", { own_sl: "REAL" });
+    // Nobody noted who had moved the stops until then.
+    db.exec("UPDATE watch_tickets SET own_sl = coalesce(json_extract(levels, '$.sl'), first_sl)");
+  }
   // The board and the ticks query all the time: with these indexes none of their queries reads a whole table.
   db.exec(`
     CREATE INDEX IF NOT EXISTS watch_rounds_watch ON watch_rounds (watch_id, id);

@@ -24,12 +24,12 @@ export class Tickets {
     this.#db = db;
   }
 
-  addTicket({ watch_id, account, id, symbol, side, sl }: WatchFinding, ticket: number, now: number): void {
+  addTicket({ watch_id, account, id, symbol, side, sl, size }: WatchFinding, ticket: number, now: number): void {
     sql(
       this.#db,
-      `INSERT OR REPLACE INTO watch_tickets (watch_id, account, ticket, finding_id, symbol, side, first_sl, opened_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-    ).run(watch_id, account, ticket, id, symbol, side, sl, iso(now));
+      `INSERT OR REPLACE INTO watch_tickets (watch_id, account, ticket, finding_id, symbol, side, first_sl, own_sl, opened_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    ).run(watch_id, account, ticket, id, symbol, side, sl, size ? sl : 0, iso(now));
   }
 
   /** Oldest first, as is a watch's list. */
@@ -56,6 +56,10 @@ export class Tickets {
 
   setFirstSl(key: Key, sl: number): void {
     this.#set(key, "first_sl = ?", sl);
+  }
+
+  setOwnSl(key: Key, sl: number | null): void {
+    this.#set(key, "own_sl = ?", sl);
   }
 
   setLevels(key: Key, levels: TicketLevels): void {

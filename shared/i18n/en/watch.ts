@@ -102,6 +102,8 @@ export const watch = {
   "Gugur {time}: masa berlakunya habis": "Void {time}: its validity ran out",
   "Lihat di chart": "See on the chart",
   "Risiko banding hasil": "Risk to reward",
+  "SL diubah di luar pantauan ini. AI-nya tidak lagi memindahkannya.":
+    "The SL was changed outside this watch. Its AI no longer moves it.",
   "Stop loss": "Stop loss",
   "Take profit": "Take profit",
   "Tiket {ticket}": "Ticket {ticket}",
