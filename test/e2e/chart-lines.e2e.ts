@@ -54,6 +54,15 @@ test("lines are moved, closed and chosen by pointer and keys, and only what was 
   await page.mouse.up();
   expect((await asked(page)).join()).toMatch(/^move p1:sl -[\d.]+$/);
 
+  // The crosshair goes meanwhile: its price would be another one than the line's.
+  const pointedTime = page.locator(".chart-legend > :last-child");
+  await line("p1:sl").hover();
+  await pointedTime.waitFor();
+  await pull(page, line("p1:sl"), 40);
+  await pointedTime.waitFor({ state: "hidden" });
+  await press("Escape");
+  await page.mouse.up();
+
   // A missing stop is pulled out of its entry.
   await line("p2").hover();
   await drag(page.getByLabel(/^Set stop loss for SELL/), -30);

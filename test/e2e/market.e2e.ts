@@ -126,6 +126,11 @@ test.each([
   await confirmSlip();
   expect(position.sl < firstStop).toBe(live);
 
+  // What was done last is no drawing.
+  await page.keyboard.press("ControlOrMeta+Z");
+  await page.locator(".mk-message", { hasText: "doesn't take back orders" }).waitFor();
+  await button("Drawings: 1").waitFor();
+
   const underPrice = (await stop.boundingBox())!.y;
   await press(page.locator(".mk-toolbar").getByRole("button", { name: "Grid" }));
   await hand.spanGrid(page, underPrice);
@@ -178,6 +183,20 @@ test("the chart's menus and keys, one undo order, the chart alone, and its pictu
   expect(await button("Redo change").isDisabled()).toBe(true);
   await page.locator(".mk-message").getByRole("button").click();
   await studies.waitFor();
+
+  // An alert comes back before anything that was drawn earlier goes.
+  await chartMenu();
+  await entry(/^Set an alert at/).click();
+  await button("Create alert").click();
+  const alert = page.getByRole("slider", { name: /^Alert / });
+  await alert.press("Delete");
+  await alert.waitFor({ state: "detached" });
+  await keyboard.press("ControlOrMeta+Z");
+  await alert.waitFor();
+  await studies.waitFor();
+  await keyboard.press("ControlOrMeta+Z");
+  await studies.waitFor({ state: "detached" });
+  await alert.press("Delete");
 
   await keyboard.press("Alt+P");
   await page.mouse.click(...(await spot(page, 0.99, 0.5)), { button: "right" });

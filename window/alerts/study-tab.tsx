@@ -2,6 +2,7 @@ import { type FormEvent, useState } from "react";
 import { cleanInputs } from "../../core/studies/inputs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
+import { noteLastingDeed } from "../base/state/lasting-deed.ts";
 import { unreadableFigure } from "../base/typed-price.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
@@ -90,6 +91,7 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
         ? { source: plotSource(def, inputs, line), op: way === "above" ? "cross_up" : "cross_down", price }
         : { source: { type, inputs, plot: "", name: studyLabel(def, inputs) }, op: "event", price: 0, event };
     const alert = newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, account, now: Date.now() });
+    noteLastingDeed("alert");
     void addAlert(alert).then(setStored);
   }
 

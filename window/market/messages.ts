@@ -1,3 +1,4 @@
+import { lastingDeed } from "../base/state/lasting-deed.ts";
 import type { WayOn } from "../slip/ways-on.ts";
 import { screenStore } from "./screen-store.ts";
 import { chosenSymbol } from "./state.ts";
@@ -44,8 +45,10 @@ note.subscribe(() => {
   if (note.get() && !quickMessage.get()?.bad) quickMessage.set(null);
 });
 
-// On another symbol the next press does something else.
-chosenSymbol.subscribe(() => quickMessage.get()?.asksAgain && quickMessage.set(null));
+// On another symbol, or after an order or a change of an alert, the next press does something else.
+for (const { subscribe } of [chosenSymbol, lastingDeed]) {
+  subscribe(() => quickMessage.get()?.asksAgain && quickMessage.set(null));
+}
 
 /** Null clears it. */
 export const setNote = (text: string | null): void => note.set(text ? { text, undoable: false } : null);

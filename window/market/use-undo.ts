@@ -1,25 +1,64 @@
+import { t } from "../../shared/i18n/t.ts";
+import { lastingDeed } from "../base/state/lasting-deed.ts";
+import { notTaken } from "../base/state/untaken-presses.ts";
+import { type AiMark, aiConfirm } from "../base/widgets/ai-marks.ts";
+import { keysText } from "../base/widgets/keys.ts";
+import { useOfferedBack } from "../base/widgets/take-back.tsx";
 import { useDrawingEditor } from "./drawings/context.tsx";
-import { note } from "./messages.ts";
+import { askAgain, note, quickMessage } from "./messages.ts";
 import { useMarketStudies } from "./studies/context.tsx";
 import { nextRedo, nextUndo, redoNewest } from "./undo-order.ts";
 
-/** One way back through the changes of drawings and studies alike. */
+function sayLasting(did: "order" | "alert", canUndo: boolean): void {
+  const keys = keysText("Mod+Z");
+  const says = [
+    did === "order"
+      ? t("{keys} tidak mengembalikan order, SL, atau TP.", { keys })
+      : t("{keys} tidak bisa mengembalikan perubahan alert ini.", { keys }),
+    ...(canUndo ? [t("Tekan sekali lagi untuk membatalkan perubahan gambar atau indikator.")] : []),
+  ];
+  askAgain(says.join(" "));
+  notTaken(`no undo takes back the ${did} that was changed last; the next one goes on to the drawings and studies.`);
+}
+
+/**
+ * One way back through the changes of drawings and studies alike. If an order or an alert was the last that was done, an
+ * undo leaves those alone: it takes that back where this is offered, else it says that it can't, once.
+ */
 export function useUndo() {
   const editor = useDrawingEditor();
   editor.drawings.state.use();
   const histories = [editor.drawings, useMarketStudies()];
+  const lasting = lastingDeed.use();
+  const offered = useOfferedBack();
+  const changed = nextUndo(histories)?.peek().undo ?? 0;
+  const stamp = Math.max(changed, lasting?.stamp ?? 0, offered?.stamp ?? 0);
+  const ofDrawing = (history: unknown): AiMark | undefined =>
+    history === editor.drawings ? aiConfirm("drawing") : undefined;
   const step = (take: () => void) => () => {
     editor.select(null);
     note.set(null);
+    // Whoever is still asked for one more press has just made it.
+    if (quickMessage.get()?.asksAgain) quickMessage.set(null);
     take();
   };
+  function undo(): void {
+    if (stamp > changed) lastingDeed.set(null);
+    if (stamp === changed) nextUndo(histories)?.undo();
+    else if (stamp === offered?.stamp) offered.take();
+    else if (lasting) sayLasting(lasting.did, changed > 0);
+  }
   return {
-    /** The stamp of the step that an undo would take back; 0 for none. */
-    stamp: nextUndo(histories)?.peek().undo ?? 0,
+    /** Of the latest that was done, whether or not an undo would take it back; 0 for nothing. */
+    stamp,
+    canUndo: changed > 0,
     canRedo: nextRedo(histories) !== undefined,
-    /** Whether the next step each way changes a drawing, and not a study. */
-    ofDrawing: { undo: nextUndo(histories) === editor.drawings, redo: nextRedo(histories) === editor.drawings },
-    undo: step(() => nextUndo(histories)?.undo()),
+    /** What the next step each way asks of an AI. */
+    ai: {
+      undo: stamp === offered?.stamp ? offered.ai : stamp === changed ? ofDrawing(nextUndo(histories)) : undefined,
+      redo: ofDrawing(nextRedo(histories)),
+    },
+    undo: step(undo),
     redo: step(() => redoNewest(histories)),
   };
 }

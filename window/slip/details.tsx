@@ -1,6 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { remarkTexts } from "../base/errors.ts";
+import { formatNumber } from "../base/format.ts";
 import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
 import { SlipGridRest } from "./grid-rest.tsx";
 import { SlipGridTable } from "./grid-table.tsx";
@@ -25,7 +26,7 @@ interface SlipDetailsProps {
 
 /** The figures of a preview, and what speaks against it. */
 export function SlipDetails({ preview, units, account, before, isOvertaken, onPrice }: SlipDetailsProps) {
-  const { legs, grid_action, bulk_action, warnings = [], why, overtaken = [] } = preview;
+  const { legs, grid_action, bulk_action, warnings = [], why, overtaken = [], passed } = preview;
   const undone = undoneMoves(preview, before).filter(({ name }) => !overtaken.some((one) => one.name === name));
   // How many orders of the grid wait by now, `SlipGridRest` tells.
   const told = remarkTexts(
@@ -68,6 +69,13 @@ export function SlipDetails({ preview, units, account, before, isOvertaken, onPr
             )}
           </p>
         ))}
+        {passed !== undefined && (
+          <p className="slip-caution" role="status">
+            {t("Harga sudah melewati {price}. Broker akan menolak perubahan ini.", {
+              price: formatNumber(passed, units.digits),
+            })}
+          </p>
+        )}
         <SlipStillWaiting preview={preview} cancels={preview.steps} account={account} />
         <SlipGridRest preview={preview} account={account} />
         <SlipPassedOrders preview={preview} account={account} />

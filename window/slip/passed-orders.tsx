@@ -1,20 +1,19 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
+import { hasPassed } from "./has-passed.ts";
 import { newOrderSymbol, type SlipPreview } from "./preview.ts";
 
 type Quote = Pick<ToolAnswer<"get_symbol_info">, "bid" | "ask">;
 
 /** Of the orders that would wait, those on whose other side the price is by now: no broker takes them there. */
-export function passedOrders(preview: SlipPreview, { bid, ask }: Quote): number[] {
+export function passedOrders(preview: SlipPreview, quote: Quote): number[] {
   const { about, legs, trigger_price, entry_price } = preview;
-  if (!(bid > 0 && ask > 0)) return [];
-  const now = about.side === "BUY" ? ask : bid;
+  if (!(quote.bid > 0 && quote.ask > 0)) return [];
   const single = { n: 1, type: about.type, price: trigger_price ?? entry_price };
   return (legs ?? [single]).flatMap(({ n, type, price }) => {
     if (!type || type === "market" || typeof price !== "number") return [];
-    const waitsBelow = (about.side === "BUY") === (type === "limit");
-    return (waitsBelow ? price < now : price > now) ? [] : n;
+    return hasPassed({ side: about.side, type, price }, quote) ? n : [];
   });
 }
 

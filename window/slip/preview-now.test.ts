@@ -84,6 +84,26 @@ test.each<[string, object, object]>([
     { result_at_sl: -80, result_at_tp: 330 },
   ],
   [
+    "a new stop that the price has passed",
+    { about: { action: "modify", ticket: 7 }, sl: { from: 0, to: 4790 }, tp: stays(4850) },
+    { passed: 4790 },
+  ],
+  [
+    "a new target that the price has passed",
+    { about: { action: "modify", ticket: 7 }, sl: stays(0), tp: { from: 4850, to: 4789 } },
+    { passed: 4789 },
+  ],
+  [
+    "a waiting order's new price that the price has passed",
+    { about: { action: "modify_order", ticket: 5 }, price: { from: 4700, to: 4792 }, sl: stays(4690) },
+    { passed: 4792 },
+  ],
+  [
+    "a waiting order's new stop, which is its own price's affair",
+    { about: { action: "modify_order", ticket: 5 }, price: stays(4700), sl: { from: 4690, to: 4695 } },
+    { passed: undefined },
+  ],
+  [
     "many that lose their stop, by what they are",
     { about: { action: "bulk_clear_sl" }, bulk_action: "clear_sl", steps: ["position 8", "order 5"] },
     { entries: [order, open[1]] },

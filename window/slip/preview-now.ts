@@ -5,6 +5,7 @@ import { directionOf, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { isInProfit } from "./figures.ts";
+import { hasPassed } from "./has-passed.ts";
 import {
   isChange,
   type Level,
@@ -112,6 +113,7 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
     ...preview,
     ...{ price, sl, tp },
     overtaken: overtakenLevels(preview, entry),
+    passed: passedLevel({ price, sl, tp }, entry, facts),
     order: withLots(preview.order ?? "", volume),
     ...("price_current" in entry && preview.price_now !== undefined && { price_now: entry.price_current }),
     ...(moneyPerPrice(facts) > 0 && {
@@ -119,6 +121,28 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
       result_at_tp: resultAt(target(tp)),
     }),
   };
+}
+
+/** The stops of a waiting order are measured from its own price, which the market may pass. */
+function passedLevel(
+  { price, sl, tp }: Record<"price" | "sl" | "tp", Level>,
+  { type }: Position | Order,
+  quote: SymbolFacts,
+): number | undefined {
+  const side = orderSide(type);
+  // What closes a position is an order of the other side.
+  const closing = side === "BUY" ? "SELL" : "BUY";
+  const waiting =
+    type === "BUY" || type === "SELL"
+      ? [
+          { side: closing, type: "stop", level: sl },
+          { side: closing, type: "limit", level: tp },
+        ]
+      : [{ side, type: type.endsWith("_LIMIT") ? "limit" : "stop", level: price }];
+  const moved = waiting.flatMap(({ level, ...one }) =>
+    isChange(level) && !level.stays && level.to > 0 ? { ...one, price: level.to } : [],
+  );
+  return quote.bid > 0 && quote.ask > 0 ? moved.find((one) => hasPassed(one, quote))?.price : undefined;
 }
 
 function overtakenLevels(

@@ -13,6 +13,8 @@ export type SlipPreview = TradePreview<{ [Field in FieldOf<Previews>]?: ValueOf<
   entries?: readonly (SlipPosition | SlipPendingOrder)[];
   /** Of a change, the levels that others have changed since: it isn't sent over those. */
   overtaken?: readonly { name: "price" | "sl" | "tp"; from: number; to: number }[];
+  /** Of a change, the new price or level that the market has passed since: the broker refuses it. */
+  passed?: number;
 };
 
 export type SlipPosition = ToolAnswer<"get_positions">["positions"][number];

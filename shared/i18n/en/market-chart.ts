@@ -328,6 +328,10 @@ export const marketChart = {
     "An AI has set the lot to {lot}. Click {name} once more to send.",
   "Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.":
     "The active chart has just changed to {symbol}. Click {name} once more to send.",
+  "{keys} tidak mengembalikan order, SL, atau TP.": "{keys} doesn't take back orders, SLs or TPs.",
+  "{keys} tidak bisa mengembalikan perubahan alert ini.": "{keys} can't take back this change of an alert.",
+  "Tekan sekali lagi untuk membatalkan perubahan gambar atau indikator.":
+    "Press once more to undo the last change of drawings or indicators.",
   "Layar baru saja berubah. Klik {name} sekali lagi untuk mengirim.":
     "The screen has just changed. Click {name} once more to send.",
   "{n} entry berdekatan. Buka daftar untuk memilih satu": "{n} entries close together. Open the list to pick one",

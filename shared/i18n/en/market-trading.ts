@@ -302,6 +302,8 @@ export const marketTrading = {
     "The price is at {price}, beyond the first order's {level}. The broker will refuse that order.",
   "Harga sudah melewati order ini. Broker akan menolaknya.":
     "The price has passed this order. The broker will refuse it.",
+  "Harga sudah melewati {price}. Broker akan menolak perubahan ini.":
+    "The price has passed {price}. The broker will refuse this change.",
   "Harga sudah melewati order ke-{list}. Broker akan menolaknya, sisanya tetap dikirim.":
     "The price has passed these orders of the grid: {list}. The broker will refuse them; the rest are still sent.",
   "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan ini tidak bisa dikirim lagi; siapkan lagi kalau tetap diinginkan.":

@@ -4,6 +4,7 @@ import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { localMoment } from "../../base/format.ts";
+import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
@@ -86,8 +87,9 @@ export function AlertRow(row: AlertRowProps) {
   const armsTeam = notify.team !== undefined && state !== "active";
   const switchState = () => {
     const next = alertSwitch(alert, Date.now()).state;
-    if (next) void patchAlert(id, { state: next }).then(onStored);
-    else onEdit?.({ ...alert, state: "active" });
+    if (!next) return onEdit?.({ ...alert, state: "active" });
+    noteLastingDeed("alert");
+    void patchAlert(id, { state: next }).then(onStored);
   };
   return (
     <li className="al-row">

@@ -1,4 +1,5 @@
 import { windowApi } from "../api.ts";
+import { noteLastingDeed } from "../state/lasting-deed.ts";
 import { asSameActor } from "./actor.ts";
 import { refreshTool } from "./questions.ts";
 import { type ToolName, type ToolThat, typedCalls } from "./tools.ts";
@@ -66,6 +67,7 @@ const send = (name: ToolName, args: Record<string, unknown>) =>
 export const callTool = typedCalls(async (name, args) => {
   const changed = CHANGES[name];
   if (!changed) return send(name, args);
+  if (changed === TRADING) noteLastingDeed("order");
   underWay += 1;
   clearTimeout(rest);
   try {

@@ -8,6 +8,7 @@ import { addAlert, patchAlert, priceAlerts } from "../../alerts/store.ts";
 import { notStoredText } from "../../alerts/words.ts";
 import { formatNumber } from "../../base/format.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
+import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { copyPriceItem } from "../menus/copy-price.ts";
 import type { MenuScope } from "../menus/scope.ts";
@@ -17,8 +18,10 @@ import { lineName } from "./choices.ts";
 import { openAlertDraft } from "./open.ts";
 
 /** A change is told as done only when it was stored. */
-const tell = (stored: Promise<boolean>, done: string | null): void =>
+function tell(stored: Promise<boolean>, done: string | null): void {
+  noteLastingDeed("alert");
   void stored.then((ok) => (ok ? setNote(done) : sayBad(notStoredText())));
+}
 
 export const dropAlert = (alert: PriceAlert): void => tell(deleteAlert(alert), null);
 

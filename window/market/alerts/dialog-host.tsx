@@ -4,6 +4,7 @@ import { type AlertDialogDraft, draftOfAlert } from "../../alerts/dialog/draft.t
 import { alertAccountMatches, alertDrawnLines } from "../../alerts/records.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
+import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import { useLiveQuote } from "../../candles/quote-store.ts";
 import { useMarket } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
@@ -58,7 +59,10 @@ function Opened({ draft, onClose }: { draft: AlertDialogDraft; onClose(): void }
     <AlertDialog
       draft={draft}
       bid={draft.symbol === symbol ? bid : undefined}
-      onSaved={setNote}
+      onSaved={(text) => {
+        noteLastingDeed("alert");
+        setNote(text);
+      }}
       onClose={onClose}
       onSettings={() => go("pengaturan/notif")}
     />

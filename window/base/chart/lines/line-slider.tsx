@@ -2,6 +2,7 @@ import { type KeyboardEvent, type PointerEvent, type ReactNode, useEffectEvent, 
 import { onTick } from "../../../../shared/on-tick.ts";
 import { formatNumber } from "../../format.ts";
 import type { PriceScale } from "../scales/price-scale.ts";
+import { useChart } from "../use-chart.ts";
 import { PLOT_TOP } from "../view/layout.ts";
 import { within } from "../view/numbers.ts";
 import { capture, claimKey } from "../view/pointer.ts";
@@ -43,6 +44,7 @@ interface LineSliderProps {
 /** Takes a line to another price: by the pointer, or by the arrows and Enter. */
 export function LineSlider({ line, stage, name, tip, className = "", onMove, onLost, children }: LineSliderProps) {
   const { hand, scale } = stage;
+  const { hands } = useChart();
   const price = priceInHand(line, stage.drag);
   const pressed = () => hand.dragOf(line)?.pressY !== undefined;
   /** How far below the line it was taken, perhaps by its label. */
@@ -73,6 +75,9 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, onL
 
   function pull(event: PointerEvent<SVGElement>): void {
     if (!pressed()) return;
+    // The pointer may hold the line by its label: the scale shows the line's own price, and not the pointer's.
+    event.stopPropagation();
+    hands.hideCross();
     const y = heightOf(event);
     const inside = within(y - grip.current, PLOT_TOP + INSET_PX, PLOT_TOP + scale.plotH - INSET_PX);
     hand.pull(line, y, onTick(scale.priceOfY(inside), scale.digits, scale.tickSize));
