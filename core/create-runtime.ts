@@ -9,7 +9,7 @@ import { ACCOUNT_KEY } from "./accounts/key.ts";
 import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
-import { eaCondsDirty, eaCondsReset, tellExperts } from "./automation/ea-conditions.ts";
+import { eaCondDone, eaCondsReset, tellExperts } from "./automation/ea-conditions.ts";
 import { settleLostAnswers } from "./automation/lost-answers.ts";
 import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
@@ -20,6 +20,7 @@ import { accountScope, asProgram, NoCallError, onAccount, theCall } from "./call
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-grids.ts";
+import { withGridName } from "./risk/bundles/grid-result.ts";
 import { tellCutBrackets } from "./risk/cut-brackets.ts";
 import { noteConfirmed } from "./risk/filled.ts";
 import { TradeGuard } from "./risk/guard.ts";
@@ -357,13 +358,14 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     }, TRADED_MS).unref();
   };
   bridge.on("event", (event, account) => {
-    if (event.event === "cond") return eaCondsDirty(account);
+    if (event.event === "cond") return eaCondDone(account, event);
     if (event.event === "deal") afterDeals(account);
     try {
       // It has done its work: a new terminal doesn't get it again.
       if (event.event === "alert") rt.audit.dropExpertRule(account, { action: "alert", id: Number(event.id) });
       const guard = accounts.get(account)?.guard;
-      events.addPushed(guard?.closes.marked(event, guard.now()) ?? event, account);
+      const told = guard?.closes.marked(event, guard.now()) ?? event;
+      events.addPushed(withGridName(rt.audit, told, account), account);
     } catch (error) {
       log("could not store event:", errorText(error));
     }

@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { asProgram } from "../core/call/call.ts";
 import type { StoredEvent } from "../core/store/events.ts";
 import { setLang } from "../shared/i18n/t.ts";
 import { startTerminal } from "../sim/terminal/terminal.ts";
@@ -113,14 +114,18 @@ test("a grid that reached its target is told with what it brought, positions clo
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.1, price: 2000, own: true, comment: "ZUV grid 5" } as const;
   const tickets = [terminal.open({ ...order, sl: 1990 }), terminal.open(order)].map(({ ticket }) => ticket);
   terminal.expert.baskets.set(5, { id: 5, target: 60, tickets });
+  const sent = { action: "open", symbol: "XAUUSD", request: order, account: core.rt.active };
+  asProgram(() => core.rt.audit.record("executed", sent));
   terminal.setPrice("XAUUSD", 1990);
   await vi.waitUntil(() => notes.pop()?.title.includes("kena stop loss"), 3000);
   terminal.setPrice("XAUUSD", 2006);
   const { title, body } = await vi.waitUntil(() => notes.pop(), 4000);
-  expect(title).toContain("Grid mencapai target total");
+  expect(title).toContain("Grid BUY XAUUSD mencapai target total");
   expect(body).toContain("Hasil seluruh grid −40,00");
   const { events } = await core.call("get_events");
   expect(events.find(({ kind }: StoredEvent) => kind === "basket")?.data).toMatchObject({
+    symbol: "XAUUSD",
+    side: "BUY",
     profit: 60,
     grid_result: -40,
   });

@@ -4,7 +4,7 @@ import { closedTradeSteps } from "../core/analysis/performance/closed-trades.ts"
 import type { EaEvent } from "../core/bridge/records.ts";
 import { HISTORY_DAYS } from "../core/broker/deal-history.ts";
 import { inTurns } from "../core/in-turns.ts";
-import { gridResult } from "../core/risk/bundles/grid-result.ts";
+import { gridResult, withGridName } from "../core/risk/bundles/grid-result.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { QuoteEvent } from "../shared/status.ts";
@@ -89,7 +89,7 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     else if (event.event === "basket") {
       void withCosts(rt, event, account)
         .catch(() => event)
-        .then((told) => notifier.event(told, whose));
+        .then((told) => notifier.event(withGridName(rt.audit, told, account), whose));
     } else notifier.event(event, whose);
     if (event.event !== "alert") return;
     const text = t("{text} Akun {label}.", { text: alertText(event, whose.currency), label: whose.label });

@@ -6,7 +6,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
 import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
-import type { EaCondEntry, EaCondGuard, EaCondParams, TradeReply } from "../bridge/records.ts";
+import type { EaCondEntry, EaCondGuard, EaCondParams, EaEvent, TradeReply } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
@@ -39,6 +39,11 @@ interface EaCondState {
   listAt: number;
   /** Read the expert's list at the next look. */
   dirty: boolean;
+  /**
+   * The broker's time at which the expert was done with an order, by its id. The expert tells it at that moment alone: its
+   * list has no times.
+   */
+  doneAt: Map<number, number>;
   /** It is connected, but did not take the limits when they were last sent. */
   deaf?: boolean;
 }
@@ -48,7 +53,7 @@ const states = new Map<string, EaCondState>();
 function stateOf(account: string): EaCondState {
   let state = states.get(account);
   if (!state) {
-    state = { guard: "", guardAt: 0, listAt: 0, dirty: true };
+    state = { guard: "", guardAt: 0, listAt: 0, dirty: true, doneAt: new Map() };
     states.set(account, state);
   }
   return state;
@@ -57,6 +62,12 @@ function stateOf(account: string): EaCondState {
 /** The expert's list has changed, or is about to. */
 export function eaCondsDirty(account: string): void {
   stateOf(account).dirty = true;
+}
+
+/** The expert tells that it is done with an order. */
+export function eaCondDone(account: string, { id, time }: EaEvent): void {
+  if (time !== undefined) stateOf(account).doneAt.set(Number(id), time);
+  eaCondsDirty(account);
 }
 
 /** Forgets what was sent and read: after a new connection the expert may be another one. */
@@ -341,9 +352,11 @@ export function settle(
     const retcode = retcodeOf(toAi(told));
     const isOpen = retcode === RETCODE_TIMEOUT;
     const reason = isOpen ? because("order_unsure", { why: [told] }) : told;
-    endUnsent(rt, { ...row, data }, isOpen ? "unknown" : "refused", [reason]);
+    const at = stateOf(rt.account().key).doneAt.get(row.id);
+    const why = at === undefined ? [because("conditional_while_away"), reason] : [reason];
+    endUnsent(rt, { ...row, data }, isOpen ? "unknown" : "refused", why, at);
     const refusal = retcode === undefined ? "rejected" : "failed";
-    record(rt, row, isOpen ? "unknown" : refusal, { error: toAi(reason), why: [reason], by: "ea" });
+    record(rt, row, isOpen ? "unknown" : refusal, { error: why.map(toAi).join("; "), why, by: "ea" });
     return;
   }
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });

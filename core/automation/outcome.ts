@@ -40,12 +40,16 @@ export function noteSent(
   showNote(rt, ct("Order bersyarat #{id}", { id: row.id }), `${asked}${met}. ${outcome}`);
 }
 
-/** Ends an order that was refused or whose fate is unknown. If it is unknown, the title must not say "failed". */
+/**
+ * Ends an order that was refused or whose fate is unknown. If it is unknown, the title must not say "failed". `at` is the
+ * broker's time of the refusal, unless that is now.
+ */
 export function endUnsent(
   rt: Runtime,
   row: ConditionalRow,
   fate: Exclude<OrderFate, "sent">,
   why: readonly Reason[],
+  at?: number,
 ): void {
   const { id, account, data } = row;
   const error = why.map(toAi).join("; ");
@@ -54,8 +58,9 @@ export function endUnsent(
     data: { ...data, error, why, fate, ended_at: new Date().toISOString() },
   });
   if (account && fate === "refused") {
-    const time = rt.bridge.brokerTime(account) ?? undefined;
-    rt.bridge.tellEvent(account, { event: "refused", time, symbol: data.symbol, why, conditional: id });
+    const time = at ?? rt.bridge.brokerTime(account) ?? undefined;
+    const { symbol, order, condition } = data;
+    rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id, order, condition });
   }
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
   showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);

@@ -1,5 +1,7 @@
 import { once } from "node:events";
 import { afterEach, describe, expect, test, vi } from "vitest";
+import { notedOrder } from "../../shared/event-names.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
@@ -484,11 +486,31 @@ describe("orders that the expert keeps", () => {
     expect(core.rt.events.recent({ kind: "cond" })).toEqual([]);
   });
 
+  test.each([
+    ["with the time that it told", true],
+    ["as learned afterwards, where nobody heard it", false],
+  ])("that it refused are told %s", async (_, isHeard) => {
+    await start("1.27");
+    const id = await arm(2010);
+    Object.assign(terminal.expert.conditions.get(id)!, { status: "failed", result: "outside the trading hours" });
+    const time = terminal.market.clock.server() - 7;
+    if (isHeard) terminal.event("cond", { id, status: "failed", time });
+    await core.call("list_auto_stops");
+    await pass();
+    const [{ data }] = core.rt.events.recent({ kind: "refused", account: ACCOUNT });
+    const codes = (data.why as Reason[]).map(({ code }) => code);
+    expect(codes).toEqual([...(isHeard ? [] : ["conditional_while_away"]), "conditional_outside_hours"]);
+    expect(data.time === time).toBe(isHeard);
+    expect(notedOrder(data)).toBe("BUY 0,01 XAUUSD bila harga di atas 2010");
+  });
+
   test("that it got no answer for from the broker may have been sent, and are told so", async () => {
     await start("1.27");
     const id = await arm(2010);
     const result = "order rejected by the broker: retcode 10012 Timeout";
     Object.assign(terminal.expert.conditions.get(id)!, { status: "failed", result });
+    terminal.event("cond", { id, status: "failed" });
+    await core.call("list_auto_stops");
     await pass();
     expect(notes).toMatchObject([
       { title: `Order bersyarat #${id}`, body: expect.stringContaining("MUNGKIN sudah terkirim") },

@@ -12,6 +12,7 @@ test.each([
   ["trading is disabled in the EA inputs (InpAllowTrading = false)", "ea_trading_off", {}],
   ["position not found: 934500001", "ea_position_gone", { ticket: 934500001 }],
   ["spread is 45 points; the limit is 30", "spread_above_limit", { limit: "max_spread_points", spread: 45, most: 30 }],
+  ["high-impact news for USD (CPI (YoY)) is near", "conditional_near_news", { currency: "USD", event: "CPI (YoY)" }],
   ["Unknown command", "command_unknown", { words: "Unknown command" }],
   ["No tick data for EURUSD", "symbol_without_price", { words: "No tick data for EURUSD", what: "EURUSD" }],
   ["the broker's own words", "as_it_came", { words: "the broker's own words" }],

@@ -1,4 +1,5 @@
 import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
+import { notedOrder } from "../../shared/event-names.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { stepDecimals } from "../risk/volume.ts";
@@ -41,10 +42,13 @@ export function happened(
       return { what: ct("Stop digeser otomatis"), on };
     }
     case "basket":
-      return { what: ct("Grid mencapai target total"), on: joined(" ", levelOf(data.target), currency) };
+      return {
+        what: ct("Grid mencapai target total"),
+        on: joined(" ", textOf(data.side), symbol, levelOf(data.target), currency),
+      };
     case "warning":
     case "refused":
-      return { what: troubleText(data.why), on: symbol };
+      return { what: troubleText(data.why), on: notedOrder(data) ?? symbol };
     case "cond":
       return { what: ct("Order bersyarat #{id}", { id: textOf(data.id) }), on: "" };
     default:

@@ -458,6 +458,15 @@ export class AuditLog {
     return new Map(rows.map(({ token, ticket }) => [token, ticket]));
   }
 
+  /** What the newest order with this comment trades, of those that the broker has taken. */
+  tradedAs(account: string, comment: string): { symbol: string; side: Side } | undefined {
+    return sql<{ symbol: string; side: Side }>(
+      this.#db,
+      `SELECT symbol, json_extract(request, '$.side') AS side FROM audit
+       WHERE account = ? AND ${TAKEN} AND json_extract(request, '$.comment') = ? ORDER BY id DESC LIMIT 1`,
+    ).get(account, comment);
+  }
+
   /** Whether anybody but the AI team has changed the position's stop or target through the gate. */
   isMovedByOthers(ticket: number, account: string): boolean {
     const text = `SELECT 1 FROM audit WHERE action = 'modify' AND outcome = 'executed'

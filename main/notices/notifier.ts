@@ -3,6 +3,7 @@ import type { EaEvent } from "../../core/bridge/records.ts";
 import { timeText } from "../../core/report/page/format.ts";
 import { stepDecimals } from "../../core/risk/volume.ts";
 import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
+import { gridName } from "../../shared/event-names.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 
@@ -149,7 +150,7 @@ export class Notifier {
     }
     if (event.event === "basket") {
       const note = {
-        title: t("Grid mencapai target total, akun {label}", { label: account.label }),
+        title: t("{grid} mencapai target total, akun {label}", { grid: gridName(event), label: account.label }),
         body:
           event.grid_result === undefined
             ? t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.", {

@@ -120,4 +120,9 @@ export const AUTOMATION_REASONS = {
     id: "EA tidak mengirim order ini.",
     en: "The EA did not send this order.",
   }),
+  conditional_while_away: wording({
+    ai: "this happened earlier, while the app was closed or not connected to MT5",
+    id: "Ini terjadi sebelumnya, saat ZUV tertutup atau tidak terhubung ke MT5.",
+    en: "This happened earlier, while ZUV was closed or not connected to MT5.",
+  }),
 };

@@ -159,6 +159,11 @@ export const EXPERT_REASONS = {
     id: "Syaratnya terpenuhi di luar jam order baru, jadi order tidak dikirim.",
     en: "Its condition came true outside the hours for new orders, so the order was not sent.",
   }),
+  conditional_near_news: wording<{ currency: string; event: string }>({
+    ai: "high-impact news for {currency} ({event}) is near",
+    id: "Syaratnya terpenuhi di dekat berita besar {currency} ({event}), jadi order tidak dikirim.",
+    en: "Its condition came true near high-impact {currency} news ({event}), so the order was not sent.",
+  }),
   conditional_limit_unclear: wording<{ which: string }>({
     ai: "the {which} limit cannot be converted to the account currency",
     id: "Batas kerugian Anda tidak bisa dihitung ke mata uang akun ini, jadi order tidak dikirim.",

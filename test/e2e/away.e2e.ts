@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { setLang, t } from "../../shared/i18n/t.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
@@ -15,7 +15,7 @@ test("while the terminal is away, screens keep what they knew with its time, and
   // Nobody has ever been connected.
   await steps.waitFor();
   const terminal = await openTerminal({ port });
-  terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1 });
+  const position = terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1 });
   await terminalConnected(page);
   await go(t("Pasar"));
   await candle.waitFor();
@@ -38,4 +38,22 @@ test("while the terminal is away, screens keep what they knew with its time, and
   await go(t("Pasar"));
   await terminal.online();
   await mark.waitFor({ state: "detached" });
+
+  // The list is as new as the figures above it, also when what has changed did so while another screen was shown.
+  await go(t("Ringkasan"));
+  const listed = page.getByRole("row").filter({ hasText: /EURUSD|XAUUSD/ });
+  await listed.getByText("EURUSD").waitFor();
+  await go(t("Kalender ekonomi"));
+  terminal.close(position.ticket);
+  terminal.open({ symbol: "XAUUSD", side: "SELL", volume: 0.2 });
+  const asked = terminal.commands("positions").length;
+  await vi.waitUntil(() => terminal.commands("positions").length > asked + 4, 10_000);
+  await terminal.offline();
+  await mark
+    .or(page.getByText(/belum terhubung lagi sejak \d/))
+    .first()
+    .waitFor();
+  await go(t("Ringkasan"));
+  await listed.getByText("XAUUSD").waitFor();
+  expect(await listed.count()).toBe(1);
 });

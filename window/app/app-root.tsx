@@ -10,12 +10,12 @@ import { AiOverlay } from "../ai-control/overlay/overlay.tsx";
 import { AlertMonitor } from "../alerts/monitor/alert-monitor.tsx";
 import { AlertToasts } from "../alerts/monitor/alert-toasts.tsx";
 import { windowApi } from "../base/api.ts";
-import { AccountSummaryContext, AppContext, type AppContextValue } from "../base/app-context.ts";
+import { AccountSummaryContext, AppContext, type AppContextValue, useApp } from "../base/app-context.ts";
 import { keepAnswers } from "../base/data/questions.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { ErrorBoundary } from "../base/error-boundary.tsx";
 import type { OrderDraft } from "../base/order-draft.ts";
-import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
+import { askedTab, routeFromHash, SCREENS, type ScreenRoute } from "../base/routes.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { holdUntilHere } from "../base/state/held-presses.ts";
@@ -25,6 +25,7 @@ import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
 import { TakeBack } from "../base/widgets/take-back.tsx";
 import { WorkBars } from "../base/widgets/work-bars.tsx";
 import { CloseReceipts } from "../closing/close-receipts.tsx";
+import { useListedOrders, useListedPositions } from "../closing/use-listed-positions.ts";
 import { FirstRunDialog } from "../connection/first-run.tsx";
 import { DroppedOrdersNote } from "../market/trading/dropped-note.tsx";
 import { UnsureOrdersNote } from "../market/trading/unsure-note.tsx";
@@ -88,6 +89,17 @@ function useFirstRun(): [boolean, () => void] {
   return [wanted === true, useCallback(() => setWanted(false), [])];
 }
 
+/**
+ * Reads the lists as often as the summary, whichever screen is shown: once the terminal is away, they are kept as they
+ * were last. The market screen reads them itself, and pauses while it closes many.
+ */
+function KnownLists({ route }: { route: ScreenRoute }) {
+  const reads = useApp().connected && route !== "pasar";
+  const { positions } = useListedPositions(reads);
+  useListedOrders(positions, 4000, reads);
+  return null;
+}
+
 export function AppRoot() {
   const status = useStatus();
   const route = useRoute();
@@ -146,6 +158,7 @@ export function AppRoot() {
         <ErrorBoundary scope="app">
           <SlipProvider>
             <ServerOffsetFeeder />
+            <KnownLists route={route} />
             <TakeBack />
             <NewLanguage />
             <PinGate />

@@ -1,7 +1,7 @@
 import { Activity, type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
-import { refreshAll } from "../base/data/questions.ts";
+import { answeredAt, refreshAll } from "../base/data/questions.ts";
 import { dayClockText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import "./wait.css";
@@ -79,14 +79,19 @@ export function useAway(known: boolean): "kept" | "missing" | undefined {
   return active && known ? "kept" : "missing";
 }
 
-/** Lies over the screen, so that it moves nothing under the hand when it comes and goes. */
+/**
+ * Lies over the screen, so that it moves nothing under the hand when it comes and goes. Nothing is read while the window
+ * is hidden: the figures may be older than the end of the connection.
+ */
 export function KeptMark() {
   const { active } = useApp();
   if (!active) return null;
+  const left = Date.parse(active.lastSeen);
+  const read = answeredAt({ name: "get_account_summary", args: "{}", account: active.key }) ?? left;
   return (
     <p className="kept-mark" role="status">
       {t("EA terputus. Data dari {time}; tidak ada yang bisa dikirim sampai EA terhubung lagi.", {
-        time: dayClockText(active.lastSeen),
+        time: dayClockText(Math.min(read, left)),
       })}
     </p>
   );

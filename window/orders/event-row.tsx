@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
+import { gridName, notedOrder } from "../../shared/event-names.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { SideLabel, SignedValue } from "../account/figures.tsx";
@@ -67,7 +68,8 @@ function told(
     case "basket":
       return (
         <>
-          {t("Grid mencapai target total {target} dan ditutup", {
+          {t("{grid} mencapai target total {target} dan ditutup", {
+            grid: gridName(data),
             target: `${exact(data.target)} ${currency}`.trimEnd(),
           })}{" "}
           {typeof data.profit === "number" && <SignedValue value={data.profit} />}
@@ -85,7 +87,7 @@ function told(
       return joined(
         ": ",
         data.conditional !== undefined && t("Order bersyarat #{id} tidak dikirim", { id: text(data.conditional) }),
-        text(data.symbol),
+        notedOrder(data) ?? text(data.symbol),
         troubleText(data.why),
       );
     case "cond":

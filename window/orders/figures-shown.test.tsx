@@ -53,7 +53,7 @@ test("prices keep their last zeros, and other figures get none", () => {
 });
 
 test("a grid that reached its target is told in words", () => {
-  const told = eventText("basket", { id: 5, target: 80, profit: 81.5 });
-  expect(told).toContain("Grid mencapai target total 80 USC dan ditutup");
+  const told = eventText("basket", { id: 5, symbol: "XAUUSD", side: "BUY", target: 80, profit: 81.5 });
+  expect(told).toContain("Grid BUY XAUUSD mencapai target total 80 USC dan ditutup");
   expect(told).toContain("+81,50");
 });

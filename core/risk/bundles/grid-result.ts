@@ -1,7 +1,8 @@
 import { closedByBroker, dealNet, inTimeOrder, isClosing, isTrade } from "../../analysis/deals.ts";
 import { exact, sum } from "../../analysis/sum.ts";
-import type { Deal } from "../../bridge/records.ts";
-import { gridIdOf } from "./grid-legs.ts";
+import type { Deal, EaEvent } from "../../bridge/records.ts";
+import type { AuditLog } from "../../store/audit.ts";
+import { gridComment, gridIdOf } from "./grid-legs.ts";
 
 /** The deals of all positions that the grid has opened. */
 function dealsOf(deals: readonly Deal[], gridId: unknown): Deal[] {
@@ -39,3 +40,7 @@ export function gridResult(deals: readonly Deal[], gridId: unknown): number | un
   const open = sum(own, (deal) => (isClosing(deal) ? -deal.volume : deal.volume));
   return own.length > 0 && Math.abs(open) < 1e-9 ? exact(sum(own, dealNet)) : undefined;
 }
+
+/** Adds the symbol and side of the grid that reached its target: the expert tells only its id. */
+export const withGridName = <Event extends EaEvent>(audit: AuditLog, event: Event, account: string): Event =>
+  event.event === "basket" ? { ...audit.tradedAs(account, gridComment(Number(event.id))), ...event } : event;

@@ -118,7 +118,7 @@ export const main = {
   "kena take profit": "hit its take profit",
   "terkena stop out": "closed by a stop out",
   "{what} {threshold} (sekarang {value}).": "{what} {threshold} (now {value}).",
-  "Grid mencapai target total, akun {label}": "Grid reached its total target, account {label}",
+  "{grid} mencapai target total, akun {label}": "{grid} reached its total target, account {label}",
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "Periksa {symbol}, akun {label}": "Check {symbol}, account {label}",

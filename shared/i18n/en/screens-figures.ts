@@ -293,7 +293,7 @@ export const screensFigures = {
   // Event rows
   di: "at",
   "Alert terpicu:": "Alert triggered:",
-  "Grid mencapai target total {target} dan ditutup": "Grid reached its total target {target} and was closed",
+  "{grid} mencapai target total {target} dan ditutup": "{grid} reached its total target {target} and was closed",
   "Hasil seluruh grid, dengan posisi yang ditutup lebih dulu dan biaya:":
     "Result of the whole grid, with positions closed earlier and costs:",
   "Order bersyarat #{id} tidak dikirim": "Conditional order #{id} was not sent",

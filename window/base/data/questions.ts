@@ -56,6 +56,10 @@ export const polling = (question: Question, intervalMs: number, enabled: boolean
 export const lastAnswer = <Answer>(question: Question): Answer | undefined =>
   queries.getQueryData<Reply>(keyOf(question))?.data as Answer | undefined;
 
+/** When this was last answered, also if nothing in the answer had changed. */
+export const answeredAt = (question: Question): number | undefined =>
+  queries.getQueryState(keyOf(question))?.dataUpdatedAt || undefined;
+
 /** An answer that is already on its way may be older than what made somebody ask again, so it doesn't count. */
 async function askAgain(filters: QueryFilters): Promise<void> {
   await queries.cancelQueries(filters);
