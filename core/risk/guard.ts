@@ -279,7 +279,7 @@ export class TradeGuard {
   #checkSender(token: string): void {
     const preview = this.previews.find(token);
     if (!preview) return;
-    const isHeld = preview.unread && !preview.left && byAi();
+    const isHeld = preview.onlyUserSends && !preview.left && byAi();
     const reason = isHeld
       ? because("slip_unread")
       : whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules());
@@ -312,7 +312,7 @@ export class TradeGuard {
     if (!preview) return false;
     if (how && preview.left) return true;
     if (how === "unread") {
-      preview.unread = true;
+      preview.onlyUserSends = true;
       return false;
     }
     const isPaused = this.opts.rules().pause?.by === "user";
