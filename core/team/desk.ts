@@ -15,6 +15,7 @@ import { setRiskChecks } from "./moves/risk.ts";
 import { end } from "./moves/turns.ts";
 import { riskFigures } from "./risk-checks.ts";
 import { recover, send } from "./send.ts";
+import { endIfStopMet } from "./stop-met.ts";
 import type { TeamStore } from "./store.ts";
 import { type Look, track } from "./track.ts";
 
@@ -80,6 +81,13 @@ export class TeamDesk {
     const sendOff = (job: Job) => () => this.#options.sendOff?.(job.read().account);
     const work = (job: Job) => send(job, byUser, sendOff(job), () => this.#cancelling.has(id));
     return byUser ? this.#work(id, work) : this.#persist(id, work);
+  }
+
+  /** For an approved case that waits for its user: its setup may be over before they press the button. */
+  endIfStopMet(id: number): Promise<TeamCase> {
+    return this.#work(id, async (job) => {
+      if (job.read().status === "approved") await endIfStopMet(job);
+    });
   }
 
   /** Looks for an order that was on its way; `absent` is why the case ends if it never arrived. */
