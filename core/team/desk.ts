@@ -7,6 +7,7 @@ import { LOST_MS, lineBroke, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
+import { leftAtStops } from "../risk/loss.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
 import { elsewhere, type Move } from "./moves/move.ts";
@@ -71,7 +72,9 @@ export class TeamDesk {
         if (!broker.ready) throw error;
         return undefined;
       });
-      const facts = { info, budget, positions, news, unitsPerUsd: unitsPerUsd(budget.account.currency) };
+      const left = await leftAtStops(guard, info, plan.sl);
+      const units = unitsPerUsd(budget.account.currency);
+      const facts = { info, budget, leftAtStops: left, positions, news, unitsPerUsd: units };
       move(setRiskChecks(riskFigures(plan, facts)));
     });
   }
