@@ -383,11 +383,10 @@ describe("conditional orders", () => {
     expect(await orders()).toEqual([]);
   });
 
-  test("one whose stop would end the day beyond its limit says so", async () => {
+  test("one whose stop would end the day beyond its limit isn't set: nobody reads of it before it is sent", async () => {
     core.rt.resolve("1").guard.limits.max_daily_loss_usd = 50;
-    const set = await core.call("set_conditional_order", BREAKOUT);
-    expect(set.loss_if_sl.amount).toBeLessThan(-50);
-    expect(set.why).toMatchObject([{ code: "day_loss_at_stops" }]);
+    await expect(core.call("set_conditional_order", BREAKOUT)).rejects.toThrow("the daily limit is 50 USD");
+    expect(await orders()).toEqual([]);
   });
 
   test("a client that says the same again has one waiting, not two", async () => {

@@ -4,6 +4,7 @@ import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import { guardPending, guardSkip } from "../core/team/moves/order.ts";
 import { end } from "../core/team/moves/turns.ts";
 import { isFor } from "../shared/refusals/refusals.ts";
+import type { TeamPlan } from "../shared/team.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { teamCore } from "./team-core.ts";
 import { isOpening } from "./team-plan.ts";
@@ -110,6 +111,35 @@ describe("sending", () => {
     const id = await approved({ tps: [2010] });
     await desk.execute(id);
     expect(rt.audit.recent(1)).toMatchObject([{ outcome: "executed", source: `team:executor:${id}` }]);
+  });
+
+  test.each([
+    ["by itself", {}, false],
+    ["by its user's press", { mode: "advisor" }, true],
+  ] as const)("a case sends nothing %s where the stops would end the day beyond its limit", async (_, more, byUser) => {
+    const { approved, desk, opens, call } = await teamCore({ limits: { max_daily_loss_usd: 150 } });
+    const id = await approved({}, more);
+    const other = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tps: [2010] };
+    expect(await call("place_bracket_order", other)).toMatchObject({ executed: true });
+    expect(await desk.execute(id, { byUser })).toMatchObject({
+      outcome: "failed",
+      summary: expect.stringMatching(/menjadi −200 USD; batas rugi harian 150 USD/),
+    });
+    expect(opens()).toBe(1);
+  });
+
+  test.each<[string, Partial<TeamPlan>, number, unknown[]]>([
+    ["a market order's stop since its plan", {}, 1, ["expired", 0]],
+    ["a limit order's stop since its plan", LIMIT, 1, ["expired", 0]],
+    ["a breakout's stop before its entry", { order_type: "stop", entry_from: 2005, entry_to: 2005 }, 1, [null, 2]],
+    ["a stop before the plan was made", {}, -1, [null, 2]],
+  ])("the late press of its user, once the price has met %s and come back", async (_, plan, hours, after) => {
+    const { approved, desk, terminal, opens } = await teamCore({}, { utcOffset: 0 });
+    const id = await approved(plan, { mode: "advisor" });
+    const time = Math.floor(Date.now() / 1000) + hours * 3600;
+    const candle = { time, open: 2000, high: 2000, low: 1984, close: 2000, tick_volume: 9, spread: 0 };
+    terminal.fault("candles", { answer: [candle] });
+    expect([(await desk.execute(id, { byUser: true })).outcome, opens()]).toEqual(after);
   });
 
   test("a price outside the range sends the case back once, and then it has expired", async () => {

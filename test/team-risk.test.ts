@@ -69,6 +69,17 @@ test.each<[string, Partial<RiskLimits>, string]>([
   expect(team.notes(id).find(({ kind }) => kind === "trimmed")?.text).toContain(words);
 });
 
+test("the stops of what is open count in what is left of the day's loss", { timeout: 20_000 }, async () => {
+  const { open, team, desk, call } = await teamCore({ limits: { max_daily_loss_usd: 150 } });
+  await call("place_bracket_order", { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tps: [2010] });
+  const id = open();
+  team.move(id, start());
+  team.move(id, submitAnalysis("analyst", { plan: GOLD_PLAN }));
+  const { risk } = await desk.riskChecks(id);
+  const left = risk.checks.filter(({ id }) => id === "daily_loss").map((check) => checkTexts(check).found);
+  expect([risk.lot, left]).toEqual([0.05, [expect.stringMatching(/^50 USD kalau SL.*batasnya 150/)]]);
+});
+
 test("what is left of the day's loss says why it is more than its limit", () => {
   const read = (left: number) =>
     checkTexts({

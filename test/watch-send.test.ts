@@ -168,14 +168,21 @@ test("what a watch enters by itself takes the place of the question that it aske
   expect([watches.findings.get(asked.id)?.status, sent.status, opens()]).toEqual(["skipped", "sent", 1]);
 });
 
-test("a finding that waits is let go at its void level, and a later yes sends nothing", async () => {
+test("a finding that waits is let go at its void level or its stop, and a later yes sends nothing", async () => {
   const { watch, found, desk, terminal, watches, opens } = await watchCore();
-  const [{ id }, { id: other }] = await found(watch({ entry: "ask" }), { void_beyond: 1995 }, {});
-  terminal.setPrice("XAUUSD", 1994);
-  await vi.waitUntil(() => desk.tick().then(() => watches.findings.get(id)?.status === "skipped"));
+  const breakout = { order_type: "stop", entry: 2010 } as const;
+  const asked = await found(watch({ entry: "ask" }), { void_beyond: 1995 }, {}, breakout);
+  const states = () => asked.map(({ id }) => watches.findings.get(id)!.status);
+  for (const [price, ...left] of [
+    [1994, "skipped", "waiting", "waiting"],
+    [1989, "skipped", "skipped", "waiting"],
+  ]) {
+    terminal.setPrice("XAUUSD", Number(price));
+    await vi.waitUntil(() => desk.tick().then(() => states().join() === left.join()));
+  }
   terminal.setPrice("XAUUSD", 2000);
-  await expect(desk.preview(id)).rejects.toThrow("skipped");
-  expect([watches.findings.get(other)?.status, opens()]).toEqual(["waiting", 0]);
+  for (const { id } of asked.slice(0, 2)) await expect(desk.preview(id)).rejects.toThrow("skipped");
+  expect([watches.findings.get(asked[1].id)?.status_note, opens()]).toEqual([expect.stringMatching(/SL .*1990/), 0]);
 });
 
 test("the user sends a finding as its slip shows it at the price of now; a refusal leaves it waiting", async () => {

@@ -171,7 +171,8 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
 /** Sends the order through the same gate as every other, with every check made anew. */
 async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
   return arrangedBy(callerNamed(row.created_by, row.client), async () => {
-    const { confirm_token } = await rt.account().guard.previewOpen(row.data.order);
+    const { order } = row.data;
+    const { confirm_token } = await rt.account().guard.previewOpen({ ...order, unread: order.volume });
     return rt.confirm(confirm_token);
   });
 }

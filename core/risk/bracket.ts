@@ -87,7 +87,9 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const tokens: string[] = [];
   let { expires_in_minutes } = request;
   async function previewLeg(i: number): Promise<void> {
-    const leg = { symbol, side, type, price, volume: volumes[i], sl, tp: tps[i], comment, bracket: token };
+    // The first one answers for all, so that none is left out once others are open.
+    const unread = i === 0 ? request.volume : undefined;
+    const leg = { symbol, side, type, price, volume: volumes[i], sl, tp: tps[i], comment, bracket: token, unread };
     const preview = await guard.previewOpen({ ...leg, expires_in_minutes }).catch((error) => {
       const takesNoEnd = retcodeOf(errorText(error)) === RETCODE_INVALID_EXPIRATION;
       if (expires_in_minutes === undefined || !takesNoEnd) throw error;

@@ -134,7 +134,7 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
   let problems: Reason[] = [];
   if (request.action === "open" && !isCovered) {
     problems = [
-      ...(await recheckOpen(guard, request)),
+      ...(await recheckOpen(guard, request, preview.unread)),
       ...(await recheckAgreed(guard, preview)),
       ...(await recheckClicked(guard, preview)),
     ];

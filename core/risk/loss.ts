@@ -14,7 +14,7 @@ import { unitsPerUsd, unitsPerUsdWith } from "../broker/usd-rates.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { limitPriceOf } from "./limit-price.ts";
-import { type AssistantEntries, owns } from "./ownership.ts";
+import { type AssistantEntries, assistantEntries, owns } from "./ownership.ts";
 import { fixed } from "./volume.ts";
 
 const DAY_S = 86_400;
@@ -132,24 +132,62 @@ interface AtStop {
   loss: number;
 }
 
+export function atStop(info: SymbolInfo, currency: string, entry: number, sl: number, volume: number): AtStop {
+  const distance = lostDistance(Math.abs(entry - sl), info);
+  return { info, sl, loss: distance * moneyPerPriceAt(sl, info, currency, volume) };
+}
+
 /**
  * Told of an order that the day still has room for, though not once its stop is hit and those of all that is open or
- * waits are, too. What has no stop is counted to where the price then is.
+ * waits are, too. Whoever reads that in a preview decides by themselves. `unread`: nobody does before the order leaves, so
+ * it is refused for this, unless the day would end just at its limit.
  */
 export async function dayLossAtStops(
+  guard: TradeGuard,
+  currency: string,
+  day: Pick<DayResult, "realized">,
+  entries: Entries,
+  asked: AtStop,
+  unread = false,
+): Promise<Reason[]> {
+  const most = guard.limits.max_daily_loss_usd;
+  if (most === null) return [];
+  const loss = await lossAtStops(guard, currency, day, entries, asked);
+  if (loss === undefined || loss < most - EPS) return [];
+  if (unread && fixed(loss, 2) <= most) return [];
+  const unstopped = [...entries.positions, ...entries.orders].filter(({ sl }) => !sl).length;
+  return [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most, unstopped })];
+}
+
+/**
+ * What the day's limit leaves for an order with this stop once all other stops are hit, in USD. Nothing without a limit,
+ * or where it can't be told.
+ */
+export async function leftAtStops(guard: TradeGuard, info: SymbolInfo, sl: number): Promise<number | undefined> {
+  const most = guard.limits.max_daily_loss_usd;
+  if (most === null) return undefined;
+  const [entries, { server_time, currency }] = await Promise.all([
+    assistantEntries(guard),
+    guard.broker.checked.getAccount(),
+  ]);
+  const day = await dayResult(guard, server_time, entries);
+  const loss = await lossAtStops(guard, currency, day, entries, { info, sl, loss: 0 });
+  return loss === undefined ? undefined : Math.max(0, fixed(most - loss, 2));
+}
+
+/** Of the whole day, in USD. What has no stop is counted to where the price then is. */
+async function lossAtStops(
   guard: TradeGuard,
   currency: string,
   { realized }: Pick<DayResult, "realized">,
   { positions, orders }: Entries,
   { info, sl: stop, loss: lossAtStop }: AtStop,
-): Promise<Reason[]> {
-  const { broker, limits } = guard;
-  const { max_daily_loss_usd: most } = limits;
+): Promise<number | undefined> {
   const units = unitsPerUsd(currency);
-  if (most === null || !units) return [];
+  if (!units) return undefined;
   const endOf = ({ sl, symbol }: Position | PendingOrder) => sl || (symbol === info.symbol ? stop : 0);
   const others = [...positions, ...orders].filter(({ sl, symbol }) => sl && symbol !== info.symbol);
-  const infos = (await infosFor(broker, others)).set(info.symbol, info);
+  const infos = (await infosFor(guard.broker, others)).set(info.symbol, info);
   // A stop-limit order waits for its trigger, and enters at its limit price.
   const lossOf = (order: PendingOrder) =>
     lossAt(endOf(order), order, limitPriceOf(guard, order) ?? order.price_open, currency, infos.get(order.symbol));
@@ -157,10 +195,7 @@ export async function dayLossAtStops(
     realized +
     sum(positions, (position) => resultAt(endOf(position), position, currency, infos.get(position.symbol))) -
     sum(orders, lossOf);
-  const loss = (lossAtStop - result) / units;
-  if (loss < most - EPS) return [];
-  const unstopped = [...positions, ...orders].filter(({ sl }) => !sl).length;
-  return [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most, unstopped })];
+  return (lossAtStop - result) / units;
 }
 
 /** What it has now, where nobody tells what its price is worth, and never more than that where it has no stop. */

@@ -50,6 +50,8 @@ export interface StoredPreview extends Confirmable {
   ofGrid?: boolean;
   /** For a new order: the entry with several targets that it is a part of. */
   bracket?: string;
+  /** For a new order that nobody reads of before it is sent: the lots that enter with it, at the same stop. */
+  unread?: number;
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
   held?: Held;

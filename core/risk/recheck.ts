@@ -19,10 +19,11 @@ import {
   symbolAllowed,
 } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
-import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
+import { atStop, dailyLossProblems, dayLossAtStops, dayResult, lossInUsd } from "./loss.ts";
 import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder, goneOrder } from "./ownership.ts";
+import { entryPrice } from "./previews/new-order.ts";
 import type { Held, OrderChange } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
@@ -39,8 +40,8 @@ const HELD_MS = 1500;
 /** An AI that confirms within this time closes at about the price that its preview told. */
 const GAIN_MS = 10_000;
 
-/** What may have changed since a new order was previewed. */
-export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Promise<Reason[]> {
+/** What may have changed since a new order was previewed. `unread`: as in its preview. */
+export async function recheckOpen(guard: TradeGuard, request: OpenRequest, unread?: number): Promise<Reason[]> {
   const { limits, broker } = guard;
   const { symbol } = request;
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
@@ -69,6 +70,11 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
   if (limits.max_daily_loss_usd !== null) {
     const day = await dayResult(guard, account.server_time, entries);
     problems.push(...dailyLossProblems(limits, account.currency, day, true));
+    // Another that enters by itself may have taken the room.
+    if (problems.length === 0 && request.sl && unread) {
+      const together = atStop(info, account.currency, entryPrice(request, info), request.sl, unread);
+      problems.push(...(await dayLossAtStops(guard, account.currency, day, entries, together, true)));
+    }
   }
   return [...problems, ...(await timing(guard, info, account.server_time)).problems];
 }

@@ -7,6 +7,7 @@ import { LOST_MS, lineBroke, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
+import { leftAtStops } from "../risk/loss.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
 import { elsewhere, type Move } from "./moves/move.ts";
@@ -15,6 +16,7 @@ import { setRiskChecks } from "./moves/risk.ts";
 import { end } from "./moves/turns.ts";
 import { riskFigures } from "./risk-checks.ts";
 import { recover, send } from "./send.ts";
+import { endIfStopMet } from "./stop-met.ts";
 import type { TeamStore } from "./store.ts";
 import { type Look, track } from "./track.ts";
 
@@ -70,7 +72,9 @@ export class TeamDesk {
         if (!broker.ready) throw error;
         return undefined;
       });
-      const facts = { info, budget, positions, news, unitsPerUsd: unitsPerUsd(budget.account.currency) };
+      const left = await leftAtStops(guard, info, plan.sl);
+      const units = unitsPerUsd(budget.account.currency);
+      const facts = { info, budget, leftAtStops: left, positions, news, unitsPerUsd: units };
       move(setRiskChecks(riskFigures(plan, facts)));
     });
   }
@@ -80,6 +84,13 @@ export class TeamDesk {
     const sendOff = (job: Job) => () => this.#options.sendOff?.(job.read().account);
     const work = (job: Job) => send(job, byUser, sendOff(job), () => this.#cancelling.has(id));
     return byUser ? this.#work(id, work) : this.#persist(id, work);
+  }
+
+  /** For an approved case that waits for its user: its setup may be over before they press the button. */
+  endIfStopMet(id: number): Promise<TeamCase> {
+    return this.#work(id, async (job) => {
+      if (job.read().status === "approved") await endIfStopMet(job);
+    });
   }
 
   /** Looks for an order that was on its way; `absent` is why the case ends if it never arrived. */

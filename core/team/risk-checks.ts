@@ -15,6 +15,8 @@ export type News = CalendarEvent & { minutes: number };
 interface RiskFacts {
   info: SymbolInfo;
   budget: RiskBudget;
+  /** Of the day's loss limit, in USD, once the stops of all that is open or waits are hit; none without a limit. */
+  leftAtStops: number | undefined;
   positions: readonly Position[];
   /** Of the account's currency; none when it can't be converted. */
   unitsPerUsd: number | undefined;
@@ -35,7 +37,7 @@ const worstEntry = ({ side, entry_from, entry_to }: TeamPlan) => (side === "BUY"
 export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
   const size = sizeOf(plan, facts);
   const checks = [
-    ...limitChecks(facts.budget, size.targets),
+    ...limitChecks(facts, size.targets),
     lotCheck(plan, size, facts),
     ...planChecks(plan, size.targets, facts.info),
     ...marketChecks(plan, facts),
@@ -46,13 +48,14 @@ export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
 }
 
 /** `lot` is 0 when the risk can't pay for the smallest lot on every target. */
-function sizeOf(plan: TeamPlan, { info, budget, unitsPerUsd }: RiskFacts) {
+function sizeOf(plan: TeamPlan, facts: RiskFacts) {
+  const { info, budget, unitsPerUsd } = facts;
   const { volume_min, volume_max, volume_step } = info;
   const perPrice = moneyPerPriceAt(plan.sl, info, budget.account.currency);
   const lossPerLot = perPrice * lostDistance(Math.abs(worstEntry(plan) - plan.sl), info);
   let money = (budget.account.equity * plan.risk_percent) / 100;
   let tighter: RiskFigures["tighter"];
-  const caps = { trade: budget.max_risk_per_trade_usd, day: budget.daily_loss.left_usd };
+  const caps = { trade: budget.max_risk_per_trade_usd, day: dayLeft(facts) };
   for (const limit of ["trade", "day"] as const) {
     const usd = caps[limit];
     if (usd === null || !unitsPerUsd || usd * unitsPerUsd >= money) continue;
@@ -66,12 +69,22 @@ function sizeOf(plan: TeamPlan, { info, budget, unitsPerUsd }: RiskFacts) {
   return { lossPerLot, wanted, targets, tighter, lot: lot >= volume_min * targets - TINY ? lot : 0 };
 }
 
-function limitChecks(budget: RiskBudget, n: number): RiskCheck[] {
+/** What may still be lost today: the stops of what is open may take a part of it. */
+function dayLeft({ budget, leftAtStops = Number.POSITIVE_INFINITY }: RiskFacts): number | null {
+  const { left_usd: left } = budget.daily_loss;
+  return left === null ? null : Math.min(left, leftAtStops);
+}
+
+function limitChecks(facts: RiskFacts, n: number): RiskCheck[] {
+  const { budget } = facts;
   const { ai_paused, entries, orders_per_hour: hourly, trading_hours_wib: hours } = budget;
-  const { left_usd: left, limit_usd: limit } = budget.daily_loss;
+  const { left_usd: now, limit_usd: limit } = budget.daily_loss;
+  const left = dayLeft(facts);
   const room = (left: number | null) =>
     left === null ? because("check_unlimited") : because("check_room_left", { left, n });
-  const loss = left === null ? because("check_untold") : because("check_loss_left", { left, limit: limit ?? 0 });
+  const told = { left: left ?? 0, limit: limit ?? 0 };
+  const found = left === now ? because("check_loss_left", told) : because("check_loss_left_at_stops", told);
+  const loss = left === null ? because("check_untold") : found;
   return [
     hard("paused", !ai_paused, because(ai_paused ? "check_paused" : "check_not_paused")),
     hard("daily_loss", left === null || left > 0, limit === null ? because("check_unlimited") : loss),
@@ -85,7 +98,10 @@ function lotCheck(plan: TeamPlan, size: ReturnType<typeof sizeOf>, { info, budge
   const { lot, targets: n, wanted: buys, tighter } = size;
   if (lot === 0) {
     const need = fixed(info.volume_min * n, stepDecimals(info.volume_step));
-    if (tighter?.limit === "day") return hard("lot", false, because("check_lot_day", { left: tighter.usd, n, need }));
+    if (tighter?.limit === "day") {
+      const code = tighter.usd === budget.daily_loss.left_usd ? "check_lot_day" : "check_lot_day_at_stops";
+      return hard("lot", false, because(code, { left: tighter.usd, n, need }));
+    }
     if (tighter) return hard("lot", false, because("check_lot_cap", { most: tighter.usd, n, need }));
     return hard("lot", false, because("check_lot_short", { risk: plan.risk_percent, buys, n, need }));
   }

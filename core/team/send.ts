@@ -29,6 +29,7 @@ import { end, notice } from "./moves/turns.ts";
 import { checkOrder, entryPrice, type OrderVerdict } from "./plan.ts";
 import { protectIn } from "./protect.ts";
 import { teamSource } from "./roles.ts";
+import { endIfStopMet } from "./stop-met.ts";
 
 /** One order that the broker has taken; it has a price once it has filled. */
 type Leg = NonNullable<DeskHand["sending"]>["taken"][number];
@@ -65,6 +66,7 @@ export async function send(
   const { broker, guard, move } = job;
   const { id, symbol } = job.read();
   approved(job.read(), byUser);
+  if (await endIfStopMet(job)) return;
   const [info, { server_time, broker_connected }] = await Promise.all([
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),

@@ -9,9 +9,10 @@ import { daysSince } from "../desks/find-order.ts";
 import { isRefusedFor } from "../risk/off-tick.ts";
 import { ct } from "../text/ct.ts";
 import { type Books, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
-import { orderText, placedText, voidEnding } from "./order.ts";
+import { metSince } from "./met-since.ts";
+import { orderText, placedText, stopEnding, voidEnding } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
-import { isStopOfOthers, voidMet, voidPassed } from "./prices.ts";
+import { isStopOfOthers } from "./prices.ts";
 
 /** How long after its closing a ticket's outcome is looked for. */
 const SETTLE_MS = 3 * 86_400_000;
@@ -19,7 +20,6 @@ const MAX_HISTORY_DAYS = 30;
 
 /** The last two minutes' candles tell what the price did between two looks; after a longer pause, all of them do. */
 const UNSEEN_MS = 30_000;
-const MINUTE_S = 60;
 
 const keyOf = ({ watch_id, ticket }: WatchTicket) => `${watch_id}:${ticket}`;
 
@@ -111,30 +111,27 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
 
 /** The finding's void level, if the price has met it since `from` (in the broker's time), also while nobody looked. */
 async function voidSince({ broker, now }: Job, finding: WatchFinding, from: number, { priced }: Looks) {
-  const { id, symbol, created_at } = finding;
+  const { id, created_at } = finding;
   if (finding.void_beyond === undefined) return undefined;
-  const info = await broker.getSymbolInfo(symbol);
-  const level = voidPassed(finding, info);
-  if (level !== undefined) return level;
   const isUnseen = Math.abs(now() - (priced.get(id) ?? 0)) > UNSEEN_MS;
-  const minutes = isUnseen ? Math.ceil((now() - Date.parse(created_at)) / 60_000) + 1 : 0;
-  const candles = await broker.getCandles(symbol, "M1", Math.max(2, minutes));
+  const level = await metSince(broker, finding, from, isUnseen ? now() - Date.parse(created_at) : 0);
   priced.set(id, now());
-  const isSince = ({ time }: { time: number }) => time >= from;
-  const met = voidMet(finding, candles.filter(isSince), info);
-  const first = candles.filter(({ time }) => time < from && from < time + MINUTE_S);
-  if (met !== undefined || voidMet(finding, first, info) === undefined) return met;
-  // The minute in which the wait began has met it. Only its seconds tell whether that was later; older experts lack them.
-  const seconds = await broker.getTickBars(symbol, "S", 1, 2 * MINUTE_S).catch(() => []);
-  return voidMet(finding, seconds.filter(isSince), info);
+  return level;
 }
 
-/** Whoever says yes to a finding later must not get what was void before, though the price may have come back. */
+/**
+ * Whoever says yes to a finding later must not get what was void before, though the price may have come back. Nor what its
+ * stop would have ended by now; a breakout hasn't begun before its entry.
+ */
 async function dropVoid(job: Job, finding: WatchFinding, looks: Looks): Promise<void> {
+  const { side, order_type, sl, void_beyond = sl } = finding;
   const { server_time } = await job.broker.getAccount();
   const from = Date.parse(finding.created_at) / 1000 + serverUtcOffsetHours(server_time, job.now()) * 3600;
-  const level = await voidSince(job, finding, from, looks);
-  if (level !== undefined) endFinding(job, finding, "waiting", voidEnding(level));
+  const nearest = side === "buy" ? Math.max(sl, void_beyond) : Math.min(sl, void_beyond);
+  const idea = order_type === "stop" ? finding : { ...finding, void_beyond: nearest };
+  const level = await voidSince(job, idea, from, looks);
+  if (level === undefined) return;
+  endFinding(job, finding, "waiting", level === finding.void_beyond ? voidEnding(level) : stopEnding(level));
 }
 
 async function whyStale(job: Job, finding: WatchFinding, order: PendingOrder, looks: Looks) {

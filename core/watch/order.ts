@@ -39,6 +39,11 @@ export const voidEnding = (level: number): Ending => ({
   text: ct("Harga sudah melewati batas batal peluang ini ({level}).", { level }),
 });
 
+export const stopEnding = (sl: number): Ending => ({
+  status: "skipped",
+  text: ct("Harga sudah menyentuh SL peluang ini ({sl}).", { sl }),
+});
+
 /** The order that a finding makes at the prices of this moment, or why it makes none. Throws when they can't be read. */
 export async function orderFor(
   job: Job,

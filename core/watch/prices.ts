@@ -5,7 +5,7 @@ import { round } from "../analysis/round.ts";
 import type { BrokerCandle, Position, SymbolInfo } from "../bridge/records.ts";
 
 type Quote = Pick<SymbolInfo, "bid" | "ask">;
-type Idea = Pick<Finding, "side" | "void_beyond">;
+export type Idea = Pick<Finding, "side" | "void_beyond">;
 
 /** A tolerance against the noise of binary fractions. */
 export const NOISE = 1e-9;

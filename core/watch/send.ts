@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, isOfLimits, Refusal, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
+import { because, isOfLimits, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import { LineError, persistence } from "../broker/line.ts";
@@ -10,7 +10,6 @@ import type { ConfirmResult } from "../risk/confirm.ts";
 import { answerLost } from "../risk/fate.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
 import { ownMagics } from "../risk/magic.ts";
-import type { NewOrder } from "../risk/previews/new-order.ts";
 import { ct } from "../text/ct.ts";
 import {
   asWatch,
@@ -87,22 +86,14 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
     const sized = await prepare(job, finding, false);
     if ("text" in sized) return sized;
     whyNot = (error) => refusalText(error, finding);
-    const send = () => sendSized(job, finding, sized, () => previewUnread(job, sized.order));
+    const send = () =>
+      sendSized(job, finding, sized, () => job.guard.previewOpen({ ...sized.order, unread: sized.order.volume }));
     return { sized, answer: await going({ revoked }, send) };
   };
   const persist = persistence(job.broker, job.lostMs);
   const sent = await persist(attempt).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));
   if ("text" in sent) endFinding(job, finding, "sending", sent);
   else await conclude(job, finding, sent.sized, sent.answer);
-}
-
-/** The slip only warns of a stop that would end the day beyond its limit. Where nobody reads that, it refuses the order. */
-async function previewUnread({ guard }: Job, order: NewOrder) {
-  const preview = await guard.previewOpen(order);
-  const beyond = preview.why?.filter(({ code }) => code === "day_loss_at_stops") ?? [];
-  if (beyond.length === 0) return preview;
-  guard.previews.discard([preview.confirm_token]);
-  throw new Refusal(beyond);
 }
 
 /**

@@ -178,7 +178,7 @@ export class TeamCoordinator {
       await this.#options.desk.recover(id, followed.orphaned ? closedMeanwhile() : undefined);
     } else if (status === "new") this.#move(id, start());
     else if (status === "risk_review" && !followed.checked) await this.#checkRisk(id, followed);
-    else if (status === "approved") await this.#send(one);
+    else if (status === "approved") await this.#send(one, followed);
     else if (status === "waiting_entry" || status === "active") await this.#follow(one, followed);
     else this.#turns.give(one);
   }
@@ -201,10 +201,13 @@ export class TeamCoordinator {
     this.#move(id, submitRiskReview("risk", { decision: "reject", reason }));
   }
 
-  async #send({ id, mode, risk }: TeamCase): Promise<void> {
+  async #send({ id, mode, risk, account }: TeamCase, followed: Followed): Promise<void> {
     const { team, desk, now } = this.#options;
     if (mode === "advisor") {
-      if (risk.lock && now() < Date.parse(risk.lock.expires_at)) return;
+      if (risk.lock && now() < Date.parse(risk.lock.expires_at)) {
+        const isDue = desk.reaches(account) && this.#isDue(followed, "trackedAt", this.#options.tickMs ?? TRACK_MS);
+        return void (isDue && (await desk.endIfStopMet(id)));
+      }
       const why = t("Persetujuan risiko tidak dipakai sampai masa berlakunya habis. Tidak ada order yang dikirim.");
       return void this.#move(id, end("expired", why));
     }

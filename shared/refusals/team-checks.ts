@@ -34,6 +34,11 @@ export const TEAM_CHECK_REASONS = {
         ? `${number(left)} USD: your limit of ${number(limit)} plus today's profit`
         : `${number(left)} USD of ${number(limit)}`,
   }),
+  check_loss_left_at_stops: wording<{ left: number; limit: number }>({
+    ai: "{left} USD with the stops of the open positions and pending orders hit; the limit is {limit}",
+    id: "{left} USD kalau SL posisi dan order pending yang lain kena; batasnya {limit}",
+    en: "{left} USD if the stops of your other positions and pending orders are hit; the limit is {limit}",
+  }),
   check_room_left: wording<{ left: number; n: number }>({
     ai: "{left} left, {n} needed",
     id: "{left} tersisa, butuh {n}",
@@ -58,6 +63,12 @@ export const TEAM_CHECK_REASONS = {
     id: "sisa batas rugi harian {left} USD, kurang untuk {need} lot ({n} target). Tunggu hari baru menurut jam broker",
     en: ({ left, n, need }) =>
       `only ${number(left)} USD of today's loss limit is left, too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"}). Wait for the new day by the broker's clock`,
+  }),
+  check_lot_day_at_stops: wording<{ left: number; n: number; need: number }>({
+    ai: "with the stops of the open positions and pending orders hit, only {left} USD of the day's loss limit is left: too little for {need} lot, the least that {n} target(s) take",
+    id: "kalau SL posisi dan order pending yang lain kena, sisa batas rugi harian {left} USD, kurang untuk {need} lot ({n} target)",
+    en: ({ left, n, need }) =>
+      `if the stops of your other positions and pending orders are hit, only ${number(left)} USD of today's loss limit is left, too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"})`,
   }),
   check_lot_cap: wording<{ most: number; n: number; need: number }>({
     ai: "the user's limit on the risk of one order, {most} USD, is too little for {need} lot, the least that {n} target(s) take",

@@ -26,7 +26,15 @@ import {
 import { noteClosedSince } from "../closed-since.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { type DayResult, dailyLossProblems, dayLossAtStops, dayResult, ordersInDay, riskProblems } from "../loss.ts";
+import {
+  atStop,
+  type DayResult,
+  dailyLossProblems,
+  dayLossAtStops,
+  dayResult,
+  ordersInDay,
+  riskProblems,
+} from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
 import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
@@ -62,6 +70,8 @@ export interface NewOrder {
   comment?: string;
   /** Shared by the orders of one entry with several targets. */
   bracket?: string;
+  /** Nobody reads the preview before the order is sent: so many lots enter with it, at the same stop. */
+  unread?: number;
 }
 
 export const DEFAULT_COMMENT = "zuvara-test";
@@ -109,6 +119,10 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
     ...when.problems,
   ];
+  if (problems.length === 0 && day && order.sl && order.unread) {
+    const together = atStop(info, account.currency, entry, order.sl, order.unread);
+    problems.push(...(await dayLossAtStops(guard, account.currency, day, entries, together, true)));
+  }
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const request = openRequest(guard, order, symbol, account.server_time);
@@ -172,8 +186,8 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const atMarket = type === "market" && { entry, clicked: order.clicked_price };
-  const { expires_in_minutes: removedAfter, bracket } = order;
-  return { request, symbol, figures, removedAfter, bracket, check, ...earlier, ...atMarket };
+  const { expires_in_minutes: removedAfter, bracket, unread } = order;
+  return { request, symbol, figures, removedAfter, bracket, unread, check, ...earlier, ...atMarket };
 }
 
 /** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */

@@ -42,6 +42,8 @@ export interface Prepared<F extends Figures = Figures> {
   ofGrid?: boolean;
   /** For a new order: the entry with several targets that it is a part of. */
   bracket?: string;
+  /** For a new order that nobody reads of before it is sent: the lots that enter with it, at the same stop. */
+  unread?: number;
   /** The minutes after which the broker removes the order, counted from now. */
   removedAfter?: number;
   /** When it is too old to leave, by the guard's clock. */

@@ -11,6 +11,8 @@ export const team = {
 
   // Sending the order and guarding it
   "Persetujuan risiko sudah kedaluwarsa sebelum order dikirim.": "The risk approval ran out before the order was sent.",
+  "Harga sudah menyentuh SL rencana ini ({sl}), jadi ordernya tidak dikirim.":
+    "The price has already reached this plan's stop loss ({sl}), so its order wasn't sent.",
   "Harga {price} sudah di luar rentang entry {from} sampai {to}.":
     "The price {price} has left the entry range {from} to {to}.",
   "Order tidak dikirim: ordernya tidak sama dengan rencana yang disetujui.":

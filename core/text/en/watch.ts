@@ -11,6 +11,7 @@ export const watch = {
   "Batas {n} entry sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} entr{+ies} a day is reached.",
   "Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan.":
     "Without a stop loss a lot cannot be sized from a risk percent. Use a fixed lot in the watch settings.",
+  "Harga sudah menyentuh SL peluang ini ({sl}).": "The price has already reached this setup's stop loss ({sl}).",
   "Harga sudah melewati batas batal peluang ini ({level}).":
     "The price has gone past this finding's void level ({level}).",
   "Harga sudah bergerak sejak AI melihatnya, order tidak lagi sesuai: {why}":

@@ -183,7 +183,11 @@ export const conditionalTools = [
       if (guard.limits.max_daily_loss_usd !== null) {
         const entries = await entriesBeforeOrder(guard);
         const day = await dayResult(guard, now, entries);
-        warnings.push(...(await dayLossAtStops(guard, currency, day, entries, { info, sl, loss: lost })));
+        // An expert that keeps the order knows the day's result alone, not what its stops may add to it.
+        const beyond = await dayLossAtStops(guard, currency, day, entries, { info, sl, loss: lost }, true);
+        if (beyond.length > 0) {
+          throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, beyond);
+        }
       }
 
       const onClose = type.startsWith("close");
