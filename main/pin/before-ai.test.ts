@@ -13,7 +13,9 @@ const GOLD = { symbol: "XAUUSD", request: "buy" };
 test("no press puts an AI to work without the PIN that guards the AI settings", async () => {
   const asked: unknown[] = [];
   const lock = { isSet: true, granted: false, config: pinConfigSchema.parse({ ask: { ai: true } }) };
-  const asking = { ask: async (_kind: string, _what: string, request: Record<string, unknown>) => asked.push(request.for) };
+  const asking = {
+    ask: async (_kind: string, _what: string, request: Record<string, unknown>) => asked.push(request.for),
+  };
   const team = { ...TEAM_DEFAULT, mode: "advisor" as const };
   const permissions = { ...PERMS_DEFAULT, order: "auto", position: "auto", terminalInput: "ask" } as const;
   const { call, terminal, stop } = await startCore({
