@@ -49,7 +49,7 @@ export interface ToolRequest {
   account: string;
   args: Record<string, unknown>;
   /** What it leaves to others, takes away or is about; with the name of its account, where the user has several. */
-  work: (Subject & Pick<LeftWork, "schedule">) | undefined;
+  work: (Subject & Partial<Pick<LeftWork, "for" | "schedule">>) | undefined;
   /** What the user must allow first. */
   ask: Question | undefined;
 }

@@ -1,6 +1,7 @@
 import type { RoutineStep } from "../../shared/routines.ts";
 import type { ScheduledTask, TeamRequest } from "../automation/records.ts";
 import type { Schedule } from "../automation/schedule-record.ts";
+import { byAi } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import type { LeftWork } from "./tool.ts";
 
@@ -15,8 +16,8 @@ export function routineLeft(steps: readonly RoutineStep[] = [], schedule?: Sched
 /** A case whose order the program sends; nothing for one whose order is left to the user. */
 export function caseLeft(rt: Runtime, team: TeamRequest, schedule?: Schedule): LeftWork | undefined {
   const { symbol, request, mode, simulated } = team;
-  // A case that opens later follows the setting of then, and nobody is asked any more.
-  const follows = schedule ? "auto" : rt.hooks.teamSettings().mode;
+  // A case that opens later follows the setting of then, and nobody is asked any more. Its user's own choice stands above it.
+  const follows = schedule || (mode === "auto" && !byAi()) ? "auto" : rt.hooks.teamSettings().mode;
   if (simulated || mode === "advisor" || follows === "advisor") return undefined;
   return { for: "team", prompt: `${symbol}: ${request}`, schedule };
 }

@@ -5,6 +5,7 @@ import type { AiRun } from "../../shared/ai-activity.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { paced } from "../paced.ts";
 import { printPage } from "../page/print.ts";
+import { pinBeforeAi } from "../pin/before-ai.ts";
 import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
@@ -94,11 +95,16 @@ export function governAi(shell: Shell): AiGovernance {
     now,
   });
   const { appPort, followTools, noteDataWrite, undoAi } = actions;
+  const beforeAiTool = beforeTool({ checkNotStopped: () => steps.checkNotStopped(), askUser, noteDataWrite });
+  const askPin = pinBeforeAi(shell.pin, asking);
 
   return {
     appPort,
     followTools,
-    beforeTool: beforeTool({ checkNotStopped: () => steps.checkNotStopped(), askUser, noteDataWrite }),
+    async beforeTool(request) {
+      await beforeAiTool(request);
+      await askPin(request);
+    },
     activity: () => activity.list(),
     called(call) {
       actions.aiCalled({ ...call, at: now() });

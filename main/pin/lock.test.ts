@@ -101,6 +101,8 @@ test("a PIN counts for ten minutes for the lock's own settings, and not over a l
   expect(lock.setConfig({ onSleep: true })).toEqual({ ok: false, error: "grant" });
   expect(lock.disable(WRONG)).toEqual({ ok: false, error: "wrong" });
   expect(lock.setPin("246801", PIN)).toEqual({ ok: true });
+  // Also within the minutes in which it isn't asked for again elsewhere.
+  expect([lock.granted, lock.setPin(PIN)]).toEqual([true, { ok: false, error: "wrong" }]);
 
   expect(lock.lock("sleep")).toBe(false);
   expect(lock.lock("minimize")).toBe(false);

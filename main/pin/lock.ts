@@ -187,7 +187,7 @@ export class PinLock {
 
   /** The lock's settings stay for a later PIN. */
   disable(current?: unknown): PinResult {
-    const refusal = this.isSet ? this.#refusal(current) : undefined;
+    const refusal = this.#refusal(current);
     if (refusal) return refusal;
     if (this.isSet) this.#replace({ hash: null, salt: null });
     return { ok: true };
@@ -210,8 +210,9 @@ export class PinLock {
     return held > 0 && held <= HOLDS_S.at(-1)! * 1000 ? { ok: false, error: "held", held } : undefined;
   }
 
+  /** Asked for also right after an entry: whoever sits down at the open window must not lock its owner out. */
   #refusal(current: unknown): PinResult | undefined {
-    if (this.granted) return undefined;
+    if (!this.isSet) return undefined;
     const result = this.check(current);
     if (result.ok || result.error === "held") return result.ok ? undefined : result;
     return refused("wrong");

@@ -21,8 +21,8 @@ export function waitsForPlace(rt: Runtime, account: string | null, symbol: strin
 export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNullable<TaskHooks["team"]> => ({
   async open({ id, account }, request, maker, revoked) {
     // Since then the user may have taken from its maker what they had allowed.
-    const act = { do: "call a tool", tool: openCase, leaves: caseLeft(rt, request) } as const;
-    const why = begin(callerNamed(maker), () => whyNot(act, rt.rules()), { arranged: true });
+    const ask = () => whyNot({ do: "call a tool", tool: openCase, leaves: caseLeft(rt, request) }, rt.rules());
+    const why = begin(callerNamed(maker), ask, { arranged: true });
     if (why) return failed(toUser(why));
     const mode = askedMode(request.mode, uiSourceOf(maker) !== undefined);
     const asked = { ...request, mode, origin: "task", task: id, account: account ?? undefined };

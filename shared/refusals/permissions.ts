@@ -233,6 +233,11 @@ export const PERMISSION_REASONS = {
     id: "Tidak dilakukan, karena akun berganti atau ZUV terkunci sebelum Anda menjawab: {what}.",
     en: "Not done, since the account changed or ZUV was locked before you answered: {what}.",
   }),
+  pin_not_given: wording({
+    ai: "the user did not enter the PIN that guards this, so it was not done. Do not look for another way.",
+    id: "PIN belum dimasukkan, jadi ini tidak dilakukan.",
+    en: "The PIN was not entered, so this was not done.",
+  }),
   given_up: wording({
     ai: "the user stopped this before it was done",
     id: "Dihentikan sebelum dilakukan.",

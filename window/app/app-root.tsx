@@ -161,7 +161,6 @@ export function AppRoot() {
             <KnownLists route={route} />
             <TakeBack />
             <NewLanguage />
-            <PinGate />
             <div className={chatOpen ? "shell shell-chat" : "shell"}>
               <button
                 type="button"
@@ -212,9 +211,10 @@ export function AppRoot() {
                 </ErrorBoundary>
               )}
             </div>
-            {/* After the screens: a press in one of their dialogs may have asked it, and it stands over that. */}
+            {/* After the screens: a press in one of their dialogs may have asked these, and they stand over that. */}
             <AccountQuestion />
             {firstRun && <FirstRunDialog onClose={endFirstRun} />}
+            <PinGate />
           </SlipProvider>
         </ErrorBoundary>
       </AccountSummaryContext>

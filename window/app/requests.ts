@@ -13,8 +13,8 @@ const ANSWERS = {
       throw new Error(`the Zuvara window has no screen that can answer "${op}"; trying again will not help`);
     }
     const answer = () => WINDOW_OPS[op](request);
-    // What moves while an AI waits for its user's click is the user's doing.
-    return op === "ui_wait" ? answer() : holdWhatMoves(answer);
+    // What moves while an AI waits for its user's click, or the program for their PIN, is the user's doing.
+    return op === "ui_wait" || op === "pin_ask" ? answer() : holdWhatMoves(answer);
   },
 };
 

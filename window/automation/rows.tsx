@@ -6,11 +6,10 @@ import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { longPhase, PHASES, phaseMark, pillText, runTitle, sourceName } from "../ai/runs.ts";
-import { alertSwitch } from "../alerts/alert-switch.ts";
+import { alertSwitch, switchAlert } from "../alerts/alert-switch.ts";
 import { deleteAlert } from "../alerts/delete.ts";
 import type { PriceAlert } from "../alerts/records.ts";
 import { AlertStateChip } from "../alerts/state-chip.tsx";
-import { patchAlert } from "../alerts/store.ts";
 import { alertTitle } from "../alerts/texts.ts";
 import { noTeamText, notStoredText, teamRequestText } from "../alerts/words.ts";
 import { useApp } from "../base/app-context.ts";
@@ -253,7 +252,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
 
 /** An alert that opens a team case. */
 export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
-  const { id, state, expires, lastFired, byAi } = alert;
+  const { state, expires, lastFired, byAi } = alert;
   const onlySimulates = useOnlySimulates(alert.account);
   const account = useRowAccount(alert.account ?? null);
   const waits = state === "active" || state === "paused";
@@ -285,7 +284,7 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
             <Action
               // The team acts in the user's name, so only they may set it going.
               ai={next === "active" ? AI_DENY : aiConfirm("alert")}
-              run={() => change(() => patchAlert(id, { state: next }))}
+              run={() => change(() => switchAlert(alert, next))}
             >
               {label}
             </Action>

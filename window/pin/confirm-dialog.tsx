@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../base/api.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -12,10 +12,12 @@ interface PinConfirmDialogProps {
   /** What the PIN is for. */
   reason: string;
   onDone(yes: boolean): void;
+  /** What needs no PIN. */
+  children?: ReactNode;
 }
 
 /** Asks for the PIN in the open window, before a guarded place. */
-export function PinConfirmDialog({ reason, onDone }: PinConfirmDialogProps) {
+export function PinConfirmDialog({ reason, onDone, children }: PinConfirmDialogProps) {
   const [pin, setPin] = useState("");
   const [error, setError] = useState<string>();
   const [busy, setBusy] = useState(false);
@@ -52,6 +54,7 @@ export function PinConfirmDialog({ reason, onDone }: PinConfirmDialogProps) {
       <p className="muted">{reason}</p>
       <PinField label="PIN" value={pin} onChange={type} first />
       {error && <ErrorText>{error}</ErrorText>}
+      {children}
     </Dialog>
   );
 }

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { windowApi } from "../base/api.ts";
 import { focusAlong, pathOf } from "../base/widgets/focus.ts";
@@ -72,6 +72,7 @@ function useShellClosed(closed: boolean, locked: boolean): void {
 
 interface Request {
   reason: string;
+  free?: ReactNode;
   answer(yes: boolean): void;
 }
 
@@ -85,12 +86,13 @@ function usePinRequest(): Request | undefined {
       setRequest(next);
     };
     setPinAsker(
-      (reason) =>
+      (reason, free) =>
         new Promise((resolve) => {
           // A later question takes the place of the earlier one, which is thereby refused.
           open?.answer(false);
           show({
             reason,
+            free,
             answer: (yes) => {
               show(undefined);
               resolve(yes);
@@ -117,5 +119,11 @@ export function PinGate() {
   useShellClosed(!pin || locked, locked);
   if (!pin) return createPortal(<div className="pin-lock" />, document.body);
   if (locked) return createPortal(<PinLockScreen pin={pin} />, document.body);
-  return request ? <PinConfirmDialog key={request.reason} reason={request.reason} onDone={request.answer} /> : null;
+  if (!request) return null;
+  const { reason, free, answer } = request;
+  return (
+    <PinConfirmDialog key={reason} reason={reason} onDone={answer}>
+      {free}
+    </PinConfirmDialog>
+  );
 }

@@ -1,12 +1,12 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
-import { useEffect, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinResult, PinView } from "../../shared/pin.ts";
 import { windowApi } from "../base/api.ts";
 import { readable, store } from "../base/state/store.ts";
 
-/** Asks the person for the PIN, telling why; answers whether a good one was given. */
-type PinAsker = (reason: string) => Promise<boolean>;
+/** Asks the person for the PIN, telling why; answers whether a good one was given. `free` is what they may do without it. */
+type PinAsker = (reason: string, free?: ReactNode) => Promise<boolean>;
 
 const known = store<PinView | undefined>(undefined);
 let started = false;
@@ -64,12 +64,12 @@ export function setPinAsker(next: PinAsker | undefined): void {
 
 /**
  * Whether a guarded place may be opened; asks for the PIN if needed. Waits until it is known whether a PIN is set.
- * `force` asks even if one was given a moment ago.
+ * `force` asks even if one was given a moment ago; `free` stands in the question and needs no PIN.
  */
-export async function requirePin(reason: string, force = false): Promise<boolean> {
+export async function requirePin(reason: string, force = false, free?: ReactNode): Promise<boolean> {
   const { set, granted } = known.get() ?? (await knownPinState());
   if (!set || (granted && !force)) return true;
-  return asker ? asker(reason) : false;
+  return asker ? asker(reason, free) : false;
 }
 
 /**
@@ -82,8 +82,8 @@ export async function requireRiskPin(reason = t("Masukkan PIN untuk mengubah bat
 }
 
 /**
- * Asked before an AI is given more rights outside their page, or is let loose: the AI terminal opens, or a watch or the team
- * is to send orders by itself.
+ * Asked before an AI is given more rights outside their page, or is let loose: the AI terminal opens, or a watch or an alert
+ * is to open orders by itself. Before what the main process starts for a press, that asks by itself (`WORK_REASONS`).
  */
 export async function requireAiPin(reason: string): Promise<boolean> {
   const { set, cfg } = known.get() ?? (await knownPinState());
@@ -94,8 +94,11 @@ export async function requireAiPin(reason: string): Promise<boolean> {
 export const requireWatchPin = (): Promise<boolean> =>
   requireAiPin(t("Masukkan PIN untuk pantauan dengan entry otomatis."));
 
-export const requireTeamPin = (): Promise<boolean> =>
-  requireAiPin(t("Masukkan PIN untuk memulai peluang Tim Trading AI."));
+/** What the PIN is for where an AI is given work that may end in orders. */
+export const WORK_REASONS = {
+  team: "Masukkan PIN untuk memulai peluang Tim Trading AI.",
+  terminal: "Masukkan PIN untuk memberi tugas ke AI di Terminal.",
+} as const satisfies Record<string, Phrase>;
 
 export function holdDurationText(ms: number): string {
   const seconds = Math.max(1, Math.ceil(ms / 1000));

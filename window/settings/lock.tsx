@@ -216,7 +216,7 @@ function AskAgain({ pin: { set, cfg }, change }: { pin: PinView; change: Change 
         off={!set}
         onChange={(ai) => change({ ask: { ...ask, ai } })}
         detail={t(
-          "Juga membuka Terminal AI, menyalakan pantauan dengan entry otomatis, dan memulai peluang Tim Trading AI yang otomatis",
+          "Juga membuka Terminal AI atau memberinya tugas, menyalakan pantauan dengan entry otomatis, dan memulai peluang Tim Trading AI yang otomatis, juga lewat alert",
         )}
       >
         {t("Membuka pengaturan AI")}

@@ -32,12 +32,6 @@ const TEXTS = {
   },
 } as const satisfies Record<PinDialogMode, Record<string, Phrase>>;
 
-/** Checks the PIN that was typed, even if the main process would still trust an earlier entry. */
-async function turnOff(current: string): Promise<PinResult> {
-  const known = await windowApi.pinConfirm(current);
-  return known.ok ? windowApi.pinDisable(current) : known;
-}
-
 interface PinDialogProps {
   mode: PinDialogMode;
   pin: PinView;
@@ -54,7 +48,7 @@ export function PinDialog({ mode, pin, onClose, onDone }: PinDialogProps) {
   const [error, setError] = useState<string>();
   const [busy, setBusy] = useState(false);
   const texts = TEXTS[mode];
-  const asksCurrent = pin.set && (mode === "off" || (mode === "change" && !pin.granted));
+  const asksCurrent = pin.set && mode !== "set";
   const needed = [...(asksCurrent ? [current] : []), ...(mode === "off" ? [] : [next, again])];
   const ready = !busy && needed.every((text) => text.length === PIN_LENGTH);
 
@@ -63,7 +57,8 @@ export function PinDialog({ mode, pin, onClose, onDone }: PinDialogProps) {
     if (mode !== "off" && next !== again) return setError(pinProblemText("mismatch"));
     setError(undefined);
     setBusy(true);
-    const asked = mode === "off" ? turnOff(current) : windowApi.pinSet(next, asksCurrent ? current : undefined);
+    const asked =
+      mode === "off" ? windowApi.pinDisable(current) : windowApi.pinSet(next, asksCurrent ? current : undefined);
     const answer = await asked.catch((): PinResult => ({ ok: false, error: "bad" }));
     setBusy(false);
     if (answer.ok) onDone(t(texts.done));

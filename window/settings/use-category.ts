@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from "react";
+import { createElement, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { PinView } from "../../shared/pin.ts";
 import { currentPinState, requirePin, usePinState } from "../pin/state.ts";
+import { PauseAis } from "../slip/pause-ais.tsx";
 import { type CategoryId, categoryFromHash, isPinClosed, isPinGuarded, placeFromHash } from "./categories.ts";
 import { lastCategory } from "./last-category.ts";
 
@@ -50,7 +51,9 @@ export function useCategory(onOpened: () => void): OpenCategory {
       id === "aman"
         ? t("Masukkan PIN untuk membuka pengaturan Keamanan.")
         : t("Masukkan PIN untuk membuka bagian ini.");
-    if (isPinGuarded(id, currentPinState()) && !(await requirePin(reason))) return nameInHash(current);
+    // The emergency stop stands on that page, and must not wait for a PIN.
+    const free = id === "ai" ? createElement(PauseAis) : undefined;
+    if (isPinGuarded(id, currentPinState()) && !(await requirePin(reason, false, free))) return nameInHash(current);
     setCurrent(id);
     setWanted(place);
     nameInHash(id);

@@ -14,7 +14,6 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
-import { requireTeamPin } from "../pin/state.ts";
 import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { scheduleText } from "../schedule/texts.ts";
@@ -130,7 +129,6 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
     const wrong = problem();
     setError(wrong);
     if (wrong || (!simulated && asksForAccount())) return;
-    if (!simulated && mode === "auto" && !(await requireTeamPin())) return;
     setBusy(true);
     const answer = await callTool("open_team_case", {
       symbol: symbol.trim(),

@@ -5,7 +5,6 @@ import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { whyHeld } from "../base/state/held-presses.ts";
-import { requireTeamPin } from "../pin/state.ts";
 import type { ShownCase } from "./cases.ts";
 import { reloadTeam } from "./use-team-board.ts";
 
@@ -49,7 +48,6 @@ export function useCaseActions(shown: ShownCase | undefined, select: (id: number
   const opening = (steps: readonly Step[]) => asksForAccount() || inTurn(steps);
 
   async function openAgain({ symbol, request, mode, simulated }: ShownCase): Promise<IpcResult<unknown>> {
-    if (mode === "auto" && !simulated && !(await requireTeamPin())) return { ok: true, data: undefined };
     // Outside LIVE the main process simulates every new case by itself.
     const again = { symbol, request, account, ...(simulated && live && { simulated }) };
     // This press chooses no mode. If the case was automatic, the setting of now decides.

@@ -22,7 +22,13 @@ function Screen({ tab, shown }: { tab: number; shown: boolean }) {
   return <div ref={screen} className="tm-screen" hidden={!shown} />;
 }
 
-export function TerminalBody({ symbol }: { symbol: string }) {
+interface TerminalBodyProps {
+  symbol: string;
+  /** It is neither shown nor reached, and goes on. */
+  closed: boolean;
+}
+
+export function TerminalBody({ symbol, closed }: TerminalBodyProps) {
   const { tabs, active } = terminalTabs.use();
   const tab = activeTab();
   const body = useRef<HTMLDivElement>(null);
@@ -46,7 +52,7 @@ export function TerminalBody({ symbol }: { symbol: string }) {
   }, [active, tabs.length]);
 
   return (
-    <div ref={body} className="tm-body" {...aiConfirm("terminalInput")}>
+    <div ref={body} className="tm-body" inert={closed} {...aiConfirm("terminalInput")}>
       <div className="tm-session">
         {tab?.error && (
           <p className="tm-error" role="alert">

@@ -1,13 +1,14 @@
-import { type CSSProperties, useEffect, useLayoutEffect, useRef } from "react";
+import { type CSSProperties, type SyntheticEvent, useEffect, useLayoutEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { AccountTag } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
 import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
-import { IconButton } from "../base/widgets/button.tsx";
+import { Button, IconButton } from "../base/widgets/button.tsx";
 import { focusAlong, pathOf } from "../base/widgets/focus.ts";
 import { Icon } from "../base/widgets/icons.tsx";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { useDarkScheme } from "../base/widgets/use-dark-scheme.ts";
+import { noteTerminalUse, openTerminal, useTerminalWaitsForPin } from "../panels/open-terminal.ts";
 import { terminalBoxStore } from "../panels/panel-box.ts";
 import { PanelPlaceMenu } from "../panels/panel-place-menu.tsx";
 import { type PanelMinimums, usePanelBox } from "../panels/use-panel-box.ts";
@@ -92,6 +93,21 @@ function SessionButtons() {
   );
 }
 
+async function openAgain(): Promise<void> {
+  // Once the question of the PIN is gone, which keeps the keyboard.
+  if (await openTerminal()) requestAnimationFrame(() => activeEmulator()?.focus());
+}
+
+/** Stands before a panel that was left open, or that a scheduled task has opened. */
+const WaitsForPin = () => (
+  <div className="tm-waits" {...AI_DENY}>
+    <p role="status">{t("Terminal AI lama tidak dipakai. AI di dalamnya tetap bekerja.")}</p>
+    <Button kind="main" onClick={() => void openAgain()}>
+      {t("Masukkan PIN")}
+    </Button>
+  </div>
+);
+
 /** The user's shells, and the AI programs in them. It only shows them: they go on while it is closed. */
 export function TerminalPanel({ symbol, onClose }: { symbol: string; onClose(): void }) {
   const box = terminalBoxStore.use();
@@ -106,6 +122,8 @@ export function TerminalPanel({ symbol, onClose }: { symbol: string; onClose(): 
     LEAST,
   );
   const { height, grip, maximised, setMaximised } = useDockedHeight(element);
+  const waits = useTerminalWaitsForPin();
+  const use = ({ isTrusted }: SyntheticEvent) => isTrusted && !waits && noteTerminalUse();
   useBannerVersion();
   useStarter();
   useEffect(() => void findTabs(), []);
@@ -130,13 +148,15 @@ export function TerminalPanel({ symbol, onClose }: { symbol: string; onClose(): 
       data-scheme={schemeInUse(prefs, dark)}
       style={{ ...(below ? { height } : style), ...tokensOf(terminalTheme(prefs, dark)) }}
       onPointerDown={raise}
+      onPointerDownCapture={use}
+      onKeyDownCapture={use}
     >
       {below ? grip : <div className="panel-frame-grip" onPointerDown={resize} />}
       <header className="tm-head" {...AI_ALLOW} onPointerDown={drag}>
-        <TabStrip />
+        {!waits && <TabStrip />}
         <div className="tm-actions">
           <AiStatus />
-          <SessionButtons />
+          {!waits && <SessionButtons />}
           <PanelPlaceMenu
             box={box}
             set={terminalBoxStore.patch}
@@ -158,7 +178,8 @@ export function TerminalPanel({ symbol, onClose }: { symbol: string; onClose(): 
         </div>
       </header>
       <div className="tm-room">
-        <TerminalBody symbol={symbol} />
+        <TerminalBody symbol={symbol} closed={waits} />
+        {waits && <WaitsForPin />}
       </div>
     </section>
   );

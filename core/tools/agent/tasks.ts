@@ -184,11 +184,12 @@ export const updateTaskTools = [
       schedule: scheduleInput.optional(),
       mode: teamMode.optional().meta(FROM_WINDOW),
     },
-    leaves({ id, paused, run_now, schedule }, rt) {
+    leaves({ id, paused, run_now, schedule, mode }, rt) {
       const row = rt.automations.get(id);
       if (row?.kind !== "task" || paused) return undefined;
       const when = schedule ? askedSchedule({ schedule }) : taskSchedule(row);
-      const left = taskLeft(rt, row.data, run_now ? undefined : when);
+      const team = row.data.team && { ...row.data.team, mode: mode ?? row.data.team.mode };
+      const left = taskLeft(rt, { ...row.data, team }, run_now ? undefined : when);
       return left && { ...left, account: row.account ?? undefined };
     },
     async run({ id, paused, run_now, schedule: asked, mode }, rt) {

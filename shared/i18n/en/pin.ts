@@ -38,6 +38,11 @@ export const pin = {
   "Masukkan PIN untuk mengubah izin AI.": "Enter the PIN to change what AI may do.",
   "Masukkan PIN untuk pantauan dengan entry otomatis.": "Enter the PIN for a watch with automatic entries.",
   "Masukkan PIN untuk memulai peluang Tim Trading AI.": "Enter the PIN to start an opportunity of the AI Trading Team.",
+  "Masukkan PIN untuk alert yang membuka peluang Tim Trading AI.":
+    "Enter the PIN for an alert that opens an opportunity of the AI Trading Team.",
+  "Terminal AI lama tidak dipakai. AI di dalamnya tetap bekerja.":
+    "The AI Terminal has not been used for a while. The AI in it goes on working.",
+  "Masukkan PIN untuk memberi tugas ke AI di Terminal.": "Enter the PIN to give the AI in the Terminal a task.",
   "Masukkan PIN untuk membuka Terminal AI.": "Enter the PIN to open the AI Terminal.",
   "Buka dengan Windows Hello": "Unlock with Windows Hello",
   "Sidik jari di Mac. Di Windows memakai Windows Hello. PIN tetap bisa dipakai.":
@@ -82,8 +87,8 @@ export const pin = {
   "Membuka Order dan risiko": "Open Orders and risk",
   "Lot maksimal, batas rugi harian, mode Sell/Buy": "Maximum lot, daily loss limit, Sell/Buy mode",
   "Membuka pengaturan AI": "Open the AI settings",
-  "Juga membuka Terminal AI, menyalakan pantauan dengan entry otomatis, dan memulai peluang Tim Trading AI yang otomatis":
-    "Also to open the AI Terminal, switch on a watch with automatic entries, and start an automatic opportunity of the AI Trading Team",
+  "Juga membuka Terminal AI atau memberinya tugas, menyalakan pantauan dengan entry otomatis, dan memulai peluang Tim Trading AI yang otomatis, juga lewat alert":
+    "Also to open the AI Terminal or give it a task, switch on a watch with automatic entries, and start an automatic opportunity of the AI Trading Team, by an alert too",
   "Membuka bagian Keamanan ini": "Open this Security section",
   "Selalu, tidak bisa dimatikan": "Always, cannot be turned off",
   "Kunci PIN menutup tampilan ZUV. Ini tidak menggantikan kata sandi akun komputer atau enkripsi disk: orang yang membuka berkas data ZUV langsung tetap bisa membacanya.":

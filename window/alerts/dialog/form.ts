@@ -1,7 +1,9 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { because, toUser } from "../../../shared/refusals/refusals.ts";
 import { failed } from "../../../shared/result.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import { mayLetWait } from "../case-pin.ts";
 import { awaitCopy, copyKind, placeCopy } from "../ea/copies.ts";
 import { conditionMet } from "../evaluate.ts";
 import {
@@ -164,6 +166,9 @@ export async function submitAlertDialog(
   if (typeof fields === "string") return { ok: false, text: fields };
 
   const { edit } = choices;
+  if (!(await mayLetWait({ state: fields.state ?? "paused", notify: fields.notify }))) {
+    return { ok: false, text: toUser(because("pin_not_given")) };
+  }
   // The alert may have fired while the dialog was open, or have been deleted: whoever saves it wants it kept.
   const stored = priceAlerts.get().find(({ id }) => id === edit?.id);
   const alert = {

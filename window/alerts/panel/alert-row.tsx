@@ -10,12 +10,11 @@ import { Button } from "../../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { useOnlySimulates } from "../../team/only-simulates.tsx";
-import { alertSwitch } from "../alert-switch.ts";
+import { alertSwitch, switchAlert } from "../alert-switch.ts";
 import { deleteAlert } from "../delete.ts";
 import { alertConditions, opensTeamCase, type PriceAlert } from "../records.ts";
 import { useScriptTrouble } from "../script-trouble.ts";
 import { AlertStateChip } from "../state-chip.tsx";
-import { patchAlert } from "../store.ts";
 import { namesUnknownStudy } from "../texts.ts";
 import { accountOf, useWhyUnwatched } from "../watching.ts";
 import { lineEndsText, lineGoneText, noTeamText, teamAccountUnknownText, teamRequestText } from "../words.ts";
@@ -75,7 +74,7 @@ function useObstacle({ alert, lineGone, inEa }: AlertRowProps, why: WhyUnwatched
 
 export function AlertRow(row: AlertRowProps) {
   const { alert, title, elsewhere, inEa, onEdit, onStored } = row;
-  const { id, state, account, notify } = alert;
+  const { state, account, notify } = alert;
   const chart = watchedChart(alert);
   const { accounts } = useApp();
   const unwatched = useWhyUnwatched(alert);
@@ -89,7 +88,7 @@ export function AlertRow(row: AlertRowProps) {
     const next = alertSwitch(alert, Date.now()).state;
     if (!next) return onEdit?.({ ...alert, state: "active" });
     noteLastingDeed("alert");
-    void patchAlert(id, { state: next }).then(onStored);
+    void switchAlert(alert, next).then(onStored);
   };
   return (
     <li className="al-row">

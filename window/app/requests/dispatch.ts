@@ -6,6 +6,7 @@ import type { Ops } from "../../ai-control/op.ts";
 import { CHART_VIEW_OPS } from "./chart-view.ts";
 import { INDICATOR_OPS } from "./indicators.ts";
 import { MARKET_OPS } from "./market.ts";
+import { PIN_OPS } from "./pin.ts";
 import { ROUTINE_OPS } from "./routines.ts";
 import { SCREEN_OPS } from "./screen.ts";
 import { SNAPSHOT_OPS } from "./snapshot.ts";
@@ -18,6 +19,7 @@ export const WINDOW_OPS: Ops = {
   ...MARKET_OPS,
   ...SNAPSHOT_OPS,
   ...ROUTINE_OPS,
+  ...PIN_OPS,
   ...ACTING_OPS,
   ...GUIDE_OPS,
   ui_tree: uiTree,

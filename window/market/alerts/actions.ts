@@ -1,6 +1,7 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { alertSwitch } from "../../alerts/alert-switch.ts";
+import { alertSwitch, switchAlert } from "../../alerts/alert-switch.ts";
+import { mayLetWait } from "../../alerts/case-pin.ts";
 import { deleteAlert } from "../../alerts/delete.ts";
 import { offerAlertBack } from "../../alerts/offer-back.ts";
 import { hasExpired, newAlertId, newAlertRecord, type PriceAlert } from "../../alerts/records.ts";
@@ -28,6 +29,8 @@ export const dropAlert = (alert: PriceAlert): void => tell(deleteAlert(alert), n
 /** A pan of the chart that begins on an alert's line moves that: nobody remembers where it was. */
 async function moveAlert(alert: PriceAlert, moved: Partial<PriceAlert>, to: number): Promise<boolean> {
   const { id, price, price2, state, digits } = alert;
+  // Any other line stays where it is dropped, without a moment at its old place.
+  if (alert.notify.team && !(await mayLetWait({ ...alert, ...moved }))) return true;
   const stored = await patchAlert(id, moved);
   const facts = { price: formatNumber(to, digits) };
   const text =
@@ -54,7 +57,7 @@ export function alertLineMenu(alert: PriceAlert): MenuItem[] {
     {
       icon: state === "paused" ? "pause" : "play",
       label,
-      run: state ? () => tell(patchAlert(alert.id, { state }), null) : edit({ ...alert, state: "active" }),
+      run: state ? () => tell(switchAlert(alert, state), null) : edit({ ...alert, state: "active" }),
     },
     { icon: "edit", label: t("Ubah"), run: edit(alert) },
     copyPriceItem(alert.price, alert.digits),
