@@ -42,7 +42,8 @@ async function allowAlways(ask: GuideQuestion, kind: UiPermissionKind): Promise<
 /** The answers to an open question. A key or a click that was meant for something else can refuse, but never allow. */
 export function AiAskBar({ ask }: { ask: GuideQuestion }) {
   const answers = useRef<HTMLElement>(null);
-  const armed = useArmed("by itself") && !typing.use();
+  const isTyping = typing.use();
+  const armed = useArmed("by itself") && !isTyping;
   const left = useSecondsLeft(ask.until);
   const { kind } = ask;
   useBorrowedFocus(answers, "[data-ask=no]", true);
