@@ -204,7 +204,7 @@ test("an order is told by how it ended as soon as it has, and not as one that is
   const closed = sent({ mode: "LIVE", executed: true, result: { order: 7 } });
   expect(told("close_all_now", closed)).toEqual(["running", "Ditutup: semua posisi"]);
   const declined = { ok: false, text: "declined" };
-  expect(told("confirm_trade", declined)).toEqual(["running", "Tidak ada order yang terkirim"]);
+  expect(told("confirm_trade", declined)).toEqual(["running", "Tidak dilakukan: Mengirim order yang disiapkan"]);
   expect(told("preview_close_position", sent({ confirm_token: "a" }))).toEqual(["running", "Selesai menyiapkan order"]);
   const nothing = sent({ mode: "LIVE", executed: false, positions: 0 });
   expect(told("close_all_now", nothing)).toEqual(["running", "AI bekerja"]);
@@ -337,6 +337,14 @@ test("a conditional order whose answer was lost is told anew once the broker has
   row = { status: "sent", data: { result: { order: 7 } } };
   log.tick(START);
   expect(log.list()).toMatchObject([{ state: "ok", result: "Order terkirim: order bersyarat" }]);
+});
+
+test("a refused order doesn't deny the one that went out before it", () => {
+  call("quick_order", START, sent({ executed: true, mode: "LIVE", result: { order: 7 } }));
+  call("quick_order", START, { ok: false, text: "too much", fate: "refused" });
+  expect(log.list()).toMatchObject([{ state: "running", result: expect.stringContaining("Tidak dilakukan: ") }]);
+  log.end("terminal", START);
+  expect(log.list()).toMatchObject([{ state: "ok", result: expect.stringContaining("Order terkirim: ") }]);
 });
 
 test.each<[string, Reason, object]>([

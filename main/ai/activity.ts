@@ -301,6 +301,10 @@ function soFar(run: AiRun, step: AiRunStep, becameOf: BecameOf): Pick<AiRun, "re
   // A correction that was refused leaves the order as it waits.
   const waiting = step.waits || !step.ok ? stepsOf(run).filter(isWaiting) : [];
   const { state, result, account } = ending({ ...run, steps: waiting.length > 0 ? waiting : [step] }, becameOf);
+  // "No order was sent" would deny the one before it.
+  if (state === "failed" && all.state === "ok") {
+    return { result: t("Tidak dilakukan: {what}", { what: step.what }), account: step.account };
+  }
   const isWorking = state === "done" && !step.token && waiting.length === 0;
   return isWorking ? { result: t("AI bekerja"), account: undefined } : { result, account };
 }
