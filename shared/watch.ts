@@ -182,7 +182,14 @@ export const ticketOutcome = z.object({
 export type TicketOutcome = z.infer<typeof ticketOutcome>;
 
 /** How the broker last showed an order, or the position that it has become; a level of 0 is none. */
-export const ticketLevels = z.object({ filled: z.boolean(), price: z.number(), sl: z.number(), tp: z.number() });
+export const ticketLevels = z.object({
+  filled: z.boolean(),
+  price: z.number(),
+  sl: z.number(),
+  tp: z.number(),
+  /** The lots that are left; earlier versions didn't note them. */
+  volume: z.number().optional(),
+});
 export type TicketLevels = z.infer<typeof ticketLevels>;
 
 export interface WatchTicket {

@@ -94,7 +94,8 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
   const shown = position ?? orders.get(own.ticket);
   if (!shown) return;
   if (own.own_sl !== null && isStopOfOthers(own, shown)) watches.tickets.setOwnSl(own, null);
-  const levels = { filled: position !== undefined, price: shown.price_open, sl: shown.sl, tp: shown.tp };
+  const { price_open: price, sl, tp, volume } = shown;
+  const levels = { filled: position !== undefined, price, sl, tp, volume };
   if (isDeepStrictEqual(levels, own.levels)) return;
   watches.tickets.setLevels(own, levels);
   const finding = watches.findings.get(own.finding_id);

@@ -65,12 +65,18 @@ function boardWatch(rt: Runtime, watch: Watch, findings: WatchFinding[], day: nu
   };
 }
 
-/** An order's levels may have been changed since it was sent, by the AI or the user. */
-function levelsNow({ side, size, sl: planned }: WatchFinding, { price, sl, tp }: TicketLevels) {
-  const levels = { entry: price, sl, tp: tp || null };
+/** An order's levels may have been changed since it was sent, and a part of it closed, by the AI or the user. */
+function levelsNow(
+  { side, size, sl: planned, lot: sent }: WatchFinding,
+  { price, sl, tp, volume }: TicketLevels,
+  isOpen: boolean,
+) {
+  const lot = isOpen ? (volume ?? sent) : sent;
+  const levels = { entry: price, sl, tp: tp || null, lot };
   if (!size) return levels;
-  const left =
-    sl > 0 ? Math.max(0, side === "buy" ? price - sl : sl - price) / Math.abs(size.entry - planned) : Number.NaN;
+  const part = lot && sent ? lot / sent : 1;
+  const distance = sl > 0 ? Math.max(0, side === "buy" ? price - sl : sl - price) : Number.NaN;
+  const left = (part * distance) / Math.abs(size.entry - planned);
   const risk = { risk_money: round(size.risk_money * left), risk_pct: round(size.risk_pct * left) };
   return { ...levels, size: Number.isFinite(left) ? { ...size, ...risk } : null };
 }
@@ -87,15 +93,16 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
     ...shown
   } = finding;
   const ticket = rt.watches.tickets.ofFinding(finding.id);
+  const open = ticket?.closed_at === null;
   return {
     ...{ ...shown, entry, tp, void_beyond },
     ...(ticket && !finding.size && { sl: 0, tp: null }),
-    ...(ticket?.levels && levelsNow(finding, ticket.levels)),
+    ...(ticket?.levels && levelsNow(finding, ticket.levels, open)),
     filled: ticket?.levels?.filled ?? false,
     watch: watch.name,
     timeframe: watch.config.timeframe,
-    open: ticket?.closed_at === null,
-    leaves_stop: ticket?.closed_at === null && ticket.own_sl === null && looksAfter(watch),
+    open,
+    leaves_stop: open && ticket.own_sl === null && looksAfter(watch),
     team: team_case === null ? null : boardCase(caseOf(rt, team_case)),
     outcome: ticket?.outcome ?? null,
   };
