@@ -21,6 +21,11 @@ const ended = (id: number, state: AiRun["state"], ago: number) => job(id, { stat
 test.each([
   ["nothing yet", [], undefined],
   ["the newer of two running jobs", [job(3), job(2)], 3],
+  [
+    "of two running jobs the one whose order is the latest",
+    [job(3), job(2, { steps: [{ at: NOW, tool: "quick_order", phase: 4, ok: true, what: "", more: "" }] })],
+    2,
+  ],
   ["a running job, though a newer one ended", [ended(3, "failed", 0), job(2)], 2],
   ["done well, for a minute", [ended(3, "ok", 59_000)], 3],
   ["then no more", [ended(3, "ok", 61_000)], undefined],

@@ -18,16 +18,21 @@ const phrase = (text: Phrase | "Order") => (text === "Order" ? text : t(text));
 export const shortPhase = (phase: AiPhase): string => phrase(SHORT[phase]);
 export const longPhase = (phase: AiPhase): string => phrase(LONG[phase]);
 
+const ORDERING: AiPhase = 4;
+
 /** How long a finished job stays on the pill. */
 const KEEP_MS = { ok: 60_000, done: 20_000 };
 
 /**
- * The job that the pill shows: one that waits for the user, else one whose order's fate is unknown, else a running one,
- * else the newest while it is news.
+ * The job that the pill shows: one that waits for the user, else one whose order's fate is unknown, else of the running
+ * ones that with the latest order, else the newest while it is news.
  * Failed jobs and unknown fates are news until the user has seen them.
  */
 export function runToShow(runs: readonly AiRun[], now: number, seenFailure: number): AiRun | undefined {
-  const running = runs.find((run) => run.state === "running");
+  const orderedAt = ({ steps }: AiRun) => steps.findLast(({ phase }) => phase === ORDERING)?.at ?? 0;
+  const [running] = runs
+    .filter((run) => run.state === "running")
+    .sort((a, b) => Number(b.waiting ?? 0) - Number(a.waiting ?? 0) || orderedAt(b) - orderedAt(a));
   if (running?.waiting) return running;
   const unknown = runs.find((run) => run.state === "unknown" && run.id > seenFailure);
   if (unknown ?? running) return unknown ?? running;

@@ -140,7 +140,7 @@ export class SlipDesk {
    */
   #putOff(slip: SlipSession): boolean {
     if (!slip.isUnread) return false;
-    void slip.keep();
+    slip.keep();
     slip.place = slip.id;
     this.#slips = this.#slips.filter((other) => other !== slip);
     this.#waiting = [slip, ...this.#waiting];

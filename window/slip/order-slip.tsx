@@ -37,13 +37,16 @@ interface OrderSlipProps {
   mayCancel: boolean;
   /** By Escape or a press beside it. */
   mayLeave: boolean;
+  /** The emergency stop counts at once: it is meant for whatever the AI does. */
+  mayPause: boolean;
 }
 
 /** What an order is, what it can cost, and a yes or no to it. */
-export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
+export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSlipProps) {
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
   const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
   const waiting = useSyncExternalStore(desk.subscribe, desk.waiting);
+  const isKept = useSyncExternalStore(desk.subscribe, () => slip.isKept);
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const account = accounts.find(({ key }) => key === slip.account);
@@ -148,7 +151,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
       foot={
         <>
           {foot}
-          {ofAi && <PauseAis disabled={!mayCancel} onPaused={() => desk.declineAis()} />}
+          {ofAi && <PauseAis disabled={!mayPause} onPaused={() => desk.declineAis()} />}
         </>
       }
       about={[order, ...levels, ...closed].join(", ")}
@@ -165,6 +168,11 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave }: OrderSlipProps) {
       {phase.at === "ready" && waiting > 0 && (
         <p className="muted" role="status">
           {t("Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda.", { n: waiting })}
+        </p>
+      )}
+      {phase.at === "ready" && isKept && !slip.request.ofChat && (
+        <p className="slip-caution" role="status">
+          {t("Anda menekan tepat saat slip ini muncul. AI tidak bisa mengirimnya sampai Anda menjawab sekali lagi.")}
         </p>
       )}
       {phase.at === "ready" && slip.alsoSent && newOrderSymbol(phase.preview) && (

@@ -51,18 +51,39 @@ function useOffers(desk: SlipDesk): void {
   }, [desk]);
 }
 
+/**
+ * A press on the slip, or an Escape, that comes before it counts may have been meant as a no: the AI doesn't send the order
+ * before its user has answered once more.
+ */
+function useEarlyNo(slip: SlipSession, { mayCancel, mayLeave }: { mayCancel: boolean; mayLeave: boolean }): void {
+  useEffect(() => {
+    const press = ({ target }: Event) => {
+      if (!mayCancel && target instanceof Element && target.closest(".slip")) slip.keep();
+    };
+    const key = (event: KeyboardEvent) => {
+      if (!mayLeave && event.key === "Escape") slip.keep();
+    };
+    document.addEventListener("pointerdown", press, true);
+    document.addEventListener("keydown", key, true);
+    return () => {
+      document.removeEventListener("pointerdown", press, true);
+      document.removeEventListener("keydown", key, true);
+    };
+  }, [slip, mayCancel, mayLeave]);
+}
+
 /** Stays while an AI's slips take each other's place: however fast they come, their user can put them away. */
 function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   // What came of an order comes by itself as well.
   const isOwn = slip.request.from === undefined && !slip.isBack;
   // A press on a button is meant for it once the slip can be seen; one beside the slip may be meant for what lies there.
-  const mayCancel = useArmed("by a press", isOwn);
-  const mayLeave = useArmed("by itself", isOwn);
+  const isSeen = useArmed("by a press", isOwn);
+  const isRested = useArmed("by itself", isOwn);
   // Keys that go on are meant for what was there before, and so is the Enter that follows them.
   const isMeant = !typing.use() || isOwn;
-  return (
-    <OrderSlip key={slip.id} slip={slip} desk={desk} mayCancel={mayCancel && isMeant} mayLeave={mayLeave && isMeant} />
-  );
+  const [mayCancel, mayLeave] = [isSeen && isMeant, isRested && isMeant];
+  useEarlyNo(slip, { mayCancel, mayLeave });
+  return <OrderSlip key={slip.id} {...{ slip, desk, mayCancel, mayLeave }} mayPause={isMeant} />;
 }
 
 /** Gives every screen the way to open the order slip, and shows the orders that AIs prepared. */

@@ -113,6 +113,7 @@ export class SlipSession {
   #isLooking = false;
   #isOvertaken = false;
   #cameUnderHandAt = Number.NEGATIVE_INFINITY;
+  #isKept = false;
   #alsoSent: SlipPreview | undefined;
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
@@ -345,10 +346,18 @@ export class SlipSession {
     return this.#outside.now() - this.#cameUnderHandAt < SEEN_MS;
   }
 
+  /** Its user's no came before it could be meant for this. */
+  get isKept(): boolean {
+    return this.#isKept;
+  }
+
   /** Nobody but its user sends it, until they have answered it. */
-  async keep(): Promise<void> {
+  keep(): void {
     const token = this.request.preview?.confirm_token;
-    if (this.#phase.at === "ready" && token) await this.#outside.decline(token, "unread");
+    if (this.#phase.at !== "ready" || !token || this.#isKept) return;
+    this.#isKept = true;
+    this.#changed();
+    void this.#outside.decline(token, "unread");
   }
 
   comeUnderHand(): void {

@@ -309,6 +309,8 @@ export const marketTrading = {
   "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan ini tidak bisa dikirim lagi; siapkan lagi kalau tetap diinginkan.":
     "{what} has meanwhile been changed elsewhere: {change}. This change can't be sent any more; prepare it again if it is still wanted.",
   "Belum ada yang dikirim.": "Nothing has been sent yet.",
+  "Anda menekan tepat saat slip ini muncul. AI tidak bisa mengirimnya sampai Anda menjawab sekali lagi.":
+    "You pressed just as this slip appeared. The AI can't send it until you answer once more.",
   "Siapkan lagi": "Prepare again",
   "Sudah terisi dan sekarang posisi terbuka: {tickets}. Ini tidak ikut dibatalkan.":
     "Filled meanwhile, and open positions now: {tickets}. These are not cancelled.",
