@@ -178,4 +178,13 @@ test("LIVE: the lists change a stop, close the winners, own up to what they don'
   await button(page.getByRole("dialog"), "CLOSE ALL").click();
   await until("one row", async () => (await toolbox.locator("[data-ticket]").count()) === 1);
   expect([...terminal.account.positions.keys()]).toEqual([foreign.ticket]);
+
+  // Afloat, it fits itself to a small window.
+  await button(toolbox, "Toolbox menu").click();
+  await page.getByRole("menuitemradio", { name: "Floating" }).click();
+  await page.setViewportSize({ width: 733, height: 467 });
+  await until("all of it is in the window", async () => {
+    const { x, y, width, height } = (await toolbox.boundingBox())!;
+    return x + width <= 733 && y + height <= 467;
+  });
 });

@@ -31,15 +31,31 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await strip.getByText("1 validated").waitFor();
   expect(sent()).toBe(0);
 
-  // A refusal waits to be read, and leaves the bar's date field its room.
+  // A refusal waits to be read, and leaves the bar's date field its room. Its mark on the button only shows the list.
   const mend = terminal.fault("trade", { refuse: "no money" });
   await button("Buy, Beast").click();
   await strip.getByText(/1 failed/).waitFor();
   await page.getByLabel("Go to date", { exact: true }).last().waitFor();
-  mend();
-  await strip.click();
+  const asked = terminal.commands("trade").length;
+  await button("Open the Beast order details").click();
+  await page
+    .getByRole("dialog", { name: "Beast order details" })
+    .getByText(/no money/)
+    .waitFor();
+  expect(terminal.commands("trade")).toHaveLength(asked);
   await page.keyboard.press("Escape");
   await strip.waitFor({ state: "detached" });
+
+  // In a small window the panel doesn't lie over it.
+  await button("Buy, Beast").click();
+  mend();
+  await page.setViewportSize({ width: 733, height: 467 });
+  await button("Open the analysis panel").click();
+  await strip.getByText(/no money/).click();
+  await page.keyboard.press("Escape");
+  await strip.waitFor({ state: "detached" });
+  await button("Fold the analysis panel").click();
+  await page.setViewportSize({ width: 1280, height: 800 });
 
   // Three clicks are three orders; a stray key is none, and one that is held down on the button is one.
   await set(page, { dryRun: false });

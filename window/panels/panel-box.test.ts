@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { fakeStorage } from "../base/state/testing.ts";
 import { toolboxBoxStore } from "./panel-box.ts";
-import { draggedTo, reachable, resizedBy } from "./use-panel-box.ts";
+import { draggedTo, resizedBy } from "./use-panel-box.ts";
 
 const defaults = toolboxBoxStore.get();
 const host = { width: 1000, height: 600 };
@@ -20,8 +20,8 @@ test("a stored box is mended field by field", () => {
 });
 
 test("a floating box can always be taken hold of", () => {
-  expect(reachable({ ...defaults, fx: 5000, fy: 5000 }, host)).toEqual({ fx: 880, fy: 560 });
-  expect(reachable({ ...defaults, fx: 50, fy: 50 }, { width: 100, height: 30 })).toEqual({ fx: 0, fy: 0 });
+  expect(draggedTo({ ...defaults, fx: 5000, fy: 5000 }, 0, 0, host)).toEqual({ fx: 180, fy: 560 });
+  expect(draggedTo({ ...defaults, fx: 50, fy: 50 }, 0, 0, { width: 100, height: 30 })).toEqual({ fx: 0, fy: 0 });
   expect(draggedTo({ ...defaults, fx: 10, fy: 10, fw: 820 }, 900, -50, host)).toEqual({ fx: 180, fy: 0 });
 });
 

@@ -13,17 +13,13 @@ interface Size {
 
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), Math.max(least, most));
 
-/** What stays inside the host of a floating box, so that it can be taken hold of. */
-const REACHABLE = { width: 120, height: 40 };
+/** The height that always stays inside the host of a floating box, so that it can be taken hold of. */
+const REACHABLE = 40;
 
-export function reachable({ fx, fy }: PanelBox, host: Size): { fx: number; fy: number } {
-  return { fx: clamp(fx, 0, host.width - REACHABLE.width), fy: clamp(fy, 0, host.height - REACHABLE.height) };
-}
-
-export function draggedTo(box: PanelBox, dx: number, dy: number, host: Size): Partial<PanelBox> {
+export function draggedTo(box: PanelBox, dx: number, dy: number, host: Size): Pick<PanelBox, "fx" | "fy"> {
   return {
     fx: clamp(box.fx + dx, 0, host.width - Math.min(box.fw, host.width)),
-    fy: clamp(box.fy + dy, 0, host.height - REACHABLE.height),
+    fy: clamp(box.fy + dy, 0, host.height - REACHABLE),
   };
 }
 
@@ -48,7 +44,9 @@ const frontBox = store("");
 function styleOf(box: PanelBox, side: PanelSide, raised: boolean): CSSProperties {
   if (side === "bottom") return { height: box.h };
   if (side !== "float") return { width: box.w };
-  return { left: box.fx, top: box.fy, width: box.fw, height: box.fh, zIndex: raised ? 31 : 30 };
+  const { fx: left, fy: top, fw: width, fh: height } = box;
+  // In a smaller window it shrinks and scrolls, and has its own size again in a larger one.
+  return { left, top, width, height, maxWidth: "100%", maxHeight: `calc(100% - ${top}px)`, zIndex: raised ? 31 : 30 };
 }
 
 /**
@@ -73,7 +71,7 @@ export function usePanelBox(
     const keepReachable = () => {
       const host = element.current?.parentElement?.getBoundingClientRect();
       if (!host) return;
-      const place = reachable(box, host);
+      const place = draggedTo(box, 0, 0, host);
       if (place.fx !== box.fx || place.fy !== box.fy) set(place);
     };
     keepReachable();
@@ -113,7 +111,12 @@ export function usePanelBox(
       gesture(event, (dx, dy, host) => draggedTo(box, dx, dy, host));
     },
     /** For the grip at its free edge. */
-    resize: (event: PointerEvent) => gesture(event, (dx, dy, host) => resizedBy(box, side, dx, dy, host, least)),
+    resize: (event: PointerEvent) => {
+      // From the size that it has here: there may be no room for the stored one.
+      const { width: w, height: h } = element.current?.getBoundingClientRect() ?? { width: box.w, height: box.h };
+      const shown = { ...box, w, h, fw: w, fh: h };
+      gesture(event, (dx, dy, host) => resizedBy(shown, side, dx, dy, host, least));
+    },
     /** For the whole box. */
     raise: () => {
       if (float) frontBox.set(tag);

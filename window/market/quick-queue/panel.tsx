@@ -1,23 +1,14 @@
-import { memo, useState } from "react";
+import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
-import { Popover } from "../../base/widgets/popover.tsx";
 import { useWaysOn } from "../../slip/ways-on.ts";
-import { type BeastJob, beastJobText, JOB_GROUPS, latestProblem, marketOrder, orderName } from "./job.ts";
-import type { BeastQueue, QueueRules } from "./queue.ts";
+import { BeastDetails } from "./details.tsx";
+import { latestProblem, marketOrder } from "./job.ts";
+import type { BeastQueue } from "./queue.ts";
 import { queueSummary, spokenSummary } from "./summary.ts";
 import "./panel.css";
-
-const JobRow = memo(({ job, limit, ageSec }: QueueRules & { job: BeastJob }) => (
-  <li data-group={JOB_GROUPS[job.st]}>
-    <span className="beast-id">#{job.id}</span> <b>{orderName(job)}</b>{" "}
-    <span>
-      {job.symbol}: {beastJobText(job, limit, ageSec)}
-    </span>
-  </li>
-));
 
 function Meter({ waiting, limit }: { waiting: number; limit: number }) {
   const label = t("Antrean {n} dari {max}", { n: waiting, max: limit });
@@ -34,11 +25,10 @@ function Strip({ queue }: { queue: BeastQueue }) {
   const waysOn = useWaysOn();
   const { rules } = queue;
   const problem = latestProblem(state.jobs);
-  const { counts, headline, status, bad, detailHead } = queueSummary(state, rules);
-  /** Closing the list also clears it, unless an order's fate is unknown. */
+  const { counts, headline, status, bad } = queueSummary(state, rules);
   const close = () => {
     setOpener(undefined);
-    if (counts.unsure === 0) queue.clear();
+    queue.listClosed();
   };
   return (
     <div className="beast-panel" {...aiConfirm("order")}>
@@ -76,31 +66,7 @@ function Strip({ queue }: { queue: BeastQueue }) {
           {label}
         </Button>
       ))}
-      {opener && (
-        <Popover
-          label={t("Rincian order Beast")}
-          anchor={opener}
-          placement="top-end"
-          className="beast-details"
-          onClose={close}
-        >
-          <header>
-            <b>{detailHead}</b>
-            <Button kind="quiet" small onClick={queue.clear}>
-              {t("Bersihkan")}
-            </Button>
-            <Button kind="quiet" small onClick={close}>
-              {t("Tutup")}
-            </Button>
-          </header>
-          {state.note && <p role="alert">{state.note}</p>}
-          <ol className="copyable">
-            {state.jobs.toReversed().map((job) => (
-              <JobRow key={job.id} job={job} {...rules} />
-            ))}
-          </ol>
-        </Popover>
-      )}
+      {opener && <BeastDetails queue={queue} anchor={opener} placement="top-end" onClose={close} />}
     </div>
   );
 }

@@ -130,6 +130,11 @@ export class BeastQueue {
     this.#publish({ jobs: this.#state.get().jobs.filter(isLive), earlier: NO_JOBS, note: undefined });
   };
 
+  /** Closing the list also clears it, unless an order's fate is unknown. */
+  readonly listClosed = (): void => {
+    if (this.#state.get().jobs.every(({ st }) => st !== "unknown")) this.clear();
+  };
+
   /** The limits are other ones now, so what they have refused tells nothing of the next click. */
   readonly forgetLimits = (): void => {
     const { jobs } = this.#state.get();

@@ -89,12 +89,12 @@ function SideButton({ side }: { side: Side }) {
         onClick={press}
         {...aiConfirm("order", `${lotText(quickLot.lot)} lot ${facts?.symbol ?? symbol}, ${t("tanpa SL")}`)}
       >
-        {mode === "beast" && <BeastBadge queue={queue} symbol={symbol} side={side} />}
         <TradeModeCaption side={side} mode={mode} />
       </button>
       <b className="quick-price">
         <QuoteCell symbol={symbol} field={field} digits={digits} />
       </b>
+      {mode === "beast" && <BeastBadge queue={queue} symbol={symbol} side={side} />}
     </div>
   );
 }
