@@ -23,8 +23,8 @@ export interface GridFormState {
   tpMode: "distance" | "price" | "basket" | "none";
   tp: number | undefined;
   tpDist: number;
-  /** Profit target of the whole grid, in the account's currency. */
-  basket: number;
+  /** Profit target of the whole grid, in the account's currency. None: it follows the grid's lots and distance. */
+  basket: number | undefined;
   /** Minutes after which waiting orders are removed; 0 for never. */
   expiry: number;
 }
