@@ -1,5 +1,6 @@
 import type { Side } from "../../core/bridge/records.ts";
 import type { GridRequest } from "../../core/risk/bundles/grid-legs.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 
 /** A grid while it is being planned, in the form or on the chart. It keeps the values of the modes that are off. */
 export interface GridFormState {
@@ -23,8 +24,8 @@ export interface GridFormState {
   tpMode: "distance" | "price" | "basket" | "none";
   tp: number | undefined;
   tpDist: number;
-  /** Profit target of the whole grid, in the account's currency. */
-  basket: number;
+  /** Profit target of the whole grid, in the account's currency. None: it follows the grid's lots and distance. */
+  basket: number | undefined;
   /** Minutes after which waiting orders are removed; 0 for never. */
   expiry: number;
 }
@@ -39,8 +40,11 @@ export interface OrderDraft {
   tp?: number;
   /** 0: none is right, so its user has to choose. */
   volume?: number;
-  /** An order at the market: where it was planned to enter, and in USD the risk that its lot was worked out for, if any. */
-  insteadOf?: { price: number; risk: number };
+  /**
+   * An order at the market: where it was planned to enter, and in USD the risk that its lot was worked out for, if any.
+   * `why` holds what there is to say of that lot, such as the limit that has cut it.
+   */
+  insteadOf?: { price: number; risk: number; why?: readonly Reason[] };
   /** Opens the form in its grid mode. */
   grid?: GridFormState;
   /** The hash of the screen where it was refused for want of a stop loss; that is shown again once it was sent. */

@@ -16,6 +16,7 @@ import {
   type GridPlanView,
   type GridQuote,
   gridStartPrice,
+  gridTarget,
   leastLot,
   priceUnit,
 } from "./grid-plan.ts";
@@ -184,7 +185,7 @@ export function StopFields(props: StopsProps) {
 }
 
 function StopFigure(props: StopsProps & { stop: StopName }) {
-  const { stop, plan, change, currency } = props;
+  const { stop, plan, quote, change, currency } = props;
   const mode = plan[`${stop}Mode`];
   const inDollars = useInDollars();
   if (mode === "none") return null;
@@ -193,7 +194,7 @@ function StopFigure(props: StopsProps & { stop: StopName }) {
       <div className="grid-form-pair">
         <span className="grid-form-unit">
           <GridStopField {...props} />
-          {mode === "basket" && [currency, inDollars(plan.basket)].filter(Boolean).join(" ")}
+          {mode === "basket" && [currency, inDollars(gridTarget(plan, quote))].filter(Boolean).join(" ")}
         </span>
       </div>
       <p className="field-note">

@@ -54,7 +54,7 @@ export function GridSums({ plan, view, digits, currency, entriesLeft }: GridSums
       <dt>{t("Rugi bila semua kena SL")}</dt>
       <dd className="loss">{plan.slMode === "none" ? t("Tidak terbatas") : money(view.loss)}</dd>
       <dt>{basket ? t("Target total") : t("Untung bila semua kena TP")}</dt>
-      <dd className="gain">{money(basket ? plan.basket : view.profit)}</dd>
+      <dd className="gain">{money(basket ? (view.input.basket_profit ?? null) : view.profit)}</dd>
       {entriesLeft !== undefined && (
         <>
           <dt>{t("Sisa slot entry setelah ini")}</dt>

@@ -11,7 +11,14 @@ import { Field } from "../base/widgets/field.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { NumberInput } from "../base/widgets/number-input.tsx";
 import { gridLimitProblems } from "./grid-checks.ts";
-import { AUTOMATIC_STOPS, type GridPlanView, type GridQuote, gridPlanFromRange, leastLot } from "./grid-plan.ts";
+import {
+  AUTOMATIC_STOPS,
+  type GridPlanView,
+  type GridQuote,
+  gridPlanFromRange,
+  gridTarget,
+  leastLot,
+} from "./grid-plan.ts";
 import { GridKindChoice } from "./kind-choice.tsx";
 import { GridStopField, type PlanProps, type StopName } from "./stop-field.tsx";
 import "./grid-card.css";
@@ -141,7 +148,9 @@ function StopBox({ first, currency, ...field }: StopBoxProps) {
   const [last, setLast] = useState<typeof mode>(first);
   if (mode !== "none" && mode !== last) setLast(mode);
   const inDollars = useInDollars();
-  const target = [currency || t("target total"), inDollars(field.plan.basket)].filter(Boolean).join(" ");
+  const target = [currency || t("target total"), inDollars(gridTarget(field.plan, field.quote))]
+    .filter(Boolean)
+    .join(" ");
   const word = { price: t("harga"), distance: t("jarak"), basket: target, none: "" }[mode];
   return (
     <div className="field">

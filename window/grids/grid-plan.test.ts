@@ -74,16 +74,21 @@ test("a figure that can't be read holds the grid back, where its mode is on", ()
 });
 
 test("the request holds only what its modes use", () => {
-  const fields = { atMarket: true, lotMode: "multiply", slMode: "none", sl: 1, tpMode: "basket", expiry: 30 } as const;
-  expect(viewOf(fields).input).toStrictEqual({
+  const fields = { atMarket: true, lotMode: "multiply", slMode: "none", sl: 1, tpMode: "basket", basket: 12 } as const;
+  expect(viewOf({ ...fields, expiry: 30 }).input).toStrictEqual({
     ...{ symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 5, step: 1, volume: 0.01, expires_in_minutes: 30 },
-    ...{ lot_mode: "multiply", lot_multiplier: 1.5, sl_mode: "none", tp_mode: "basket", basket_profit: 10 },
+    ...{ lot_mode: "multiply", lot_multiplier: 1.5, sl_mode: "none", tp_mode: "basket", basket_profit: 12 },
   });
 });
 
-test("a total target begins at what the orders' own targets bring, in any currency", () => {
-  expect(gridDefaults({ ...QUOTE, tick_value: 150 * QUOTE.tick_value }).basket).toBe(1500);
-  expect(viewOf({ ...gridDefaults({ ...QUOTE, tick_value: 0 }), tpMode: "basket" }).problems).toHaveLength(1);
+test("until a total target is typed, it is what all orders bring with targets two steps away, in any currency", () => {
+  const target = (fields: Partial<GridFormState>, quote = QUOTE) =>
+    viewOf({ tpMode: "basket", ...fields }, quote).input.basket_profit;
+  expect(target({}, { ...QUOTE, tick_value: 150 * QUOTE.tick_value })).toBe(1500);
+  expect(target({ volume: 0.2, orders: 10, step: 3 })).toBe(1200);
+  expect(target({ lotMode: "add" })).toBe(30);
+  expect(target({ volume: 0.2, basket: 25 })).toBe(25);
+  expect(viewOf({ tpMode: "basket" }, { ...QUOTE, tick_value: 0 }).problems).toHaveLength(1);
 });
 
 test("the worst case is a figure only where it can be known", () => {

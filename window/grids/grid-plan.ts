@@ -1,10 +1,13 @@
 import { moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
+import { sum } from "../../core/analysis/sum.ts";
 import type { Side, SymbolInfo } from "../../core/bridge/records.ts";
 import {
+  GRID_MAX_ORDERS,
   type GridLeg,
   type GridRequest,
   gridDirection,
   gridLegs,
+  gridLot,
   gridTotals,
 } from "../../core/risk/bundles/grid-legs.ts";
 import { fixed } from "../../core/risk/volume.ts";
@@ -61,25 +64,23 @@ export function gridDefaults(
   kind: GridFormState["kind"] = "limit",
 ): GridFormState {
   const step = defaultGridStep(quote);
-  const [orders, volume, tpDist] = [5, leastLot(quote), fixed(2 * step, quote.digits)];
   return {
     side,
     kind,
-    orders,
+    orders: 5,
     step,
     atMarket: false,
     first: defaultFirstPrice(side, kind, step, quote),
-    volume,
+    volume: leastLot(quote),
     lotMode: "same",
     lotAdd: quote.volume_step > 0 ? quote.volume_step : 0.01,
     lotMul: 1.5,
     slMode: "price",
     slDist: fixed(3 * step, quote.digits),
     tpMode: "distance",
-    tpDist,
+    tpDist: fixed(2 * step, quote.digits),
     ...AUTOMATIC_STOPS,
-    // As much as the targets of its orders bring: 10 would be next to nothing in yen.
-    basket: fixed(orders * tpDist * moneyPerPrice(quote, volume), 2) || 0,
+    basket: undefined,
     expiry: 0,
   };
 }
@@ -149,6 +150,17 @@ export function moveGridEnd(
   return step > 0 ? { ...plan, step, ...typed } : plan;
 }
 
+/**
+ * What the whole grid is to earn. Until that is typed, it is as much as all of its orders bring with targets two steps away:
+ * a fixed sum would be next to nothing in yen, or for larger lots.
+ */
+export function gridTarget(plan: GridFormState, quote: GridQuote | undefined): number {
+  if (plan.basket !== undefined || !quote) return plan.basket ?? 0;
+  const lots = { volume: plan.volume, lot_mode: plan.lotMode, lot_add: plan.lotAdd, lot_multiplier: plan.lotMul };
+  const orders = Array.from({ length: Math.min(plan.orders, GRID_MAX_ORDERS) }, (_, i) => gridLot(lots, i, quote));
+  return fixed(2 * plan.step * moneyPerPrice(quote, sum(orders, Number)), 2) || 0;
+}
+
 function gridRequest(plan: GridFormState, symbol: string, quote: GridQuote): GridRequest {
   const { side, kind, orders, step, volume, lotMode, slMode, tpMode } = plan;
   const automatic = gridStopDefaults(plan, quote);
@@ -169,7 +181,7 @@ function gridRequest(plan: GridFormState, symbol: string, quote: GridQuote): Gri
     tp_mode: tpMode,
     ...(tpMode === "price" && { tp: plan.tp ?? automatic.tp }),
     ...(tpMode === "distance" && { tp: plan.tpDist }),
-    ...(tpMode === "basket" && { basket_profit: plan.basket }),
+    ...(tpMode === "basket" && { basket_profit: gridTarget(plan, quote) }),
     ...(plan.expiry !== 0 && { expires_in_minutes: Math.round(plan.expiry) }),
   };
 }

@@ -1,7 +1,7 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { GridFormState } from "../base/order-draft.ts";
 import { NumberInput } from "../base/widgets/number-input.tsx";
-import { type GridQuote, gridStopDefaults, priceUnit } from "./grid-plan.ts";
+import { type GridQuote, gridStopDefaults, gridTarget, priceUnit } from "./grid-plan.ts";
 
 export type StopName = "sl" | "tp";
 
@@ -27,7 +27,7 @@ export function GridStopField({ stop, plan, quote, change }: PlanProps & { stop:
         aria-label={name}
         min={0.01}
         decimals={2}
-        value={plan.basket}
+        value={gridTarget(plan, quote)}
         onValue={(basket) => change({ basket })}
       />
     );

@@ -55,6 +55,7 @@ export interface GridLeg {
   tp?: number;
 }
 
+type GridLots = Pick<GridRequest, "volume" | "lot_mode" | "lot_add" | "lot_multiplier">;
 type LotFacts = Pick<SymbolInfo, "volume_step" | "volume_min">;
 type GridFacts = LotFacts & Pick<SymbolInfo, "bid" | "ask" | "digits"> & { tick_size?: number };
 
@@ -79,7 +80,7 @@ export function gridDirection(side: Side, kind: GridKind): 1 | -1 {
 }
 
 /** The lots of order `i`, counted from 0. There is no upper bound: the guard refuses an order above its limit. */
-export function gridLot(request: GridRequest, i: number, { volume_step, volume_min }: LotFacts): number {
+export function gridLot(request: GridLots, i: number, { volume_step, volume_min }: LotFacts): number {
   const { volume, lot_mode: mode = "same", lot_add: add = 0, lot_multiplier: multiplier = 1 } = request;
   const raw = { same: volume, add: volume + add * i, multiply: volume * multiplier ** i }[mode];
   const step = volume_step > 0 ? volume_step : 0.01;

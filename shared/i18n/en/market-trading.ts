@@ -409,6 +409,8 @@ export const marketTrading = {
   "Form order": "Order form",
   "Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.":
     "This number cannot be read. Write it without a thousands separator, for example 4823.15.",
+  "Isi risiko sebagai jumlah USD, misalnya 25 atau 1500.":
+    "Enter the risk as an amount in USD, for example 25 or 1500.",
   "Isi stop loss dan besar risiko dulu.": "Enter the stop loss and the amount at risk first.",
   "Risiko terlalu kecil untuk stop ini.": "The risk is too small for this stop.",
   "{lot} lot, rugi {loss} {currency} jika kena SL.": "{lot} lot, loss {loss} {currency} if SL is hit.",

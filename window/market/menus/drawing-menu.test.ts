@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { because } from "../../../shared/refusals/refusals.ts";
 import { parseTimeframe, STANDARD_TIMEFRAMES } from "../../base/chart/timeframes.ts";
 import { canRun } from "../../base/widgets/commands.ts";
 import { DrawingEditor } from "../../drawings/editor.ts";
@@ -118,13 +119,15 @@ test("a locked level above the bid offers a sell limit, and can't be deleted", (
   expect(canRun(entry("Hapus"))).toBe(false);
 });
 
+const CUT = because("risk_cut_to_limit", { asked: 10, most: 5 });
+
 test.each([
   [2312, { ok: true, data: { lots: 0.03 } }, { type: "limit", price: 2310, volume: 0.03 }],
   [2312, { ok: false, error: "no answer" }, { type: "limit", price: 2310, volume: 0 }],
   [
     2309.9,
-    { ok: true, data: { lots: 0.02 } },
-    { type: "market", price: undefined, volume: 0.02, insteadOf: { price: 2310, risk: 10 } },
+    { ok: true, data: { lots: 0.02, why: [CUT] } },
+    { type: "market", price: undefined, volume: 0.02, insteadOf: { price: 2310, risk: 10, why: [CUT] } },
   ],
 ])(
   "a planned position at 2310, with a bid of %d, takes the lot of its own entry to the order form, or none (%#)",

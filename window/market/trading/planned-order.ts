@@ -35,6 +35,7 @@ export async function draftPlanned(
   const sized = await callTool("calc_lot_size", { ...question, entry_price: order.price });
   if (currentAccountKey() !== account) return;
   const volume = sized.ok ? sized.data.lots : 0;
-  const insteadOf = order.type === "market" ? { price: plan.entry, risk: volume && risk } : undefined;
+  const why = sized.ok ? sized.data.why : undefined;
+  const insteadOf = order.type === "market" ? { price: plan.entry, risk: volume && risk, why } : undefined;
   draftOrder({ symbol, ...order, volume, insteadOf });
 }

@@ -14,7 +14,7 @@ import {
 } from "./typed-order.ts";
 
 test.each<[string, number | undefined, object, OrderKind, string | undefined]>([
-  ["a risk that can't be read", undefined, { sl: 90 }, "market_buy", "Angka ini tidak terbaca."],
+  ["a risk that can't be read", undefined, { sl: 90 }, "market_buy", "Isi risiko sebagai jumlah USD"],
   ["a stop that can't be read", 100, { unreadable: ["sl"] }, "market_buy", "Angka ini tidak terbaca."],
   ["no risk", 0, { sl: 90 }, "market_buy", "Isi stop loss"],
   ["a pending order without its price", 100, { sl: 90 }, "buy_stop", "Isi harga order."],

@@ -25,8 +25,8 @@ export function sizingGap(
   kind: OrderKind,
 ): string | undefined {
   const entry = entryField(kind);
-  if (risk === undefined || unreadable.includes("sl") || (entry && unreadable.includes(entry)))
-    return unreadableFigure();
+  if (risk === undefined) return t("Isi risiko sebagai jumlah USD, misalnya 25 atau 1500.");
+  if (unreadable.includes("sl") || (entry && unreadable.includes(entry))) return unreadableFigure();
   if (!risk || !sl) return t("Isi stop loss dan besar risiko dulu.");
   // Sized from the market's price, a pending order would risk another amount.
   if (!entry || prices[entry]) return undefined;

@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { isFor, toUser } from "../../../shared/refusals/refusals.ts";
 import { useApp } from "../../base/app-context.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
 import { formatNumber, formatWithUnit, lotText } from "../../base/format.ts";
@@ -78,13 +79,15 @@ function KindChoice({
 }
 
 /** Why an order that was planned at another price stands here at the market's. */
-function InsteadOf({ price, risk, digits }: NonNullable<TypedOrder["insteadOf"]> & { digits: number }) {
+function InsteadOf({ price, risk, why = [], digits }: NonNullable<TypedOrder["insteadOf"]> & { digits: number }) {
+  const isCut = isFor(why, "risk_cut_to_limit", "lot_cut_to_limit");
   return (
     <p className="warn" role="status">
       {t("Harga {price} terlalu dekat dengan harga sekarang untuk order pending, jadi ini order di harga pasar.", {
         price: formatNumber(price, digits),
       })}{" "}
-      {risk > 0 && t("Lotnya dihitung ulang untuk risiko {usd}.", { usd: formatWithUnit(risk, "USD") })}
+      {risk > 0 && !isCut && t("Lotnya dihitung ulang untuk risiko {usd}.", { usd: formatWithUnit(risk, "USD") })}{" "}
+      {why.map(toUser).join(" ")}
     </p>
   );
 }
