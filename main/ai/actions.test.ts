@@ -141,6 +141,7 @@ describe("what an AI changes can be put back, and only that", () => {
       settings: [],
       chart: false,
       data: 5,
+      parts: ["journal", "watchlists", "alerts"],
       trades: 0,
       waiting: 0,
       kept: 1,
@@ -292,7 +293,7 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    const report = { settings: ["theme"], chart: true, data: 0, trades: 1, waiting: 0, kept: 0, failed: [] };
+    const report = { settings: ["theme"], chart: true, data: 0, parts: [], trades: 1, waiting: 0, kept: 0, failed: [] };
     expect(await actions.undoAi()).toEqual(report);
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });
     expect(asked.slice(-2)).toMatchObject([
@@ -320,6 +321,24 @@ describe("what an AI changes can be put back, and only that", () => {
     now += 5000;
     await asAi(() => call("add_journal_note", { note: "why" }), "mcp");
     expect(await actions.undoAi()).toMatchObject({ data: 1, trades: 1, waiting: 1 });
+  });
+
+  test("an order that the user sent from the AI's slip stays, and is told; one that still waits there isn't", async () => {
+    now = Date.now();
+    await core.terminal();
+    const call = await tools();
+    const prepare = async (volume: number) => {
+      const args = { symbol: "XAUUSD", side: "BUY", volume };
+      const answer = await asAi(() => call("preview_order", args), "chat");
+      const text = JSON.stringify(answer);
+      actions.aiCalled({ source: "chat", tool: "preview_order", args, ok: true, text, at: now });
+      return answer.confirm_token as string;
+    };
+    const token = await prepare(0.01);
+    await prepare(0.02);
+    await asAi(() => call("add_journal_note", { note: "why" }), "chat");
+    await core.call("confirm_trade", { confirm_token: token });
+    expect(await actions.undoAi()).toMatchObject({ parts: ["journal"], trades: 1 });
   });
 
   test("a workspace that an AI has saved can go back", async () => {

@@ -6,12 +6,13 @@ import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
+import { textOf } from "../../shared/text-of.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AskWindow } from "../page/ask-window.ts";
 import { ActionLog } from "./actions-log.ts";
 import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
-import { wasSent } from "./activity-outcome.ts";
+import { preparedBy, wasSent } from "./activity-outcome.ts";
 import type { AskUser } from "./ask-user.ts";
 import { Operators } from "./operators.ts";
 import type { UiSteps } from "./ui-steps.ts";
@@ -152,7 +153,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       activity.record(call);
       const source = uiSourceOf(call.source);
       const sends = SENDING_TOOLS.has(call.tool) && call.tool !== "set_conditional_order";
-      if (source && sends && wasSent(call)) undo.sent(source, call.client, call.at);
+      if (source && sends && wasSent(call)) undo.sent(call, textOf(call.args.confirm_token));
+      const token = preparedBy(call.tool, call);
+      if (source && token) undo.prepared(call, token);
     },
     noteDataWrite: (...write) => undo.noteDataWrite(...write),
     followTools: (server) =>

@@ -7,6 +7,8 @@ import { Changes, type PutBack } from "./undo-changes.ts";
 
 const STORES = ["drawings", "journal", "watchlists", "scripts", "routines"] as const;
 export type DataStore = (typeof STORES)[number];
+/** What the user's data consists of here; the alerts are the terminal's and the window's own. */
+export type DataPart = DataStore | "alerts";
 type Core = Pick<Runtime, DataStore | "accounts" | "audit" | "bridge">;
 
 const rowId = ({ id }: StoredRow) => String(id);
@@ -66,16 +68,20 @@ export class AccountChanges {
   }
 
   /** What anybody changed after the AI stays as it is. */
-  async putBack(): Promise<PutBack> {
+  async putBack(tell: (part: DataPart) => void): Promise<PutBack> {
     const back = { done: 0, kept: 0 };
     for (const store of STORES) {
       const changes = this.#rows[store];
       if (changes.size === 0) continue;
-      back.done += this.#core[store].restore(changes.before, this.#account, changes.after);
+      const restored = this.#core[store].restore(changes.before, this.#account, changes.after);
+      if (restored > 0) tell(store);
+      back.done += restored;
       back.kept += changes.unlikeBefore(this.#core[store].snapshot(this.#account));
       changes.clear();
     }
-    back.done += await this.#putBackAlerts();
+    const alerts = await this.#putBackAlerts();
+    if (alerts > 0) tell("alerts");
+    back.done += alerts;
     return back;
   }
 

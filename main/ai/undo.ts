@@ -10,7 +10,7 @@ import type { UiSource } from "../../shared/settings.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
 import { aiKey, keyOf } from "./ai-key.ts";
-import { AccountChanges, type DataStore } from "./undo-account.ts";
+import { AccountChanges, type DataPart, type DataStore } from "./undo-account.ts";
 import { AppAlertChanges, type AskAppAlerts } from "./undo-app-alerts.ts";
 import { Changes, type PutBack } from "./undo-changes.ts";
 
@@ -32,7 +32,9 @@ export interface UndoReport {
   settings: string[];
   chart: boolean;
   data: number;
-  /** Orders that the AI sent meanwhile: these stay. */
+  /** What `data` counts. */
+  parts: DataPart[];
+  /** Orders that the AI sent meanwhile, or its user from what it had prepared: these stay. */
   trades: number;
   /** Its conditional orders that still wait: these stay, too, and are sent once their price comes. */
   waiting: number;
@@ -57,6 +59,13 @@ interface UndoHooks {
 }
 
 type Ended = () => unknown;
+
+interface AiOrder {
+  source: string;
+  /** What an outside client calls itself. */
+  client?: string;
+  at: number;
+}
 
 /** All that one AI changed in one go. */
 interface Work {
@@ -99,7 +108,9 @@ export class AiUndo {
   readonly #works = new Map<string, Work>();
   /** Each operation waits for those before it: a press must not overtake the value that it is to send off. */
   #noted: Promise<unknown> = Promise.resolve();
-  #sends: { source: string; client?: string; at: number }[] = [];
+  #sends: AiOrder[] = [];
+  /** By the token that sends it. */
+  #prepared: (AiOrder & { token: string })[] = [];
 
   constructor(hooks: UndoHooks) {
     this.#hooks = hooks;
@@ -190,8 +201,14 @@ export class AiUndo {
   }
 
   /** An AI sent an order for real. Its conditional orders are known from where they are kept. */
-  sent(source: UiSource, client: string | undefined, at: number): void {
+  sent({ source, client, at }: AiOrder, token?: string): void {
     this.#sends = [...this.#sends, { source, client, at }].slice(-KEEP_SENDS);
+    this.#prepared = this.#prepared.filter((order) => order.token !== token);
+  }
+
+  /** An AI prepared an order, which its user may send. */
+  prepared({ source, client, at }: AiOrder, token: string): void {
+    this.#prepared = [...this.#prepared, { source, client, at, token }].slice(-KEEP_SENDS);
   }
 
   /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */
@@ -202,6 +219,7 @@ export class AiUndo {
     const { log } = this.#hooks;
     const failed: string[] = [];
     let kept = 0;
+    const parts = new Set<DataPart>();
     /** One part that fails keeps no other from going back. */
     const putBack = async (part: string, work: () => Promise<PutBack>) => {
       try {
@@ -216,13 +234,16 @@ export class AiUndo {
     };
     const chart = (await putBack("the chart", () => this.#putBackChart(work))) > 0;
     let data = 0;
-    for (const [account, changes] of accounts) data += await putBack(`data (${account})`, () => changes.putBack());
-    data += await putBack("price alerts", () => appAlerts.putBack());
+    for (const [account, changes] of accounts)
+      data += await putBack(`data (${account})`, () => changes.putBack((part) => parts.add(part)));
+    const alerts = await putBack("price alerts", () => appAlerts.putBack());
+    if (alerts > 0) parts.add("alerts");
+    data += alerts;
     // Last, for another language loads the window's page anew.
     const settings = this.#putBackSettings(work);
     kept += settings.kept;
     const { trades, waiting } = this.#ordersOf(work);
-    const report = { settings: settings.done, chart, data, trades, waiting, kept, failed };
+    const report = { settings: settings.done, chart, data, parts: [...parts], trades, waiting, kept, failed };
     const left = `trades-left=${trades} waiting=${waiting}`;
     const whose = client ? `${source} ${client}` : source;
     log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept} ${left}`);
@@ -236,12 +257,22 @@ export class AiUndo {
   /** An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work. */
   #ordersOf({ source, client, since }: Work): Pick<UndoReport, "trades" | "waiting"> {
     const from = since - GOES_ON_MS;
-    const sends = this.#sends.filter((send) => send.source === source && send.client === client && send.at >= from);
-    const set = (this.#hooks.runtime()?.automations.list("conditional") ?? []).filter(
+    const runtime = this.#hooks.runtime();
+    const ofWork = (order: AiOrder) => order.source === source && order.client === client && order.at >= from;
+    const sends = this.#sends.filter(ofWork);
+    const sentByUser = this.#prepared.filter(ofWork).filter(({ token }) => {
+      const outcome = runtime?.outcomeOf(token);
+      const fate = outcome?.ok ? outcome.data.fate : outcome?.fate;
+      return fate === "sent" || fate === "unknown";
+    });
+    const set = (runtime?.automations.list("conditional") ?? []).filter(
       (row) => row.created_by === source && row.client === client && Date.parse(row.created_at) >= from,
     );
     const left = set.filter(({ status, data }) => ["triggered", "sent"].includes(status) || data.fate === "unknown");
-    return { trades: sends.length + left.length, waiting: set.filter(({ status }) => status === "pending").length };
+    return {
+      trades: sends.length + sentByUser.length + left.length,
+      waiting: set.filter(({ status }) => status === "pending").length,
+    };
   }
 
   /** What two AIs write at once can't be told apart afterwards: the second one waits. */

@@ -12,8 +12,8 @@ export interface Crossed {
   side: Side;
 }
 
-/** Orders of one type that were sent a moment ago, and are open or wait. */
-export interface RecentOrders {
+/** Orders of one type that are open or wait. */
+export interface HeldOrders {
   /** As MetaTrader names it, such as BUY_LIMIT. */
   type: string;
   /** Of all together. */
@@ -23,13 +23,24 @@ export interface RecentOrders {
   prices: readonly number[];
 }
 
-const recent = (symbol: string, orders: readonly RecentOrders[], at: string): string =>
+const held = (symbol: string, orders: readonly HeldOrders[], at: string): string =>
   orders
     .map(({ type, volume, prices }) => {
       const order = `${type.replaceAll("_", " ")} ${number(volume)} lot ${symbol}`;
       return prices.length > 0 ? `${order} ${at} ${prices.map(number).join(" / ")}` : order;
     })
     .join(", ");
+
+const heldForAi = (symbol: string, orders: readonly HeldOrders[]): string =>
+  orders
+    .map(
+      ({ type, volume, tickets, prices }) =>
+        `${type} ${volume} ${symbol} ${prices.length > 0 ? `waiting at ${prices.join(", ")} ` : ""}(${firstOf(tickets)})`,
+    )
+    .join(" and ");
+
+const ADDS_FOR_AI =
+  "This order adds to that: it neither changes nor replaces it. To make a position smaller use preview_close_position with the lots to close; to move a waiting order preview_modify_order, to remove it preview_cancel_order. Keep this one only if the user wants both";
 
 const crossed =
   (text: string) =>
@@ -312,18 +323,19 @@ export const ORDER_REASONS = {
     id: "Aturan stop otomatis bisa memindahkan kembali SL {n} posisi.",
     en: "Automatic stop rules may move the SL of {n} of these positions back.",
   }),
-  adds_to_recent: wording<{ symbol: string; orders: readonly RecentOrders[] }>({
-    ai: ({ symbol, orders }) => {
-      const listed = orders.map(
-        ({ type, volume, tickets, prices }) =>
-          `${type} ${volume} ${symbol} ${prices.length > 0 ? `waiting at ${prices.join(", ")} ` : ""}(${firstOf(tickets)})`,
-      );
-      return `the user already has ${listed.join(" and ")}, sent a moment ago. This order adds to that: it neither changes nor replaces it. To make a position smaller use preview_close_position with the lots to close; to move a waiting order preview_modify_order, to remove it preview_cancel_order. Keep this one only if the user wants both`;
-    },
+  adds_to_recent: wording<{ symbol: string; orders: readonly HeldOrders[] }>({
+    ai: ({ symbol, orders }) => `the user already has ${heldForAi(symbol, orders)}, sent a moment ago. ${ADDS_FOR_AI}`,
     id: ({ symbol, orders }) =>
-      `Anda sudah punya ${recent(symbol, orders, "di")}, yang baru saja dikirim. Order ini menambahnya, bukan menggantikannya. Kirim yang ini hanya kalau Anda mau keduanya.`,
+      `Anda sudah punya ${held(symbol, orders, "di")}, yang baru saja dikirim. Order ini menambahnya, bukan menggantikannya. Kirim yang ini hanya kalau Anda mau keduanya.`,
     en: ({ symbol, orders }) =>
-      `You already have ${recent(symbol, orders, "at")}, sent a moment ago. This order adds to it and does not replace it. Send this one only if you want both.`,
+      `You already have ${held(symbol, orders, "at")}, sent a moment ago. This order adds to it and does not replace it. Send this one only if you want both.`,
+  }),
+  adds_to_held: wording<{ symbol: string; orders: readonly HeldOrders[] }>({
+    ai: ({ symbol, orders }) => `the user already has ${heldForAi(symbol, orders)}. ${ADDS_FOR_AI}`,
+    id: ({ symbol, orders }) =>
+      `Anda sudah punya ${held(symbol, orders, "di")}. Order ini menambahnya, bukan menggantikannya. Kirim yang ini hanya kalau Anda mau keduanya.`,
+    en: ({ symbol, orders }) =>
+      `You already have ${held(symbol, orders, "at")}. This order adds to it and does not replace it. Send this one only if you want both.`,
   }),
   opposite_held: wording<{ symbol: string; held: "BUY" | "SELL"; volume: number }>({
     ai: "{held} {volume} {symbol} is open, and this order doesn't reduce it: it opens a second position against it. To close it or a part of it, use preview_close_position",

@@ -41,7 +41,7 @@ test("an AI client from outside prepares an order for the user, who can put back
   // Only its hold on the screen has ended.
   await bar.getByText("Ordernya jalan terus").waitFor();
   await bar.getByRole("button", { name: "Kembalikan" }).click();
-  await bar.getByText("Pekerjaan terakhir stranger dikembalikan").waitFor();
+  await bar.getByText("Perubahan stranger dikembalikan: catatan jurnal").waitFor();
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "mine" }] });
   const jobs = await page.evaluate(() => zuv.aiActivity());
   expect(jobs).toMatchObject({

@@ -78,6 +78,8 @@ function closeNow(preview: SlipPreview, position: Position): SlipPreview {
     volume,
     order: withLots(order, position.volume).replace(/^CLOSE \S+/, `CLOSE ${volume}`),
     price_now: position.price_current,
+    sl: position.sl || null,
+    tp: position.tp || null,
     estimated_result: round((floatingOf(position) * volume) / position.volume),
   };
 }

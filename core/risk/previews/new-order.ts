@@ -145,7 +145,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   if (quick && doubts.length > 0 && !theCall().thread) throw guard.refusal(asked, symbol, doubts);
   const warnings = [
     ...doubts,
-    ...(ofGrid ? [] : recentWarnings(guard, side, symbol, holdings)),
+    ...(ofGrid ? [] : addingWarnings(guard, side, symbol, holdings)),
     ...(type === "market"
       ? []
       : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),
@@ -220,30 +220,34 @@ function doubtsOf(
 }
 
 /**
- * For an AI's order. Its user asks for a change of what was just sent ("make it half"), and a new order doesn't change that
- * but adds to it. Whoever opens more of the same later, or by themselves, means to.
+ * For an AI's order. Its user asks for a change of what is there ("make it half"), and a new order doesn't change that but
+ * adds to it. In AI Chat that may be meant at any time. Other AIs may build up a position by themselves, and are told only of
+ * what was just sent.
  */
-function recentWarnings(
+function addingWarnings(
   { audit, opts }: TradeGuard,
   side: Side,
   symbol: string,
   holdings: readonly Holding[],
 ): Reason[] {
+  const { by } = theCall();
   const like = holdings.filter((held) => held.side === side);
-  if (theCall().by.kind !== "ai" || like.length === 0) return [];
+  if (by.kind !== "ai" || like.length === 0) return [];
   const tickets = like.flatMap(({ ticket }) => ticket ?? []);
   const sent = audit.takenLately(opts.accountKey ?? "", tickets, RECENT_MS);
-  const orders = [...new Set(like.map(({ waits }) => waits))].flatMap((waits) => {
-    const recent = like.filter((held) => held.waits === waits && sent.includes(held.ticket!));
-    if (recent.length === 0) return [];
+  const recent = like.filter(({ ticket }) => sent.includes(ticket!));
+  const told = by.client === "chat" ? like : recent;
+  if (told.length === 0) return [];
+  const orders = [...new Set(told.map(({ waits }) => waits))].map((waits) => {
+    const alike = told.filter((held) => held.waits === waits);
     return {
       type: waits ?? side,
-      volume: exact(sum(recent, ({ volume }) => volume)),
-      tickets: recent.map(({ ticket }) => ticket!),
-      prices: waits ? recent.map(({ from }) => from) : [],
+      volume: exact(sum(alike, ({ volume }) => volume)),
+      tickets: alike.map(({ ticket }) => ticket!),
+      prices: waits ? alike.map(({ from }) => from) : [],
     };
   });
-  return orders.length > 0 ? [because("adds_to_recent", { symbol, orders })] : [];
+  return [because(told.length === recent.length ? "adds_to_recent" : "adds_to_held", { symbol, orders })];
 }
 
 /** A market order against what is open, or a breakout order against one that waits on the other side. */

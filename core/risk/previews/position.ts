@@ -64,6 +64,9 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     volume,
     opened_at: position.price_open,
     price_now: position.price_current,
+    // Two positions may differ in nothing else that their user knows.
+    sl: position.sl || null,
+    tp: position.tp || null,
     estimated_result: fixed((floatingOf(position) * volume) / position.volume, 2),
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,

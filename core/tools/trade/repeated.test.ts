@@ -43,23 +43,28 @@ test("an AI that previews the same order twice sends it once; one more is previe
   await core.stop();
 });
 
-test("an AI's order tells that it adds to those like it that were sent a moment ago and are still there", async () => {
+test("an AI's order tells that it adds to those like it that are still there: in AI Chat to all, elsewhere to those sent a moment ago", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
   const byAi = (tool: string, input: Record<string, unknown>) =>
+    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, input), { thread: {} });
+  const byChat = (tool: string, input: Record<string, unknown>) =>
     begin({ kind: "ai", client: "chat" }, () => core.call(tool, input), { thread: {} });
   const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.02, sl: 4700 };
-  const told = async (call = byAi, order: object = buy) => {
+  const told = async (call = byAi, order: object = buy, reason = "adds_to_recent") => {
     const { why = [] } = await call("preview_order", { ...order });
-    return why.find(({ code }: { code: string }) => code === "adds_to_recent")?.facts.orders;
+    return why.find(({ code }: { code: string }) => code === reason)?.facts.orders;
   };
   const send = async (order: object) => {
     const { confirm_token } = await core.call("preview_order", { ...order });
     return (await core.call("confirm_trade", { confirm_token })).result.order as number;
   };
   terminal.setPrice("XAUUSD", 4800);
-  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const old = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
   expect(await told()).toBeUndefined();
+  // Whoever talks to AI Chat may mean one of any age.
+  const one = { type: "BUY", volume: 0.1, tickets: [old.ticket], prices: [] };
+  expect(await told(byChat, buy, "adds_to_held")).toEqual([one]);
 
   const [held, waiting] = [await send(buy), await send({ ...buy, type: "limit", price: 4750 })];
   const open = { type: "BUY", volume: 0.02, tickets: [held], prices: [] };

@@ -17,12 +17,28 @@ import { UserButton } from "./user-button.tsx";
 
 type Worker = Pick<AiGuideState, "by" | "session" | "label">;
 
+/** By what the main process calls them. */
+const partNames = (): Record<string, string> => ({
+  drawings: t("gambar"),
+  journal: t("catatan jurnal"),
+  watchlists: t("watchlist"),
+  scripts: t("skrip chart"),
+  routines: t("rutinitas"),
+  alerts: t("alert"),
+});
+
 async function undoText({ by, session, label: ai }: Worker): Promise<string> {
   const answer = await windowApi.tool("ui:undo", { by, session }).catch(failed);
   if (!answer.ok) return answer.error;
-  const { trades, waiting, kept } = recordOf(answer.data);
+  const { settings, chart, parts: data, trades, waiting, kept } = recordOf(answer.data);
+  const names = partNames();
+  const what = [
+    chart === true && t("chart"),
+    Array.isArray(settings) && settings.length > 0 && t("pengaturan"),
+    ...(Array.isArray(data) ? data.map((part) => names[part]) : []),
+  ];
   const parts = [
-    t("Pekerjaan terakhir {ai} dikembalikan", { ai }),
+    t("Perubahan {ai} dikembalikan: {what}", { ai, what: what.filter(Boolean).join(", ") }),
     Number(kept) > 0 && t("{n} perubahan tetap karena sudah diubah lagi sesudahnya", { n: Number(kept) }),
     Number(trades) > 0 && t("{n} order atau perubahan posisi darinya tidak dikembalikan", { n: Number(trades) }),
     Number(waiting) > 0 && t("{n} order bersyarat darinya masih menunggu: lihat Otomasi", { n: Number(waiting) }),
