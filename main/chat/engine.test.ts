@@ -59,6 +59,7 @@ function start({ provider, call, context }: Options = {}) {
   store = opened;
   const events: ChatStreamEvent[] = [];
   const offers: SlipOffer[] = [];
+  const calls: { tool: string; answer: IpcResult }[] = [];
   const listeners: ((event: ChatStreamEvent) => void)[] = [];
   const engine = new ChatEngine({
     tools: { chatTools: host.chatTools, call: call ?? ((name, input) => host.call(name, input)) },
@@ -70,6 +71,7 @@ function start({ provider, call, context }: Options = {}) {
     context: context ?? (() => chatContext(core.rt)),
     account: () => core.rt.accounts.get(core.rt.active ?? ""),
     offer: (offer) => offers.push(offer),
+    called: (tool, _, answer) => calls.push({ tool, answer }),
     outcomeOf: core.rt.outcomeOf,
     emit(event) {
       events.push(event);
@@ -88,7 +90,7 @@ function start({ provider, call, context }: Options = {}) {
     return ended;
   };
   const text = () => events.flatMap((event) => (event.type === "text" ? [event.delta] : [])).join("");
-  return { engine, events, offers, next, ask, text };
+  return { engine, events, offers, calls, next, ask, text };
 }
 
 const use = (name: string, input = {}) => ({ name, input });
@@ -258,6 +260,8 @@ test("the model prepares orders, sends none, and reads with the next question wh
   await chat.ask("Buy");
   const tokens = chat.offers.map(({ preview }) => preview.confirm_token);
   expect(chat.offers.map(({ tool }) => tool)).toEqual(["preview_order", "preview_order", "preview_grid"]);
+  // The log of the AIs' work reads there whose order it is.
+  expect(chat.calls[0]).toMatchObject({ tool: "preview_order", answer: { data: { account: core.rt.active } } });
   const results = model.messages[1].messages.at(-1).content;
   expect(results[2]).toMatchObject({ is_error: true, content: expect.stringContaining("this very order") });
   expect(results[4]).toMatchObject({

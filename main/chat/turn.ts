@@ -41,6 +41,8 @@ export interface TurnHooks {
   baseURL?: string;
   settings: () => ChatSettingsView;
   emit: (event: ChatStreamEvent) => void;
+  /** Told of every finished tool call. */
+  called: (tool: string, input: Record<string, unknown>, answer: IpcResult) => void;
   /** Shows the user the order that was prepared, wherever they are in the window. */
   offer: (offer: SlipOffer) => void;
   /** What became of a previewed order; undefined while its user may still answer it. */
@@ -239,6 +241,7 @@ export class ChatTurn {
 
     step({ status: "running" });
     const answer = await this.#call(name, input);
+    this.#hooks.called(name, input, answer);
     if (!answer.ok) {
       if (answer.why) refusals[id] = answer.why;
       step({ status: "error", error: answer.error, why: answer.why });

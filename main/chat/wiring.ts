@@ -2,6 +2,7 @@ import { join } from "node:path";
 import type { ChatStreamEvent } from "../../shared/chat.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
+import { callReport } from "../ipc/call-report.ts";
 import type { ChatIpcContext } from "../ipc/chat.ts";
 import type { Program } from "../program.ts";
 import type { Shell } from "../shell.ts";
@@ -25,6 +26,7 @@ export function startChat(shell: Program): ChatEngine {
     settings: () => chatSettingsView(shell, provider()),
     context: () => chatContext(runtime!),
     account: () => runtime!.accounts.get(runtime!.active ?? ""),
+    called: (tool, args, answer) => shell.ai.called(callReport("chat", tool, args, answer)),
     emit(event) {
       heard(shell, event);
       // Also after a tool that has outlasted its stopped answer.
@@ -42,14 +44,8 @@ export function startChat(shell: Program): ChatEngine {
   return chat;
 }
 
-function heard({ switches, ai, push, log }: Program, event: ChatStreamEvent): void {
+function heard({ switches, push, log }: Program, event: ChatStreamEvent): void {
   if (switches.smoke && event.type !== "text") log("chat:", JSON.stringify(event));
-  if (event.type === "tool" && event.status !== "running") {
-    const { name: tool, input: args, status, error = "", token } = event;
-    // Of an answer, the log needs only what leads to the order that was prepared.
-    const text = token ? JSON.stringify({ confirm_token: token }) : error;
-    ai.called({ source: "chat", tool, args, ok: status === "ok", text });
-  }
   push("onChat", event);
 }
 

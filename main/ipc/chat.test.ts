@@ -56,6 +56,7 @@ beforeEach(async () => {
     context: async () => ({ now: new Date(), zone: "UTC", mode: "DRY_RUN", accounts: [] }),
     account: () => undefined,
     emit: (event) => heard(event),
+    called: () => {},
     offer: () => {},
     outcomeOf: () => undefined,
   });

@@ -69,5 +69,5 @@ export function teamNote(event: TeamEvent, accountName: AccountBook["noteName"] 
   const symbol = account ? `${about.symbol} (${account})` : about.symbol;
   const waits = kind === "sent" && status === "waiting_entry";
   const title = t(waits ? "Tim: order {symbol} terpasang, menunggu harga" : TITLES[kind], { symbol });
-  return { title, body: WITH_SUMMARY.includes(kind) ? (summary ?? "") : text, route: "tim" };
+  return { title, body: WITH_SUMMARY.includes(kind) ? (summary ?? "") : text, route: `tim:${about.id}` };
 }

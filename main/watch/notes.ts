@@ -48,8 +48,9 @@ export function watchNotes(
     const account = accountName(watch?.account ?? finding?.account);
     const name = watch?.name ?? `(${t("sudah dihapus")})`;
     const title = t(phrase, { name: account ? `${name} (${account})` : name });
-    if (kind === "handed") show({ title, body: finding ? `${finding.symbol}: ${text}` : text, route: "tim" });
-    else show({ title, body: text, route: WATCH_ROUTE });
+    if (kind === "handed" && finding) {
+      show({ title, body: `${finding.symbol}: ${text}`, route: `tim:${finding.team_case}` });
+    } else show({ title, body: text, route: WATCH_ROUTE });
   };
 }
 

@@ -97,7 +97,7 @@ test("after a switch of the account no figure of the other one is shown, and hid
   await page.getByRole("tabpanel").getByText("EA akun •••002 belum terhubung").waitFor();
   expect(await shown()).not.toMatch(/2002|Zuvara-Demo/);
 
-  // The lock tells of the account that it names, though the other one is connected.
+  // Behind the lock the work of all accounts goes on, not only of the one that it names.
   await page.evaluate(() => zuv.pinSet("271828").then(() => zuv.pinLockNow()));
-  await page.getByRole("dialog", { name: "ZUV terkunci" }).getByText("EA belum terhubung").waitFor();
+  await page.getByRole("dialog", { name: "ZUV terkunci" }).getByText("1 dari 2 akun terhubung").waitFor();
 });

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
+import { until } from "../harness.ts";
 import { freshData } from "./data.ts";
 import { openDevPage } from "./dev-page.ts";
 import { openConnected, openProgram } from "./opened.ts";
@@ -174,4 +175,22 @@ test("a section that the PIN guards closes once the PIN was given too long ago, 
   expect(await inside.isVisible()).toBe(false);
   await button("Enter PIN").click();
   await givePin();
+});
+
+test("real orders end at one press without the PIN that guards their settings; it is needed to send them again", async () => {
+  const page = await openDevPage("ringkasan", "pin,brief");
+  const button = (name: string) => page.getByRole("button", { name });
+  const question = page.getByRole("dialog", { name: "Enter PIN" });
+  await page.evaluate(async () => {
+    await zuv.pinConfig({ ask: { risk: true, ai: false } });
+    await zuv.pinConfirm("135790");
+  });
+  await until("the end of the entry", () => page.evaluate(async () => !(await zuv.pinState()).granted));
+  await page.getByRole("link", { name: /^LIVE mode/ }).click();
+  await question.getByRole("button", { name: "Back to simulation" }).click();
+  await question.getByText("Simulation: every order").waitFor();
+  await button("Cancel").click();
+  await page.getByRole("link", { name: /^Simulation mode/ }).click();
+  await question.waitFor();
+  expect(await button("Back to simulation").or(button("Enable LIVE")).filter({ visible: true }).count()).toBe(0);
 });

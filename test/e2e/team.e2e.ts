@@ -116,7 +116,7 @@ test("the question whether a case shall go on tells what it has opened behind it
 });
 
 test("its user opens a case, finds the plan on the chart, sends it and reads the result", async () => {
-  const { running, terminal, opens } = await withTeam(SMALL);
+  const { running, terminal, opens, open, reaches } = await withTeam(SMALL);
   const { page } = running();
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const says = (text: string) => page.locator("[data-tt-sum]", { hasText: text }).waitFor({ timeout: 40_000 });
@@ -150,6 +150,13 @@ test("its user opens a case, finds the plan on the chart, sends it and reads the
   expect([opens(), await page.locator("[data-tt-big]").innerText()]).toEqual([1, "▲ +10 USD"]);
   await button("Lihat sesi").click();
   await page.getByRole("dialog", { name: "Sesi AI peluang #1" }).getByText("Handed in.").first().waitFor();
+
+  // The top bar leads to what runs, whichever case was looked at last.
+  await reaches("done");
+  await page.evaluate("location.hash = '#/ringkasan'");
+  await open();
+  await page.getByRole("button", { name: /^Tim: XAUUSD/ }).click();
+  await page.getByRole("heading", { name: "XAUUSD #2" }).waitFor();
 });
 
 test("once its user sends the orders, no case that was automatic before sends one; its mode can be set anew", async () => {

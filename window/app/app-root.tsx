@@ -33,6 +33,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
+import { selectedCase } from "../team/selection.ts";
 import { useAllShown } from "./all-shown.ts";
 import { RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
@@ -70,11 +71,12 @@ function useRoute() {
   return route;
 }
 
-/** The main process asks for a screen, "otomasi:pt" for a tab of it. */
+/** The main process asks for a screen, "otomasi:pt" for a tab of it, "tim:12" for a case of the team. */
 function openAsked(asked: string, unasked?: "unasked"): void {
   if (unasked && !mayTakeElsewhere()) return;
-  const [route, tab] = asked.split(":");
-  if (tab) askedTab.set(tab);
+  const [route, part] = asked.split(":");
+  if (route === "tim") selectedCase.set(Number(part) || undefined);
+  else if (part) askedTab.set(part);
   if (unasked) void holdWhatMoves(() => go(route));
   else go(route);
 }

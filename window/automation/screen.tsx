@@ -21,6 +21,7 @@ import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { overviewTab } from "../orders/overview-tab.ts";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { UnreachedOrders } from "../settings/unreached-orders.tsx";
+import { selectedCase } from "../team/selection.ts";
 import { useWatchCount } from "../watches/use-watch-board.ts";
 import { useKeptByExperts } from "./kept-by-expert.ts";
 import { AutomationNotes } from "./notes.tsx";
@@ -106,6 +107,10 @@ function BesidesTable({ watches = 0, team_cases = 0, auto_stops, grid_targets, o
     overviewTab.set("posisi");
     go("ringkasan");
   };
+  const toCases = () => {
+    selectedCase.clear();
+    go("tim");
+  };
   const toGrids = () => {
     askedTab.set("grid");
     go("pasar");
@@ -120,7 +125,7 @@ function BesidesTable({ watches = 0, team_cases = 0, auto_stops, grid_targets, o
           </button>
         )}{" "}
         {team_cases > 0 && (
-          <button type="button" className="link" onClick={() => go("tim")}>
+          <button type="button" className="link" onClick={toCases}>
             {t("Lihat di Tim")}
           </button>
         )}{" "}

@@ -135,11 +135,12 @@ function PinForgotView({ file, titleId, onBack }: { file: string; titleId: strin
   );
 }
 
-/** What goes on behind the lock: only the view is locked. */
+/** What goes on behind the lock, on all accounts: only the view is locked. */
 function StillRunning({ pin }: { pin: PinView }) {
-  const { status, active } = useApp();
-  const positions = active?.last?.positions ?? 0;
-  const online = active ? active.online : (status?.bridge.online ?? 0) > 0;
+  const { status, accounts } = useApp();
+  const total = accounts.length;
+  const online = accounts.filter((account) => account.online).length;
+  const positions = accounts.reduce((sum, { last }) => sum + (last?.positions ?? 0), 0);
   if (status?.startFailed) {
     return (
       <ul className="pin-running">
@@ -149,7 +150,13 @@ function StillRunning({ pin }: { pin: PinView }) {
   }
   return (
     <ul className="pin-running" aria-label={t("Tetap berjalan")}>
-      <li data-off={!online || undefined}>{online ? t("EA terhubung") : t("EA belum terhubung")}</li>
+      <li data-off={online === 0 || undefined}>
+        {total > 1
+          ? t("{online} dari {total} akun terhubung", { online, total })
+          : online > 0
+            ? t("EA terhubung")
+            : t("EA belum terhubung")}
+      </li>
       {positions > 0 && <li>{t("{n} posisi terbuka", { n: positions })}</li>}
       <li>{t("Pantau, Tim Trading AI, dan alert tetap berjalan")}</li>
       {pin.cfg.aiOrders === "hold" && <li data-off>{t("Order AI ditahan sampai dibuka")}</li>}

@@ -5,16 +5,14 @@ import { armedText } from "../account/armed.ts";
 import { alertsForTeam } from "../alerts/store.ts";
 import { useApp } from "../base/app-context.ts";
 import { useToolForAll } from "../base/data/use-tool.ts";
-import { joined } from "../base/joined.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { noteNewlyLive, QUICK_MODES, sendsAtOnce } from "../slip/quick-settings.ts";
+import { GoesOnInMt5, HeldBySimulation, SET_UP_MS } from "./back-to-simulation.tsx";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { UnreachedOrders, useArmed } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
-
-const SET_UP_MS = 1000;
 
 /**
  * What practice has set up, and real money finds. It is read anew whenever this appears: an order that was set a moment
@@ -41,34 +39,6 @@ function SetUp() {
         </span>
       ));
   });
-}
-
-/**
- * What simulation means for all accounts. The way back to it asks nothing, so this stands beside its button before the
- * press, and after it.
- */
-function HeldBySimulation({ live }: { live: boolean }) {
-  const { accounts } = useApp();
-  const armed = useArmed(SET_UP_MS).data?.armed ?? [];
-  const held = accounts.map(({ key, label, online }) => {
-    const own = armed.find(({ account }) => account === key);
-    // An expert that is away doesn't hear of the simulation, and sends what it keeps.
-    const unheard = (live ? !online && own?.kept_by_mt5 : own?.under_old_mode) || 0;
-    const orders = (own?.conditional_orders ?? 0) - unheard;
-    return { label, orders, what: armedText({ ...own, conditional_orders: orders }, alertsForTeam(key)) };
-  });
-  const parts = [
-    accounts.length > 1 && t("Simulasi berlaku untuk semua akun sekaligus, bukan hanya akun aktif."),
-    ...held.map(
-      ({ label, what }) =>
-        what &&
-        t("Selama simulasi, yang disetel di akun {label} tidak mengirim order sungguhan: {what}.", { label, what }),
-    ),
-    held.some(({ orders }) => orders > 0) &&
-      t("Order bersyarat yang terpicu selama simulasi habis terpakai: tidak dikirim, juga tidak setelah LIVE lagi."),
-  ];
-  const text = joined(" ", ...parts);
-  return text && <p className="settings-hint">{text}</p>;
 }
 
 /** Whether orders really go out. The way to real money takes two clicks, the way back one. */
@@ -133,13 +103,7 @@ export function ExecutionMode() {
       )}
       {(live || wasLive) && <HeldBySimulation live={live} />}
       {/* Also when simulation could not be saved: it holds all the same. */}
-      {!live && (wasLive || isAtBroker) && (
-        <p className="settings-hint">
-          {t(
-            "Yang dimulai di LIVE tetap berjalan di MT5: posisi yang terbuka terus untung atau rugi sungguhan, order pending masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai target totalnya. Di simulasi aplikasi tidak bisa menutup atau membatalkannya; lakukan di MT5.",
-          )}
-        </p>
-      )}
+      {!live && (wasLive || isAtBroker) && <GoesOnInMt5 />}
       <UnreachedOrders />
       {view?.dryRun && opener && (
         <SettingsQuestion yes={t("Aktifkan LIVE")} onYes={() => void goLive()} onCancel={endAsking}>

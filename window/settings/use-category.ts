@@ -1,8 +1,9 @@
-import { createElement, useEffect, useRef, useState } from "react";
+import { createElement, type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { PinView } from "../../shared/pin.ts";
 import { currentPinState, requirePin, usePinState } from "../pin/state.ts";
 import { PauseAis } from "../slip/pause-ais.tsx";
+import { BackToSimulation } from "./back-to-simulation.tsx";
 import { type CategoryId, categoryFromHash, isPinClosed, isPinGuarded, placeFromHash } from "./categories.ts";
 import { lastCategory } from "./last-category.ts";
 
@@ -21,6 +22,12 @@ function wantedByHash(): Wanted | undefined {
   const [category, place] = [categoryFromHash(location.hash), placeFromHash(location.hash)];
   return category && place ? { category, place } : undefined;
 }
+
+/** What makes safer and stands on a guarded page must not wait for the PIN. */
+const WITHOUT_PIN: Partial<Record<CategoryId, ReactNode>> = {
+  ai: createElement(PauseAis),
+  order: createElement(BackToSimulation),
+};
 
 interface OpenCategory {
   /** None for as long as it isn't known whether a PIN guards it. */
@@ -51,8 +58,7 @@ export function useCategory(onOpened: () => void): OpenCategory {
       id === "aman"
         ? t("Masukkan PIN untuk membuka pengaturan Keamanan.")
         : t("Masukkan PIN untuk membuka bagian ini.");
-    // The emergency stop stands on that page, and must not wait for a PIN.
-    const free = id === "ai" ? createElement(PauseAis) : undefined;
+    const free = WITHOUT_PIN[id];
     if (isPinGuarded(id, currentPinState()) && !(await requirePin(reason, false, free))) return nameInHash(current);
     setCurrent(id);
     setWanted(place);

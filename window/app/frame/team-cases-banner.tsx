@@ -4,6 +4,7 @@ import { stripSymbolSuffix } from "../../account/account.ts";
 import { useApp } from "../../base/app-context.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { hasUnknownFate } from "../../team/cases.ts";
+import { selectedCase } from "../../team/selection.ts";
 import { useGuardHeld } from "../../team/use-guard-held.ts";
 import { useTeamBoard } from "../../team/use-team-board.ts";
 import "./team-cases-banner.css";
@@ -42,8 +43,12 @@ export function TeamCasesBanner() {
   const { go } = useApp();
   const text = openCasesText(useTeamBoard()?.cases ?? [], useGuardHeld());
   if (!text) return null;
+  const show = () => {
+    selectedCase.clear();
+    go("tim");
+  };
   return (
-    <button type="button" className="bar-pill team-cases-banner" title={text} onClick={() => go("tim")}>
+    <button type="button" className="bar-pill team-cases-banner" title={text} onClick={show}>
       <Icon name="tim" size={18} />
       <span>{text}</span>
       <b>{t("Lihat")}</b>

@@ -181,6 +181,8 @@ export const api = {
   getSettings: async () => settings,
   saveSettings: async (patch: object) => {
     settings = { ...settings, ...patch };
+    status.mode = settings.dryRun ? "DRY_RUN" : "LIVE";
+    push("onStatus", structuredClone(status));
     return { ok: true, data: settings };
   },
   accountSetActive: async (key: string) => {
