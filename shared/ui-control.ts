@@ -158,6 +158,8 @@ export interface UiActionAnswer extends ScreenPlace {
   /** False when the window held the press back or refused it: nothing was sent or changed by it. */
   done: boolean;
   why_not?: string;
+  /** For what may have sent or closed something. */
+  outcome?: string;
   action: "click" | "set_value" | "select" | "key";
   kind?: string;
   target: string;

@@ -140,7 +140,7 @@ test("a press that meets Buy or a close because an AI has changed the screen ask
 });
 
 test("Escape stops an AI at work; of one that rests, it closes first what the user has open", async () => {
-  const { page, dataDir } = await openRoad();
+  const { page, dataDir } = await openRoad({ aiUiPermissions: { ...PERMS_DEFAULT, alert: "ask" } });
   const ai = await joinAi(dataDir);
   await ask(ai, "open_screen", { screen: "pasar" });
   await ask(ai, "set_chart_view", { timeframe: "H4" });
@@ -155,6 +155,17 @@ test("Escape stops an AI at work; of one that rests, it closes first what the us
   await dialog.waitFor({ state: "detached" });
   expect(await working.count()).toBe(1);
   await hint.waitFor();
+
+  // An open question waits while its user closes what they have opened since.
+  const asked = ask(ai, "set_alert", { kind: "price_above", symbol: "XAUUSD", value: 2400 });
+  const allow = page.getByRole("button", { name: "Allow", exact: true });
+  await allow.waitFor();
+  await page.getByRole("button", { name: /^Symbol:/ }).click();
+  await dialog.waitFor();
+  await page.keyboard.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+  await allow.click();
+  await asked;
 
   await ask(ai, "set_chart_view", { timeframe: "M5" });
   await page.getByRole("button", { name: /^Symbol:/ }).click();

@@ -60,6 +60,10 @@ function examine(action: UiAction) {
 const controlsNow = () => new Set(collectControls(mapRoot().root).map(({ element }) => element));
 const missingFrom = (others: Set<Element>, some: Set<Element>) => [...some].filter((one) => !others.has(one)).length;
 
+/** The press is done, whatever the broker makes of it. */
+const OUTCOME_UNTOLD =
+  "only the press is done. If it sends or closes something, the broker may refuse that: read get_positions and get_pending_orders before you tell the user";
+
 /**
  * The one way on which an AI operates a control. What always holds: it is done in sight of the user, in the AI's name,
  * and only if in that very moment the control is still what was checked and what the user may have been asked about.
@@ -116,6 +120,7 @@ async function perform(
   return {
     done: why_not === undefined,
     ...(why_not && { why_not }),
+    ...(!why_not && (granted === "order" || granted === "position") && { outcome: OUTCOME_UNTOLD }),
     action: action.action,
     ...(kind && { kind }),
     target: `${(el.isConnected ? accessibleName(el) : nameBefore) || "(unnamed)"} (${roleOf(el) ?? "element"})`,

@@ -39,7 +39,8 @@ const isOver = (until: number) => Date.now() >= until;
 
 function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void): Promise<Answer> {
   return new Promise((resolve) => {
-    const until = Date.now() + ASK_S * 1000;
+    const at = Date.now();
+    const until = at + ASK_S * 1000;
     const lapse = () => pendingAnswer?.("lapsed");
     const timer = setTimeout(lapse, ASK_S * 1000);
     // That timer stands still while the computer sleeps.
@@ -55,7 +56,7 @@ function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void):
       }
       resolve(answer);
     };
-    setGuide({ ask: { text, kind, until } });
+    setGuide({ ask: { text, kind, at, until } });
   });
 }
 

@@ -6,6 +6,8 @@ export type CursorMotion = EditableSettings["aiCursor"];
 export interface GuideQuestion {
   text: string;
   kind: string;
+  /** When it was asked, in epoch milliseconds. */
+  at: number;
   /** When it lapses, in epoch milliseconds. */
   until: number;
 }

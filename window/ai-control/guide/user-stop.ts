@@ -6,8 +6,14 @@ import { isAtRest } from "../act/turns.ts";
 import { offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
 import { guideNow } from "./state.ts";
 
-/** While the AI rests, the key is for what the user has open. */
-export const escapeStops = (): boolean => !isAtRest() || !keyboardTaken();
+/**
+ * While the AI rests, the key is for what the user has open; while it asks, for what they have opened since: an AI that waits
+ * for its answer opens nothing.
+ */
+export function escapeStops(): boolean {
+  const { ask } = guideNow();
+  return ask ? !keyboardTaken(ask.at) : !isAtRest() || !keyboardTaken();
+}
 
 /** The user's own stop, by the bar's button or Escape. An AI that only pointed at something may go on in words. */
 export async function stopByUser(): Promise<void> {

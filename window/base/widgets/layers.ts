@@ -11,6 +11,7 @@ type LayerKind = "modal" | "floating" | "beside" | "passive";
 interface Layer {
   kind: LayerKind;
   element: Element;
+  openedAt: number;
   close(): void;
 }
 
@@ -31,8 +32,9 @@ export function isUserBusy(): boolean {
 
 const takesKeyboard = ({ kind }: Layer): boolean => kind === "modal" || kind === "floating";
 
-/** A dialog or a menu has the keyboard. */
-export const keyboardTaken = (): boolean => reachable().some(takesKeyboard);
+/** A dialog or a menu has the keyboard, and has opened since then. */
+export const keyboardTaken = (since = 0): boolean =>
+  reachable().some((layer) => takesKeyboard(layer) && layer.openedAt >= since);
 
 /** A dialog or a menu stands on the screen, and would be lost with it. The lock lies over the screen, not on it. */
 export const screenHeld = (): boolean =>
@@ -72,6 +74,6 @@ function open(layer: Layer): () => void {
 export function useLayer(kind: LayerKind, place: RefObject<Element | null>, onClose?: () => void, shown = true): void {
   const close = useEffectEvent(() => onClose?.());
   useEffect(() => {
-    if (shown && place.current) return open({ kind, element: place.current, close });
+    if (shown && place.current) return open({ kind, element: place.current, openedAt: Date.now(), close });
   }, [kind, place, shown]);
 }
