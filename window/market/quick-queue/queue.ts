@@ -98,6 +98,8 @@ export class BeastQueue {
   #refusals = 0;
   #holdUntil = 0;
   #heldBy: readonly Reason[] | undefined;
+  /** What was noted of the latest order without an answer. */
+  #unsureNote: string | undefined;
   #autoClear: ReturnType<typeof setTimeout> | undefined;
 
   constructor(outside: QueueOutside) {
@@ -137,9 +139,13 @@ export class BeastQueue {
     if (others.length < jobs.length) this.#publish({ jobs: others, note: undefined });
   };
 
-  /** Their user knows by now what became of the orders without an answer. */
+  /** Their user knows by now what became of the orders without an answer: nothing warns of them, or of the clicks behind. */
   readonly checked = (): void => {
-    this.#publish({ jobs: this.#state.get().jobs.filter(({ st }) => st !== "unknown") });
+    const { jobs, note } = this.#state.get();
+    const unsure = new Set(jobs.flatMap(({ id, st }) => (st === "unknown" ? id : [])));
+    if (unsure.size === 0) return;
+    const others = jobs.filter(({ id, behind = id }) => !unsure.has(id) && !unsure.has(behind));
+    this.#publish({ jobs: others, note: note === this.#unsureNote ? undefined : note });
   };
 
   async #sendAll(): Promise<void> {
@@ -177,9 +183,11 @@ export class BeastQueue {
       if (isFor(answer.why, "click_too_old")) return this.#change(job, { st: "old" });
       if (isFor(answer.why, ...ASKS_FIRST)) {
         this.halt(answer.reason);
-        return this.#change(job, { st: "cut", why: answer.reason, reasons: answer.why });
+        // Its slip has taken its place, and tells what becomes of it.
+        this.#publish({ jobs: this.#state.get().jobs.filter(({ id }) => id !== job.id) });
+        return { ...job, st: "cut", why: answer.reason, reasons: answer.why };
       }
-      this.#refused(answer);
+      this.#refused(answer, job);
       return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason, reasons: answer.why });
     }
     const { executed, result, audit_error, why } = answer.data;
@@ -194,7 +202,7 @@ export class BeastQueue {
     this.#publish({ note: `${why} ${cancelled}` });
   }
 
-  #refused({ unsure, why: reasons, reason }: Failed): void {
+  #refused({ unsure, why: reasons, reason }: Failed, { id }: BeastJob): void {
     this.#refusals += 1;
     const fatal = unsure || isFatal(reasons);
     if (!fatal && this.#refusals < REFUSALS_THAT_STOP) return;
@@ -206,8 +214,11 @@ export class BeastQueue {
     this.#refusals = 0;
     this.#holdUntil = this.#outside.now() + HOLD_MS;
     this.#heldBy = reasons;
-    const n = this.halt();
-    this.#publish({ note: n > 0 ? `${why} ${t("{n} klik dibatalkan.", { n })}` : why });
+    const n = this.#waiting();
+    this.#endWaiting("cut", undefined, id);
+    const note = n > 0 ? `${why} ${t("{n} klik dibatalkan.", { n })}` : why;
+    if (unsure) this.#unsureNote = note;
+    this.#publish({ note });
   }
 
   #next(): BeastJob | undefined {
@@ -218,9 +229,10 @@ export class BeastQueue {
     return tally(this.#state.get().jobs, NO_JOBS).waiting;
   }
 
-  #endWaiting(st: "stop" | "cut", why?: string): void {
+  #endWaiting(st: "stop" | "cut", why?: string, behind?: number): void {
     if (!this.#next()) return;
-    this.#publish({ jobs: this.#state.get().jobs.map((job) => (job.st === "queue" ? { ...job, st, why } : job)) });
+    const ended = (job: BeastJob) => (job.st === "queue" ? { ...job, st, why, behind } : job);
+    this.#publish({ jobs: this.#state.get().jobs.map(ended) });
   }
 
   #change(job: BeastJob, fields: Partial<BeastJob>): BeastJob {
