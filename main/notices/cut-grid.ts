@@ -125,7 +125,7 @@ export function tellCutRequest(shell: Shell, { account, what, symbol, asked, und
         message: t("Penutupan {symbol} terputus", whose),
         detail:
           asked > 1
-            ? t("ZUV tertutup saat menutup {asked} posisi. {n} masih terbuka, dan ZUV tidak menutupnya sendiri.", {
+            ? t("ZUV tertutup saat menutup {asked} posisi. Masih terbuka: {n}. ZUV tidak menutupnya sendiri.", {
                 asked,
                 n: undone,
               })

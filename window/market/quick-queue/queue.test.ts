@@ -196,6 +196,7 @@ test("once its user has checked an order without an answer, nothing warns of it 
   click(4);
   await answer(LOST);
   expect(queue.state.get()).toMatchObject({ note: expect.stringContaining("3 klik dibatalkan") });
+  click();
   queue.checked();
   expect(queue.state.get()).toMatchObject({ jobs: [], note: undefined });
 });

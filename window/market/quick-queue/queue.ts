@@ -97,7 +97,7 @@ export class BeastQueue {
   #sending = false;
   #refusals = 0;
   #holdUntil = 0;
-  #heldBy: readonly Reason[] | undefined;
+  #heldBy: Pick<BeastJob, "behind" | "reasons"> = {};
   /** What was noted of the latest order without an answer. */
   #unsureNote: string | undefined;
   #autoClear: ReturnType<typeof setTimeout> | undefined;
@@ -112,8 +112,8 @@ export class BeastQueue {
     const t0 = this.#outside.now();
     const st = t0 < this.#holdUntil ? "hold" : this.#waiting() >= this.rules.limit ? "full" : "queue";
     this.#lastId += 1;
-    const reasons = st === "hold" ? this.#heldBy : undefined;
-    const job = { ...click, id: this.#lastId, t0, st, reasons, actor: actorNow(), ask } as const;
+    const held = st === "hold" && this.#heldBy;
+    const job = { ...click, id: this.#lastId, t0, st, ...held, actor: actorNow(), ask } as const;
     this.#publish(trimmed({ jobs: [...jobs, job], earlier }));
     if (st === "queue") void this.#sendAll();
   }
@@ -213,7 +213,7 @@ export class BeastQueue {
         : reason.replace(/[.\s]*$/, ".");
     this.#refusals = 0;
     this.#holdUntil = this.#outside.now() + HOLD_MS;
-    this.#heldBy = reasons;
+    this.#heldBy = { behind: id, reasons };
     const n = this.#waiting();
     this.#endWaiting("cut", undefined, id);
     const note = n > 0 ? `${why} ${t("{n} klik dibatalkan.", { n })}` : why;
