@@ -22,6 +22,7 @@ import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-grids.ts";
 import { withGridName } from "./risk/bundles/grid-result.ts";
 import { tellCutBrackets } from "./risk/cut-brackets.ts";
+import { tellCutRequests } from "./risk/cut-requests.ts";
 import { noteConfirmed } from "./risk/filled.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
@@ -333,7 +334,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => void recoverAlerts(rt, account, bridge.brokerTime(account)));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
-  const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges];
+  const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges, tellCutRequests];
   const settled = [recordEquity, ...cut, tellLostRules, settleLostAnswers];
   const onceSettled = (account: string, heard: number | null) => {
     const steps = () => [recoverDeals(rt, account, heard), ...settled.map((step) => step(rt, account))];

@@ -14,6 +14,7 @@ import type { PausedBy } from "./risk/ai-pause.ts";
 import type { CutChanges, CutGrid, CutOrder } from "./risk/bundles/cut-grids.ts";
 import type { ConfirmResult } from "./risk/confirm.ts";
 import type { CutBracket } from "./risk/cut-brackets.ts";
+import type { CutRequest } from "./risk/cut-requests.ts";
 import type { TradeGuard } from "./risk/guard.ts";
 import type { RiskFile } from "./risk/limits.ts";
 import type { LostRules } from "./risk/lost-rules.ts";
@@ -76,6 +77,8 @@ export interface RuntimeHooks {
   onOrderCut: (order: CutOrder) => Promise<void>;
   /** The same for changes to several entries at once. */
   onChangesCut: (changes: CutChanges) => Promise<void>;
+  /** The same for a single close, cancel or change that wasn't done. */
+  onRequestCut: (request: CutRequest) => Promise<void>;
   /** An expert has forgotten what it was to do by itself. */
   onRulesLost: (lost: LostRules) => Promise<void>;
   /** Asks the user, and notes what is about to change. Fails when the user says no. */

@@ -8,7 +8,7 @@ import { startChat } from "./chat/wiring.ts";
 import { McpHost } from "./mcp/host.ts";
 import type { ToolRegistry } from "./mcp/wrap-tools.ts";
 import { tellCutBracket } from "./notices/cut-bracket.ts";
-import { tellCutChanges, tellCutGrid, tellCutOrder } from "./notices/cut-grid.ts";
+import { tellCutChanges, tellCutGrid, tellCutOrder, tellCutRequest } from "./notices/cut-grid.ts";
 import { tellLostRules } from "./notices/lost-rules.ts";
 import { Notifier } from "./notices/notifier.ts";
 import { TELEGRAM_API, TelegramStore } from "./notices/telegram.ts";
@@ -88,6 +88,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     onBracketCut: (bracket) => tellCutBracket(shell, bracket),
     onOrderCut: (order) => tellCutOrder(shell, order),
     onChangesCut: (changes) => tellCutChanges(shell, changes),
+    onRequestCut: (request) => tellCutRequest(shell, request),
     onRulesLost: (lost) => tellLostRules(shell, lost),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),

@@ -41,6 +41,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onBracketCut: async () => {},
   onOrderCut: async () => {},
   onChangesCut: async () => {},
+  onRequestCut: async () => {},
   onRulesLost: async () => {},
   beforeTool: async () => {},
   worksOnTask: () => false,

@@ -20,6 +20,7 @@ import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-gr
 import type { GridRequest } from "./bundles/grid-legs.ts";
 import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
+import { confirmNoted } from "./cut-requests.ts";
 import { Declined } from "./declined.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
@@ -270,7 +271,7 @@ export class TradeGuard {
         if (!preview.declined) this.declined.end(preview.by, subjectOf(preview));
         if ("legs" in preview) return confirmBundle(this, preview);
         preview.clicked = clicked ?? preview.clicked;
-        return confirmNow(this, preview, checked);
+        return confirmNoted(this, preview, () => confirmNow(this, preview, checked));
       });
     });
   }

@@ -1,5 +1,6 @@
 import type { AlertKind, OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
+import type { RequestUnderWay } from "../risk/cut-requests.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -303,6 +304,11 @@ export class AuditLog {
   /** The bundles that close, cancel or change entries of this account, and are under way or were when the program ended. */
   changes(account: string): OutgoingChanges[] {
     return this.#bundles(account, ["grid_action", "bulk"]);
+  }
+
+  /** The single closes, cancels and changes that are on their way, or were when the program ended. */
+  cutRequests(account: string): Outgoing<RequestUnderWay>[] {
+    return this.#bundles(account, ["request"]);
   }
 
   #bundles<Bundle extends { request: unknown }>(account: string, actions: readonly string[]): Bundle[] {

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { CutChanges, CutGrid, CutOrder } from "../../core/risk/bundles/cut-grids.ts";
+import type { CutRequest } from "../../core/risk/cut-requests.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Shell } from "../shell.ts";
@@ -113,4 +114,37 @@ export function tellCutChanges(shell: Shell, { account, symbol, ofGrid }: CutCha
     };
   };
   return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan");
+}
+
+export function tellCutRequest(shell: Shell, { account, what, symbol, asked, undone }: CutRequest): Promise<void> {
+  const question = (): MessageBox => {
+    const name = shell.services.runtime!.book.noteName(account);
+    const whose = { symbol: symbol + (name ? ` (${name})` : "") };
+    const texts = {
+      close: () => ({
+        message: t("Penutupan {symbol} terputus", whose),
+        detail:
+          asked > 1
+            ? t("ZUV tertutup saat menutup {asked} posisi. Masih terbuka: {n}. ZUV tidak menutupnya sendiri.", {
+                asked,
+                n: undone,
+              })
+            : t("ZUV tertutup saat menutup posisi ini. Posisinya masih terbuka, dan ZUV tidak menutupnya sendiri."),
+      }),
+      cancel: () => ({
+        message: t("Pembatalan order {symbol} terputus", whose),
+        detail: t(
+          "ZUV tertutup saat membatalkan order ini. Ordernya belum dibatalkan: periksa apakah masih menunggu atau sudah terisi.",
+        ),
+      }),
+      change: () => ({
+        message: t("Perubahan {symbol} terputus", whose),
+        detail: t(
+          "ZUV tertutup saat mengubah SL, TP, atau harga. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.",
+        ),
+      }),
+    };
+    return { kind: "warning", ...texts[what](), buttons: [t("Lihat posisi"), t("Nanti")] };
+  };
+  return tellAndLead(shell, account, question, "ringkasan");
 }

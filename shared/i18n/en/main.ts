@@ -45,6 +45,17 @@ export const main = {
   "Perubahan beberapa posisi dan order terputus": "Changing several positions and orders was cut short",
   "ZUV tertutup di tengah pekerjaan ini. Sebagian mungkin belum ditutup, dibatalkan, atau diubah, dan ZUV tidak melanjutkannya sendiri. Periksa yang masih ada.":
     "ZUV was closed in the middle of this. Some of it may not be closed, cancelled or changed yet, and ZUV doesn't go on with it by itself. Check what is left.",
+  "Penutupan {symbol} terputus": "Closing {symbol} was cut short",
+  "ZUV tertutup saat menutup {asked} posisi. Masih terbuka: {n}. ZUV tidak menutupnya sendiri.":
+    "ZUV was closed while it was closing {asked} positions. Still open: {n}. ZUV doesn't close them by itself.",
+  "ZUV tertutup saat menutup posisi ini. Posisinya masih terbuka, dan ZUV tidak menutupnya sendiri.":
+    "ZUV was closed while it was closing this position. It is still open, and ZUV doesn't close it by itself.",
+  "Pembatalan order {symbol} terputus": "Cancelling the {symbol} order was cut short",
+  "ZUV tertutup saat membatalkan order ini. Ordernya belum dibatalkan: periksa apakah masih menunggu atau sudah terisi.":
+    "ZUV was closed while it cancelled this order. It isn't cancelled: check whether it is still waiting or has been filled.",
+  "Perubahan {symbol} terputus": "Changing {symbol} was cut short",
+  "ZUV tertutup saat mengubah SL, TP, atau harga. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.":
+    "ZUV was closed while it changed a stop loss, take profit or price. All of it is as it was, and ZUV doesn't change it by itself.",
   "Pengiriman grid {symbol} terputus": "Sending the grid of {symbol} was cut short",
   "ZUV tertutup saat mengirim grid ini. Dari {orders} order, {filled} terisi dan {waiting} menunggu.":
     "ZUV was closed while it sent this grid. Of {orders} orders, {filled} are filled and {waiting} are waiting.",

@@ -57,6 +57,8 @@ export interface BeastJob extends QuickClick, Fill {
   t0: number;
   st: JobState;
   why?: string;
+  /** The order whose refusal or silence has ended its waiting. */
+  behind?: number;
   /** Of a refusal. */
   reasons?: readonly Reason[];
   /** Shows its slip. */

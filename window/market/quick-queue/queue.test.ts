@@ -191,6 +191,25 @@ test("an order of unknown fate is never called failed, and never lost among late
   expect(states()).toEqual([]);
 });
 
+test("once its user has checked an order without an answer, nothing warns of it or of the clicks behind it", async () => {
+  const { click, answer, queue } = openQueue();
+  click(4);
+  await answer(LOST);
+  expect(queue.state.get()).toMatchObject({ note: expect.stringContaining("3 klik dibatalkan") });
+  click();
+  queue.checked();
+  expect(queue.state.get()).toMatchObject({ jobs: [], note: undefined });
+});
+
+test("a click that needs a question first is its slip's; those behind it are cancelled", async () => {
+  const { click, answer, states, onDone } = openQueue();
+  click(2);
+  const why = because("order_still_out", { symbol: "XAUUSD", side: "BUY" });
+  await answer(refusal(why));
+  expect(states()).toEqual(["cut"]);
+  expect(onDone).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 1, reasons: [why] }));
+});
+
 test("cancel and clear leave the order that is out; only a list in which all went well goes by itself", async () => {
   const { click, answer, states, queue, summary } = openQueue();
   click(3);

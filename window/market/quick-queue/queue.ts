@@ -97,7 +97,9 @@ export class BeastQueue {
   #sending = false;
   #refusals = 0;
   #holdUntil = 0;
-  #heldBy: readonly Reason[] | undefined;
+  #heldBy: Pick<BeastJob, "behind" | "reasons"> = {};
+  /** What was noted of the latest order without an answer. */
+  #unsureNote: string | undefined;
   #autoClear: ReturnType<typeof setTimeout> | undefined;
 
   constructor(outside: QueueOutside) {
@@ -110,8 +112,8 @@ export class BeastQueue {
     const t0 = this.#outside.now();
     const st = t0 < this.#holdUntil ? "hold" : this.#waiting() >= this.rules.limit ? "full" : "queue";
     this.#lastId += 1;
-    const reasons = st === "hold" ? this.#heldBy : undefined;
-    const job = { ...click, id: this.#lastId, t0, st, reasons, actor: actorNow(), ask } as const;
+    const held = st === "hold" && this.#heldBy;
+    const job = { ...click, id: this.#lastId, t0, st, ...held, actor: actorNow(), ask } as const;
     this.#publish(trimmed({ jobs: [...jobs, job], earlier }));
     if (st === "queue") void this.#sendAll();
   }
@@ -142,9 +144,13 @@ export class BeastQueue {
     if (others.length < jobs.length) this.#publish({ jobs: others, note: undefined });
   };
 
-  /** Their user knows by now what became of the orders without an answer. */
+  /** Their user knows by now what became of the orders without an answer: nothing warns of them, or of the clicks behind. */
   readonly checked = (): void => {
-    this.#publish({ jobs: this.#state.get().jobs.filter(({ st }) => st !== "unknown") });
+    const { jobs, note } = this.#state.get();
+    const unsure = new Set(jobs.flatMap(({ id, st }) => (st === "unknown" ? id : [])));
+    if (unsure.size === 0) return;
+    const others = jobs.filter(({ id, behind = id }) => !unsure.has(id) && !unsure.has(behind));
+    this.#publish({ jobs: others, note: note === this.#unsureNote ? undefined : note });
   };
 
   async #sendAll(): Promise<void> {
@@ -182,9 +188,11 @@ export class BeastQueue {
       if (isFor(answer.why, "click_too_old")) return this.#change(job, { st: "old" });
       if (isFor(answer.why, ...ASKS_FIRST)) {
         this.halt(answer.reason);
-        return this.#change(job, { st: "cut", why: answer.reason, reasons: answer.why });
+        // Its slip has taken its place, and tells what becomes of it.
+        this.#publish({ jobs: this.#state.get().jobs.filter(({ id }) => id !== job.id) });
+        return { ...job, st: "cut", why: answer.reason, reasons: answer.why };
       }
-      this.#refused(answer);
+      this.#refused(answer, job);
       return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason, reasons: answer.why });
     }
     const { executed, result, audit_error, why } = answer.data;
@@ -199,7 +207,7 @@ export class BeastQueue {
     this.#publish({ note: `${why} ${cancelled}` });
   }
 
-  #refused({ unsure, why: reasons, reason }: Failed): void {
+  #refused({ unsure, why: reasons, reason }: Failed, { id }: BeastJob): void {
     this.#refusals += 1;
     const fatal = unsure || isFatal(reasons);
     if (!fatal && this.#refusals < REFUSALS_THAT_STOP) return;
@@ -210,9 +218,12 @@ export class BeastQueue {
         : reason.replace(/[.\s]*$/, ".");
     this.#refusals = 0;
     this.#holdUntil = this.#outside.now() + HOLD_MS;
-    this.#heldBy = reasons;
-    const n = this.halt();
-    this.#publish({ note: n > 0 ? `${why} ${t("{n} klik dibatalkan.", { n })}` : why });
+    this.#heldBy = { behind: id, reasons };
+    const n = this.#waiting();
+    this.#endWaiting("cut", undefined, id);
+    const note = n > 0 ? `${why} ${t("{n} klik dibatalkan.", { n })}` : why;
+    if (unsure) this.#unsureNote = note;
+    this.#publish({ note });
   }
 
   #next(): BeastJob | undefined {
@@ -223,9 +234,10 @@ export class BeastQueue {
     return tally(this.#state.get().jobs, NO_JOBS).waiting;
   }
 
-  #endWaiting(st: "stop" | "cut", why?: string): void {
+  #endWaiting(st: "stop" | "cut", why?: string, behind?: number): void {
     if (!this.#next()) return;
-    this.#publish({ jobs: this.#state.get().jobs.map((job) => (job.st === "queue" ? { ...job, st, why } : job)) });
+    const ended = (job: BeastJob) => (job.st === "queue" ? { ...job, st, why, behind } : job);
+    this.#publish({ jobs: this.#state.get().jobs.map(ended) });
   }
 
   #change(job: BeastJob, fields: Partial<BeastJob>): BeastJob {

@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import type { CutRequest } from "./cut-requests.ts";
+import "../../test/owners-call.ts";
+
+test("closes, cancels and changes that the program's end has cut short are told where they are still undone", async () => {
+  const first = await startCore();
+  const port = Number(first.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  await expect.poll(() => first.rt.online().length).toBe(1);
+  const account = first.rt.active!;
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.02 } as const;
+  const [kept, gone, moved, ...many] = Array.from({ length: 5 }, () => terminal.open(order).ticket);
+  const waiting = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1500 }).ticket;
+
+  const cut = async (tool: string, args: object) => {
+    await expect.poll(() => first.rt.online().length).toBe(1);
+    const { confirm_token } = (await first.call(tool, { ...args })) as { confirm_token: string };
+    terminal.fault("trade", { drop: "before", times: 1 });
+    await first.call("confirm_trade", { confirm_token }).catch(() => {});
+  };
+  await cut("preview_close_position", { ticket: kept });
+  await cut("preview_close_position", { ticket: gone });
+  await cut("preview_modify_position", { ticket: moved, sl: 1500 });
+  await cut("preview_close_positions", { tickets: many });
+  await cut("preview_cancel_order", { ticket: waiting });
+  await first.stop();
+  terminal.close(gone);
+  terminal.close(many[0]);
+
+  const told: CutRequest[] = [];
+  const second = await startCore({
+    folder: first.folder,
+    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+    hooks: { onRequestCut: async (request) => void told.push(request) },
+  });
+  const one = { account, symbol: "XAUUSD", asked: 1, undone: 1 };
+  await expect
+    .poll(() => told, { timeout: 20_000 })
+    .toEqual([
+      { ...one, what: "close" },
+      { ...one, what: "change" },
+      { ...one, what: "close", asked: 2 },
+      { ...one, what: "cancel" },
+    ]);
+  await expect.poll(() => second.rt.audit.cutRequests(account)).toEqual([]);
+  await terminal.stop();
+  await second.stop();
+}, 40_000);

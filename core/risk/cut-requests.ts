@@ -1,0 +1,124 @@
+import type { ChangedLevels } from "../../shared/changed-levels.ts";
+import { fateOf } from "../../shared/result.ts";
+import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
+import { hasItsBroker } from "../broker/line.ts";
+import { asProgram, theCall } from "../call/call.ts";
+import type { Runtime } from "../runtime.ts";
+import { announce, arrived } from "./bundles/bundle.ts";
+import type { ConfirmResult } from "./confirm.ts";
+import type { TradeGuard } from "./guard.ts";
+import type { StoredPreview } from "./open-previews.ts";
+import { changedLevels } from "./previews/prepared.ts";
+import { tellEach } from "./tell-each.ts";
+
+/** By then its user has read that the answer was lost: the window looks on for some seconds before it says so. */
+const TOLD_MS = 10_000;
+/** Less than any broker's smallest lot. */
+const NO_LOTS = 1e-6;
+
+/** A close, a cancel or a change of levels that is on its way, and how to see later whether it was done. */
+export interface RequestUnderWay {
+  /** Its preview's. */
+  token: string;
+  request: TradeRequest;
+  /** For the close of one position: the lots that are to stay open. */
+  stays?: number;
+  changed?: ChangedLevels;
+}
+
+/** One that the program's end has cut short, and that wasn't done. */
+export interface CutRequest {
+  account: string;
+  what: "close" | "cancel" | "change";
+  symbol: string;
+  /** How many positions or orders it was for, and how many of them are as they were. */
+  asked: number;
+  undone: number;
+}
+
+/**
+ * Confirms a single preview. What closes, cancels or moves levels is noted on disk until its user can know what came of it.
+ * New orders have a note of their own, and so has what goes in several steps, and what a desk or a schedule looks after.
+ */
+export async function confirmNoted(
+  guard: TradeGuard,
+  preview: StoredPreview,
+  confirm: () => Promise<ConfirmResult>,
+): Promise<ConfirmResult> {
+  const underWay = guard.mode === "LIVE" ? underWayOf(preview) : undefined;
+  const { by, arranged } = theCall();
+  const account = preview.account ?? guard.opts.accountKey;
+  if (!underWay || !account || by.kind === "seat" || arranged) return confirm();
+  const token = `request-${preview.token}`;
+  guard.previews.sending(token);
+  announce(guard, { token, action: "request", symbol: preview.symbol, request: underWay, account }, false);
+  try {
+    const answer = await confirm();
+    arrived(guard, token);
+    return answer;
+  } catch (error) {
+    if (fateOf(error) === "unknown") setTimeout(() => arrived(guard, token), TOLD_MS).unref();
+    else arrived(guard, token);
+    throw error;
+  }
+}
+
+function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
+  const { token, request, held } = preview;
+  if (request.action === "close") {
+    const { volume = held?.volume ?? 0 } = request;
+    return { token, request, stays: held ? held.volume - volume : 0 };
+  }
+  if (request.action === "close_many" || request.action === "cancel") return { token, request };
+  const changed = changedLevels(preview);
+  return changed && { token, request, changed };
+}
+
+/** Tells the user of each close, cancel or change that the program's end has cut short, if it is still undone. */
+export async function tellCutRequests(rt: Runtime, account: string): Promise<void> {
+  const known = rt.accounts.get(account);
+  if (!known?.broker.ready) return;
+  const { broker, guard } = known;
+  // The window's run of closes one by one is told as a whole.
+  const inRun = rt.audit.changes(account).some(({ token }) => !guard.previews.wasConfirmed(token));
+  await tellEach(rt, known, rt.audit.cutRequests(account), async ({ token: note, symbol, request: underWay }) => {
+    const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+    // The terminal has lost its broker: it is asked again once that is back.
+    if (!(await hasItsBroker(broker))) return;
+    const { token, request } = underWay;
+    const undone = undoneOf(underWay, positions, orders);
+    if (undone.length === 0 || inRun) {
+      arrived(guard, note);
+      return;
+    }
+    const what = request.action === "cancel" ? "cancel" : request.action.startsWith("close") ? "close" : "change";
+    const asked = request.action === "close_many" ? request.tickets.split(",").length : 1;
+    const symbols = [...new Set(undone.map((entry) => entry.symbol))].join(", ");
+    return async () => {
+      await rt.hooks.onRequestCut({ account, what, symbol: symbols, asked, undone: undone.length });
+      const detail = { error: "the program ended while it sent this, and it was not done" };
+      asProgram(() => rt.audit.record("failed", { token, action: request.action, symbol, request, detail, account }));
+      arrived(guard, note);
+    };
+  });
+}
+
+/** The entries that are as they were. */
+function undoneOf(
+  { request, stays = 0, changed = {} }: RequestUnderWay,
+  positions: readonly Position[],
+  orders: readonly PendingOrder[],
+): (Position | PendingOrder)[] {
+  if (request.action === "close_many") {
+    const tickets = request.tickets.split(",").map(Number);
+    return positions.filter(({ ticket, profit }) => tickets.includes(ticket) && (!request.only_profit || profit > 0));
+  }
+  if (!("ticket" in request)) return [];
+  const { action, ticket } = request;
+  if (action === "close") return positions.filter((one) => one.ticket === ticket && one.volume > stays + NO_LOTS);
+  // The order may have been filled meanwhile: its user then holds what they didn't want any more.
+  const entries = [...orders, ...positions].filter((one) => one.ticket === ticket);
+  if (action === "cancel") return entries;
+  const { price, sl, tp } = changed;
+  return entries.filter((one) => one.sl === sl?.from || one.tp === tp?.from || one.price_open === price?.from);
+}
