@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { riskLimitsSchema } from "../../core/risk/limits.ts";
 import { setLang } from "../../shared/i18n/t.ts";
-import { limitsOf, type RiskForm, riskErrorText, riskForm } from "./risk-form.ts";
+import { limitsOf, type RiskForm, riskErrorText, riskForm, typedLimits } from "./risk-form.ts";
 
 setLang("id");
 const saved = riskLimitsSchema.parse({
@@ -52,4 +52,10 @@ test("a refusal names the fields as the form does", () => {
   expect(riskErrorText("max_lot_per_order: too small; news_block_minutes: too small")).toBe(
     "Lot per order: nilai tidak valid (minimal 0,01). Jeda sekitar berita besar (menit): nilai tidak valid (1 sampai 720)",
   );
+});
+
+test("what was typed into the form is read again as it was, and anything else isn't", () => {
+  const typed = { numbers: { max_daily_loss_usd: "50" }, from: "08:00", foreign: true };
+  expect(typedLimits.parse(JSON.parse(JSON.stringify(typed)))).toEqual(typed);
+  expect(typedLimits.safeParse({ numbers: { unknown: "50" } }).success).toBe(false);
 });

@@ -1,3 +1,4 @@
+import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { numberText, typedNumber } from "../base/numbers.ts";
@@ -53,6 +54,14 @@ export function riskForm(limits: RiskLimits): RiskForm {
 
 /** What was typed into the form. The other fields follow the saved limits, which may be changed elsewhere meanwhile. */
 export type TypedLimits = Partial<Omit<RiskForm, "numbers">> & { numbers?: Partial<RiskForm["numbers"]> };
+
+export const typedLimits: z.ZodType<TypedLimits> = z.object({
+  numbers: z.partialRecord(z.enum(riskFields.map(([field]) => field)), z.string()).optional(),
+  from: z.string().optional(),
+  to: z.string().optional(),
+  symbols: z.array(z.string()).optional(),
+  foreign: z.boolean().optional(),
+});
 
 export const withTyped = <Form extends TypedLimits>(form: Form, typed: TypedLimits): Form => ({
   ...form,

@@ -31,13 +31,15 @@ import {
   riskFields,
   riskForm,
   type TypedLimits,
+  typedLimits,
   withTyped,
 } from "./risk-form.ts";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { LimitsSaved, OldLimits, type OwnKept, useOldLimits } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
 
-const unsentLimits = new Unsent<TypedLimits>("limits");
+/** Whoever has typed a limit may think that it holds: it is there after a restart too, and says that it isn't saved. */
+const unsentLimits = new Unsent("limits", typedLimits);
 
 const MARKET_WATCH = { market_watch_only: true, limit: 5000 };
 
