@@ -438,7 +438,6 @@ export const mainAi = {
   watchlist: "watchlists",
   "skrip chart": "chart scripts",
   rutinitas: "routines",
-  alert: "alerts",
   "{n} perubahan tetap karena sudah diubah lagi sesudahnya": "Changed again since, so left as now: {n}",
   "{ai} berhenti": "{ai} stopped",
   "Tidak dilakukan: {what}": "Not done: {what}",
