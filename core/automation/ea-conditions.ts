@@ -9,6 +9,7 @@ import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
 import type { EaCondEntry, EaCondGuard, EaCondParams, EaEvent, TradeReply } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
+import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
@@ -105,7 +106,7 @@ export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
   const state = stateOf(key);
   let limits: EaCondGuard;
   try {
-    limits = await guard.condGuard();
+    limits = await guard.condGuard(keptOn(rt, key).map(lossAtStop));
     const text = JSON.stringify(limits);
     if (text === state.guard && Date.now() - state.guardAt < everyMs) return;
     // Noted before the answer: the expert keeps what was sent last, not what was answered last.
@@ -121,6 +122,9 @@ export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
 
 const keptOn = (rt: Runtime, account: string) =>
   rt.automations.list("conditional", { status: "pending", account }).filter(({ data }) => data.runner === "ea");
+
+/** In the account's currency; 0 for an order of an earlier version, which didn't note it. */
+export const lossAtStop = ({ data }: ConditionalRow): number => -(data.loss_if_sl?.amount ?? 0);
 
 type Told = Required<Pick<ConditionalOrder, "ea_sends" | "ea_limits">>;
 
@@ -386,6 +390,10 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
 function whyNotSent(rt: Runtime, result: string): Reason {
   if (!result) return because("conditional_not_sent");
   const reason = reasonOf(result);
+  if (isForDay(rt, reason)) {
+    const most = rt.account().guard.limits.max_daily_loss_usd!;
+    return because("conditional_day_full", { limit: "max_daily_loss_usd", most });
+  }
   if (isFor([reason], "conditional_above_risk", "conditional_day_loss")) return inCurrency(rt, reason);
   // While the limits are lost the expert is told no figures, which to it looks the same as a currency without a rate.
   const { limits } = rt.account().guard;
@@ -397,10 +405,22 @@ function whyNotSent(rt: Runtime, result: string): Reason {
   return isHourFull ? because("conditional_hour_full", { limit: "max_orders_per_hour", most }) : reason;
 }
 
+const currencyOf = (rt: Runtime): string => rt.book.get(rt.account().key)?.last?.currency ?? "";
+
+/** It is told a lower risk and fewer entries while the day has no room for more: the user's own limits allow the order. */
+function isForDay(rt: Runtime, reason: Reason): boolean {
+  const { max_daily_loss_usd, max_risk_per_trade_usd: risk, max_assistant_entries } = rt.account().guard.limits;
+  if (max_daily_loss_usd === null) return false;
+  const { loss, entries } = reason.facts as Record<"loss" | "entries", number | string>;
+  if (reason.code === "entries_full") return Number(entries) < max_assistant_entries;
+  if (reason.code !== "conditional_above_risk") return false;
+  return risk === null || Number(loss) <= risk * (unitsPerUsd(currencyOf(rt)) ?? 0);
+}
+
 /** The expert names no currency. */
 function inCurrency(rt: Runtime, { code, facts }: Reason): Reason {
   const { loss, most } = facts as Record<"loss" | "most", number | string>;
-  const currency = rt.book.get(rt.account().key)?.last?.currency ?? "";
+  const currency = currencyOf(rt);
   return { code, facts: { ...facts, loss: Number(loss), most: Number(most), currency } };
 }
 

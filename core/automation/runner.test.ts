@@ -543,6 +543,23 @@ describe("orders that the expert keeps", () => {
     expect(told).toMatchObject([{ symbol: "XAUUSD", conditional: id, why: [{ code }] }]);
   });
 
+  test("that come true together lose no more at their stops than the day has left", async () => {
+    await start("1.27", { limits: { max_daily_loss_usd: 60, max_risk_per_trade_usd: 30 } });
+    const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01 } as const;
+    const set = (level: number) => core.call("set_conditional_order", { ...order, level, sl: level - 27 });
+    const [first, second, third] = [await set(2001), await set(2002), await set(2003)];
+    expect(second.why).toBeUndefined();
+    const facts = { limit: "max_daily_loss_usd", loss: 81, most: 60, orders: 2 };
+    expect(third.why).toEqual([{ code: "day_loss_with_waiting", facts }]);
+    terminal.setPrice("XAUUSD", 2003);
+    await core.call("list_auto_stops");
+    await pass();
+    expect([first, second, third].map(({ id }) => row(id)?.status)).toEqual(["sent", "sent", "failed"]);
+    expect(row(third.id)?.data.why).toEqual([
+      { code: "conditional_day_full", facts: { limit: "max_daily_loss_usd", most: 60 } },
+    ]);
+  });
+
   test("that it refuses for their loss name the account's currency", async () => {
     await start("1.27", { terminal: { currency: "USC" }, limits: { max_risk_per_trade_usd: 0.3 } });
     await recordEquity(core.rt, ACCOUNT);

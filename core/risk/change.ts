@@ -13,7 +13,7 @@ import { type GridGroup, groupGrids } from "./bundles/group-grids.ts";
 import { EPS, insideSpreadWarnings } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { limitPriceOf } from "./limit-price.ts";
-import { lossInUsd, movedStopProblems, riskProblems } from "./loss.ts";
+import { lossInUsd, movedStopProblems, riskProblems, widenedStopWarnings } from "./loss.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { comesNearer } from "./moved-order.ts";
 import { owns } from "./ownership.ts";
@@ -85,10 +85,13 @@ export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: nu
   const loosened = members.filter((member) => loosens(member, sl)).length;
   const before = members.every((member) => member.sl > 0) ? resultAt((member) => member.sl) : undefined;
   const facts = { n: loosened, total: members.length, before, result_at_sl, currency };
-  if (loosened > 0) warnings.push(because("grid_stops_loosened", facts));
+  const tickets = members.map(({ ticket }) => ticket);
+  if (loosened > 0) {
+    warnings.push(because("grid_stops_loosened", facts));
+    warnings.push(...(await widenedStopWarnings(guard, currency, info, tickets, sl)));
+  }
   const waiting = grid.orders.map(({ price_open: from }) => ({ from, sl }));
   warnings.push(...insideSpreadWarnings(info, waiting));
-  const tickets = members.map(({ ticket }) => ticket);
   warnings.push(...(await movedStopWarnings(guard, info, tickets, { sl }, result_at_sl)));
   return { result_at_sl, warnings };
 }

@@ -417,8 +417,8 @@ export class TradeGuard {
     return condRequest(this, order);
   }
 
-  condGuard() {
-    return condGuard(this);
+  condGuard(waiting?: readonly number[]) {
+    return condGuard(this, waiting);
   }
 
   condProblems(symbol: string, volume: number): Promise<Reason[]> {

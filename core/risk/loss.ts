@@ -1,3 +1,4 @@
+import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
@@ -159,11 +160,38 @@ export async function dayLossAtStops(
   return [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most, unstopped })];
 }
 
+/** The same for entries whose stop moves away. Nothing that can't be read keeps their user from moving it. */
+export async function widenedStopWarnings(
+  guard: TradeGuard,
+  currency: string,
+  info: SymbolInfo,
+  tickets: readonly number[],
+  sl: number,
+): Promise<Reason[]> {
+  if (guard.limits.max_daily_loss_usd === null) return [];
+  try {
+    const [{ positions, orders }, { server_time }] = await Promise.all([
+      assistantEntries(guard),
+      guard.broker.checked.getAccount(),
+    ]);
+    // The day counts nothing of what others have opened.
+    if (![...positions, ...orders].some(({ ticket }) => tickets.includes(ticket))) return [];
+    const day = await dayResult(guard, server_time, { positions, orders });
+    const moved = <T extends Position | PendingOrder>(entry: T) =>
+      tickets.includes(entry.ticket) ? { ...entry, sl } : entry;
+    const then = { positions: positions.map(moved), orders: orders.map(moved) };
+    return await dayLossAtStops(guard, currency, day, then, { info, sl, loss: 0 });
+  } catch (error) {
+    guard.opts.log?.(`what the day loses at a new stop on ${info.symbol} could not be read:`, errorText(error));
+    return [];
+  }
+}
+
 /**
- * What the day's limit leaves for an order with this stop once all other stops are hit, in USD. Nothing without a limit,
- * or where it can't be told.
+ * What the day's limit leaves for an order, `at` its stop, once all other stops are hit, in USD. Nothing without a limit, or
+ * where it can't be told.
  */
-export async function leftAtStops(guard: TradeGuard, info: SymbolInfo, sl: number): Promise<number | undefined> {
+export async function leftAtStops(guard: TradeGuard, at?: Omit<AtStop, "loss">): Promise<number | undefined> {
   const most = guard.limits.max_daily_loss_usd;
   if (most === null) return undefined;
   const [entries, { server_time, currency }] = await Promise.all([
@@ -171,23 +199,24 @@ export async function leftAtStops(guard: TradeGuard, info: SymbolInfo, sl: numbe
     guard.broker.checked.getAccount(),
   ]);
   const day = await dayResult(guard, server_time, entries);
-  const loss = await lossAtStops(guard, currency, day, entries, { info, sl, loss: 0 });
+  const loss = await lossAtStops(guard, currency, day, entries, at && { ...at, loss: 0 });
   return loss === undefined ? undefined : Math.max(0, fixed(most - loss, 2));
 }
 
 /** Of the whole day, in USD. What has no stop is counted to where the price then is. */
-async function lossAtStops(
+export async function lossAtStops(
   guard: TradeGuard,
   currency: string,
   { realized }: Pick<DayResult, "realized">,
   { positions, orders }: Entries,
-  { info, sl: stop, loss: lossAtStop }: AtStop,
+  asked?: AtStop,
 ): Promise<number | undefined> {
   const units = unitsPerUsd(currency);
   if (!units) return undefined;
-  const endOf = ({ sl, symbol }: Position | PendingOrder) => sl || (symbol === info.symbol ? stop : 0);
-  const others = [...positions, ...orders].filter(({ sl, symbol }) => sl && symbol !== info.symbol);
-  const infos = (await infosFor(guard.broker, others)).set(info.symbol, info);
+  const endOf = ({ sl, symbol }: Position | PendingOrder) => sl || (symbol === asked?.info.symbol ? asked.sl : 0);
+  const others = [...positions, ...orders].filter(({ sl, symbol }) => sl && symbol !== asked?.info.symbol);
+  const infos = await infosFor(guard.broker, others);
+  if (asked) infos.set(asked.info.symbol, asked.info);
   // A stop-limit order waits for its trigger, and enters at its limit price.
   const lossOf = (order: PendingOrder) =>
     lossAt(endOf(order), order, limitPriceOf(guard, order) ?? order.price_open, currency, infos.get(order.symbol));
@@ -195,7 +224,7 @@ async function lossAtStops(
     realized +
     sum(positions, (position) => resultAt(endOf(position), position, currency, infos.get(position.symbol))) -
     sum(orders, lossOf);
-  return (lossAtStop - result) / units;
+  return ((asked?.loss ?? 0) - result) / units;
 }
 
 /** What it has now, where nobody tells what its price is worth, and never more than that where it has no stop. */

@@ -72,7 +72,7 @@ export class TeamDesk {
         if (!broker.ready) throw error;
         return undefined;
       });
-      const left = await leftAtStops(guard, info, plan.sl);
+      const left = await leftAtStops(guard, { info, sl: plan.sl });
       const units = unitsPerUsd(budget.account.currency);
       const facts = { info, budget, leftAtStops: left, positions, news, unitsPerUsd: units };
       move(setRiskChecks(riskFigures(plan, facts)));

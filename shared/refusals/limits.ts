@@ -56,6 +56,11 @@ export const LIMIT_REASONS = {
     id: "Hasil asisten hari ini −{loss} {currency}; batas rugi harian {most} {currency}.",
     en: "The assistant is {loss} {currency} down today; the daily limit is {most} {currency}.",
   }),
+  conditional_day_full: wording<{ limit: "max_daily_loss_usd"; most: number }>({
+    ai: "with its stop and those of the other positions and pending orders hit, the day could have ended beyond the daily limit of {most} USD; the order was not sent",
+    id: "Kalau stop loss order ini dan milik posisi serta order pending yang lain kena, rugi hari itu bisa melewati batas rugi harian {most} USD, jadi order tidak dikirim.",
+    en: "If the stop loss of this order and those of the other positions and pending orders had been hit, the day's loss could have passed the daily limit of {most} USD, so the order was not sent.",
+  }),
   nearer_is_new: wording({
     ai: "moved nearer to the price, a waiting order must pass the limits of a new one; it can always be moved away or cancelled",
     id: "Order pending yang digeser mendekati harga diperiksa seperti order baru. Menjauhkan atau membatalkannya selalu bisa.",
@@ -205,6 +210,11 @@ export const LIMIT_REASONS = {
       `Kalau stop loss ini dan milik posisi serta order pending yang lain kena, hasil asisten hari ini menjadi −${number(loss)} USD; batas rugi harian ${number(most)} USD.${unstopped ? ` Yang tanpa stop loss (${unstopped}) bisa rugi lebih banyak.` : ""}`,
     en: ({ loss, most, unstopped }) =>
       `If this stop loss and those of the other positions and pending orders are hit, the assistant will be ${number(loss)} USD down today; the daily limit is ${number(most)} USD.${unstopped ? ` Those without a stop loss (${unstopped}) may lose more.` : ""}`,
+  }),
+  day_loss_with_waiting: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; orders: number }>({
+    ai: "if the other waiting conditional orders ({orders}) are sent too and every stop is hit, the assistant would be {loss} USD down today; the daily limit is {most} USD. Those that come true once the day has no room left for their stop are refused: tell the user",
+    id: "Kalau order bersyarat lain yang menunggu ({orders}) juga terkirim dan semua stop loss kena, hasil asisten hari ini menjadi −{loss} USD; batas rugi harian {most} USD. Yang syaratnya terpenuhi saat batas itu tidak cukup lagi akan ditolak.",
+    en: "If the other waiting conditional orders ({orders}) are sent too and every stop loss is hit, the assistant will be {loss} USD down today; the daily limit is {most} USD. Those whose condition comes true when the limit has no room left are refused.",
   }),
   day_loss_not_in_usd: wording<{ limit: "max_daily_loss_usd"; currency: string }>({
     ai: "max_daily_loss_usd is set but {currency} cannot be converted to USD",

@@ -10,6 +10,7 @@ import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.t
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
+import { widenedStopWarnings } from "../loss.ts";
 import { movedOrderProblems } from "../moved-order.ts";
 import { foreignFlag, ownOrder, takeoverWarnings } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
@@ -79,10 +80,11 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   const result_at_sl = isEntryKnown && moved.sl > 0 ? fixed(-lost * perPrice(moved.sl), 2) : null;
   const isStopMoved = moved.sl > 0 && (sl ?? price) !== undefined && !ofGrid;
   const to = { sl: moved.sl, from: moved.entry };
-  const [joining, broker_check, early] = await Promise.all([
+  const [joining, broker_check, early, ofDay] = await Promise.all([
     ofGrid ? [] : joiningWarnings(guard, order),
     brokerCheck(guard, request, symbol),
     isStopMoved ? movedStopWarnings(guard, info, [ticket], to, result_at_sl) : [],
+    sl && !ofGrid && loosens(order, sl) ? widenedStopWarnings(guard, currency, info, [ticket], sl) : [],
   ]);
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
   const far = farLevelWarnings(info, { sl, tp }, moved.entry);
@@ -91,6 +93,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     ...joining,
     ...inSpread,
     ...early,
+    ...ofDay,
     ...far,
     ...takeoverWarnings(guard, order, sl),
   ];

@@ -13,6 +13,7 @@ import { EPS, stopProblems } from "../checks.ts";
 import { distanceProblems, FAR, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
+import { widenedStopWarnings } from "../loss.ts";
 import {
   foreignFlag,
   leftAlone,
@@ -160,14 +161,15 @@ export async function prepareModify(
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
   const perPrice = (level: number) => moneyPerPriceAt(level, info, currency, volume);
   const at = (level: number) => resultAt(level, position.price_open, directionOf(type), perPrice, position.swap);
-  const [broker_check, early] = await Promise.all([
+  const [broker_check, early, ofDay] = await Promise.all([
     brokerCheck(guard, request, symbol),
     sl && !ofGrid ? movedStopWarnings(guard, info, [ticket], { sl }, at(sl)) : [],
+    sl && !ofGrid && loosens(position, sl) ? widenedStopWarnings(guard, currency, info, [ticket], sl) : [],
   ]);
   const rule =
     sl === undefined ? undefined : (rules ?? (await knownRules(guard))).find((each) => each.ticket === ticket);
   const back = rule && sl !== undefined ? movedBackTo(rule, position, priceNow, sl) : undefined;
-  const ofStop = sl === 0 ? [because("no_stop_loss")] : early;
+  const ofStop = sl === 0 ? [because("no_stop_loss")] : [...early, ...ofDay];
   // Until the rule has a stop there again, the position has the one that was asked for, or none.
   const warnings = [
     ...(back?.isNow ? [] : ofStop),

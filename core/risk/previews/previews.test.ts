@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../../shared/risk.ts";
 import type { Deal, PendingOrder, Position } from "../../bridge/records.ts";
 import { begin, callerNamed } from "../../call/call.ts";
@@ -190,6 +191,19 @@ test.each<[string, Partial<Position>, Partial<PendingOrder> | undefined, number?
   const { loss_if_sl, why = [] } = await guard.previewOpen({ ...buy, sl: 1998 });
   const facts = { limit: "max_daily_loss_usd", loss: 50, most: 50, unstopped };
   expect([loss_if_sl, why]).toEqual([-25, unstopped === undefined ? [] : [{ code: "day_loss_at_stops", facts }]]);
+});
+
+test("a stop that moves away is told once the stops together would end the day, also that of a waiting order", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const { ticket } = paper.hold({ volume: 0.1, sl: 1998 });
+  const waiting = paper.wait({ volume: 0.1, sl: 1988 });
+  const ofDay = ({ why = [] }: { why?: readonly Reason[] }) => why.filter(({ code }) => code === "day_loss_at_stops");
+  expect(ofDay(await guard.previewModify(ticket, 1997.5))).toEqual([]);
+  const told = [
+    { code: "day_loss_at_stops", facts: { limit: "max_daily_loss_usd", loss: 60, most: 50, unstopped: 0 } },
+  ];
+  expect(ofDay(await guard.previewModify(ticket, 1996))).toEqual(told);
+  expect(ofDay(await guard.previewModifyOrder(waiting.ticket, { sl: 1986 }))).toEqual(told);
 });
 
 test("an order against what is open or waits says that it neither reduces nor ends it", async () => {

@@ -1,10 +1,12 @@
 import { z } from "zod";
-import { Refusal, refuse, remarks, unfit } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, refuse, remarks, unfit } from "../../../shared/refusals/refusals.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
+import { sum } from "../../analysis/sum.ts";
 import { bestEntry } from "../../automation/blocked.ts";
+import { lossAtStop } from "../../automation/ea-conditions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
@@ -15,7 +17,7 @@ import { author, byAi, clientName } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import { nearProblems } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
-import { dayLossAtStops, dayResult, riskProblems } from "../../risk/loss.ts";
+import { dayLossAtStops, dayResult, lossAtStops, riskProblems } from "../../risk/loss.ts";
 import { offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { fixed } from "../../risk/volume.ts";
@@ -180,14 +182,19 @@ export const conditionalTools = [
       const from = entry ?? order.price ?? level;
       const lost = lostDistance(Math.abs(from - sl), info) * moneyPerPriceAt(sl, info, currency, volume);
       const loss_if_sl = { amount: fixed(-lost, 2), currency };
-      if (guard.limits.max_daily_loss_usd !== null) {
+      const most = guard.limits.max_daily_loss_usd;
+      if (most !== null) {
         const entries = await entriesBeforeOrder(guard);
         const day = await dayResult(guard, now, entries);
-        // An expert that keeps the order knows the day's result alone, not what its stops may add to it.
         const beyond = await dayLossAtStops(guard, currency, day, entries, { info, sl, loss: lost }, true);
         if (beyond.length > 0) {
           throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, beyond);
         }
+        const others = rt.automations.list("conditional", { status: "pending", account: key });
+        const together = { info, sl, loss: lost + sum(others, lossAtStop) };
+        const loss = fixed((await lossAtStops(guard, currency, day, entries, together)) ?? 0, 2);
+        const facts = { limit: "max_daily_loss_usd", loss, most, orders: others.length } as const;
+        if (others.length > 0 && loss > most) warnings.push(because("day_loss_with_waiting", facts));
       }
 
       const onClose = type.startsWith("close");
