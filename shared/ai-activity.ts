@@ -3,6 +3,8 @@ import type { Deed } from "./deed.ts";
 /** 1 read, 2 analyse, 3 plan, 4 order, 5 guard. */
 export type AiPhase = 1 | 2 | 3 | 4 | 5;
 
+export const ORDERING: AiPhase = 4;
+
 export interface AiRunStep {
   at: number;
   tool: string;

@@ -7,6 +7,11 @@ import { lookUntil } from "./looks.ts";
 /** How far times may be off: a terminal only estimates its broker's clock. */
 const CLOCK_SLACK_SEC = 120;
 
+export type Entry = Position | PendingOrder | Deal;
+
+export const ticketOf = (entry: Entry): number => ("position_id" in entry ? entry.position_id : entry.ticket);
+export const timeOf = (entry: Entry): number => ("time_setup" in entry ? entry.time_setup : entry.time);
+
 export interface FoundOrder {
   orders: PendingOrder[];
   positions: Position[];
@@ -53,11 +58,14 @@ export async function lookOnce(broker: AccountReads, search: Search): Promise<Fo
   const [pending, held] = [await broker.getPendingOrders(), await broker.getPositions()];
   const deals = await broker.getHistory(days);
   const magics = await search.magics?.();
-  const marked = (entry: PendingOrder | Position | Deal) => {
-    const time = "time_setup" in entry ? entry.time_setup : entry.time;
-    const ticket = "position_id" in entry ? entry.position_id : entry.ticket;
+  const marked = (entry: Entry) => {
     const isAlike = entry.symbol === symbol && entry.comment === comment && (!side || entry.type.startsWith(side));
-    return isAlike && !isCopy(entry, magics) && !(time < since - CLOCK_SLACK_SEC) && !others.includes(ticket);
+    return (
+      isAlike &&
+      !isCopy(entry, magics) &&
+      !(timeOf(entry) < since - CLOCK_SLACK_SEC) &&
+      !others.includes(ticketOf(entry))
+    );
   };
   const [waiting, positions] = [pending.filter(marked), held.filter(marked)];
   const entries = deals.filter((deal) => deal.entry === "IN" && marked(deal));

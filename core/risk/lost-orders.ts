@@ -1,14 +1,8 @@
-import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { sanitize } from "../bridge/wire.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
-import { brokerTimeAt, isCopy } from "../desks/find-order.ts";
+import { brokerTimeAt, type Entry, isCopy, ticketOf, timeOf } from "../desks/find-order.ts";
 import type { TradeGuard } from "./guard.ts";
 import { ownMagics } from "./magic.ts";
-
-type Entry = Position | PendingOrder | Deal;
-
-const ticketOf = (entry: Entry) => ("position_id" in entry ? entry.position_id : entry.ticket);
-const timeOf = (entry: Entry) => ("time_setup" in entry ? entry.time_setup : entry.time);
 
 /**
  * The orders of an entry with several targets are held together by their tickets, and a lost answer takes one of these

@@ -33,15 +33,16 @@ const ENDED: ReadonlySet<AuditOutcome> = new Set(["executed", "failed", "unknown
 const CONDITIONAL = "cond-";
 export const conditionalToken = (id: number): string => `${CONDITIONAL}${id}`;
 
-/** The rows of stop-limit orders that the broker has taken. */
-const STOP_LIMIT = "action = 'open' AND outcome = 'executed' AND json_extract(request, '$.stoplimit') IS NOT NULL";
-
-/** The rows of orders that the broker has taken as parts of one entry with several targets. */
-const OF_BRACKET = "action = 'open' AND outcome = 'executed' AND json_extract(detail, '$.bracket') IS NOT NULL";
-
 /** The rows of new orders that the broker has taken. */
 const TAKEN = "action = 'open' AND outcome = 'executed'";
-/** Those of new orders whose answers were lost. */
+
+/** Those of stop-limit orders. */
+const STOP_LIMIT = `${TAKEN} AND json_extract(request, '$.stoplimit') IS NOT NULL`;
+
+/** Those of parts of one entry with several targets. */
+const OF_BRACKET = `${TAKEN} AND json_extract(detail, '$.bracket') IS NOT NULL`;
+
+/** The rows of new orders whose answers were lost. */
 const LOST = "action = 'open' AND outcome = 'unknown'";
 
 const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";

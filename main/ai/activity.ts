@@ -2,7 +2,7 @@ import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import type { AutomationRow } from "../../core/automation/records.ts";
 import type { Outcome } from "../../core/risk/outcome.ts";
 import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
-import type { AiPhase, AiRun, AiRunStep } from "../../shared/ai-activity.ts";
+import { type AiRun, type AiRunStep, ORDERING } from "../../shared/ai-activity.ts";
 import type { Deed } from "../../shared/deed.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { oneLine } from "../../shared/one-line.ts";
@@ -259,7 +259,6 @@ function sendingText(prepared: AiRunStep | undefined): string | undefined {
   return preview?.tool === "preview_order" ? labelOf("place_bracket_order", preview.args) : undefined;
 }
 
-const ORDERING: AiPhase = 4;
 /** A step that belongs to no phase has that of the one before: a chart that couldn't be opened is no order all the same. */
 const isOrdering = ({ tool }: AiRunStep): boolean => phaseOf(tool) === ORDERING;
 

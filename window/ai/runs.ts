@@ -1,4 +1,4 @@
-import type { AiPhase, AiRun } from "../../shared/ai-activity.ts";
+import { type AiPhase, type AiRun, ORDERING } from "../../shared/ai-activity.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { localClock } from "../base/format.ts";
 import { teamRoleName } from "../team/roles.ts";
@@ -17,8 +17,6 @@ const LONG = { ...SHORT, 1: "Baca pasar", 5: "Jaga posisi" } as const satisfies 
 const phrase = (text: Phrase | "Order") => (text === "Order" ? text : t(text));
 export const shortPhase = (phase: AiPhase): string => phrase(SHORT[phase]);
 export const longPhase = (phase: AiPhase): string => phrase(LONG[phase]);
-
-const ORDERING: AiPhase = 4;
 
 /** How long a finished job stays on the pill. */
 const KEEP_MS = { ok: 60_000, done: 20_000 };

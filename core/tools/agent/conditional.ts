@@ -1,8 +1,6 @@
 import { z } from "zod";
 import { because, Refusal, refuse, remarks, unfit } from "../../../shared/refusals/refusals.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
-import { lostDistance } from "../../analysis/lost-distance.ts";
-import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import { bestEntry } from "../../automation/blocked.ts";
@@ -17,7 +15,7 @@ import { author, byAi, clientName } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import { nearProblems } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
-import { dayLossAtStops, dayResult, lossAtStops, riskProblems } from "../../risk/loss.ts";
+import { atStop, dayLossAtStops, dayResult, lossAtStops, riskProblems } from "../../risk/loss.ts";
 import { offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { fixed } from "../../risk/volume.ts";
@@ -180,18 +178,18 @@ export const conditionalTools = [
 
       // As far as anybody can tell before a candle has closed.
       const from = entry ?? order.price ?? level;
-      const lost = lostDistance(Math.abs(from - sl), info) * moneyPerPriceAt(sl, info, currency, volume);
-      const loss_if_sl = { amount: fixed(-lost, 2), currency };
+      const lost = atStop(info, currency, from, sl, volume);
+      const loss_if_sl = { amount: fixed(-lost.loss, 2), currency };
       const most = guard.limits.max_daily_loss_usd;
       if (most !== null) {
         const entries = await entriesBeforeOrder(guard);
         const day = await dayResult(guard, now, entries);
-        const beyond = await dayLossAtStops(guard, currency, day, entries, { info, sl, loss: lost }, true);
+        const beyond = await dayLossAtStops(guard, currency, day, entries, lost, true);
         if (beyond.length > 0) {
           throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, beyond);
         }
         const others = rt.automations.list("conditional", { status: "pending", account: key });
-        const together = { info, sl, loss: lost + sum(others, lossAtStop) };
+        const together = { ...lost, loss: lost.loss + sum(others, lossAtStop) };
         const loss = fixed((await lossAtStops(guard, currency, day, entries, together)) ?? 0, 2);
         const facts = { limit: "max_daily_loss_usd", loss, most, orders: others.length } as const;
         if (others.length > 0 && loss > most) warnings.push(because("day_loss_with_waiting", facts));
