@@ -23,7 +23,10 @@ export interface ToolStep {
   status: ToolStepStatus;
   error?: string;
   why?: Problem["why"];
-  /** What the step was about, where only its answer tells that: the control that was clicked, the alert that was set, an order's prices. */
+  /**
+   * What the step was about, where only its answer tells that: the control that was clicked, the alert that was set, an
+   * order's prices.
+   */
   detail?: string;
   /** A report that the step wrote, for the window to open. */
   file?: string;

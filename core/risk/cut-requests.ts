@@ -1,9 +1,9 @@
-import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { fateOf } from "../../shared/result.ts";
-import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
+import type { PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import { asProgram, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
+import type { RequestUnderWay } from "../store/audit.ts";
 import { announce, arrived } from "./bundles/bundle.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -15,16 +15,6 @@ import { tellEach } from "./tell-each.ts";
 const TOLD_MS = 10_000;
 /** Less than any broker's smallest lot. */
 const NO_LOTS = 1e-6;
-
-/** A close, a cancel or a change of levels that is on its way, and how to see later whether it was done. */
-export interface RequestUnderWay {
-  /** Its preview's. */
-  token: string;
-  request: TradeRequest;
-  /** For the close of one position: the lots that are to stay open. */
-  stays?: number;
-  changed?: ChangedLevels;
-}
 
 /** One that the program's end has cut short, and that wasn't done. */
 export interface CutRequest {

@@ -1,6 +1,6 @@
+import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import type { AlertKind, OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
-import type { RequestUnderWay } from "../risk/cut-requests.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -96,6 +96,16 @@ export interface GridUnderWay {
   orders: number;
   /** The profit at which the expert is to close the whole grid. */
   basket?: number;
+}
+
+/** A close, a cancel or a change of levels that is on its way, and how to see later whether it was done. */
+export interface RequestUnderWay {
+  /** Its preview's. */
+  token: string;
+  request: TradeRequest;
+  /** For the close of one position: the lots that are to stay open. */
+  stays?: number;
+  changed?: ChangedLevels;
 }
 
 /** What is noted of an entry with one order for each target while those go out. */

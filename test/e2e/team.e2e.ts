@@ -84,7 +84,8 @@ test("a scheduled case runs from its opening to a closed trade with its result",
   await until("the note", () => program.output().includes("Tim: posisi XAUUSD ditutup"));
 });
 
-test("who cancels a schedule hears that the case goes on which it has started, and stops that too", async () => {
+/** Its schedule has started a case that waits for the user, who then cancels the schedule. */
+async function cancelledSchedule() {
   const { open, reaches, running } = await withTeam(SMALL);
   const { page } = running();
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
@@ -93,6 +94,11 @@ test("who cancels a schedule hears that the case goes on which it has started, a
   await press("Jalankan sekarang");
   await reaches("approved");
   await press("Batalkan");
+  return { page, press, reaches };
+}
+
+test("who cancels a schedule hears that the case goes on which it has started, and stops that too", async () => {
+  const { page, press, reaches } = await cancelledSchedule();
   await page.getByRole("alertdialog").getByText("peluang #1 yang sudah dimulainya masih berjalan").waitFor();
   await press("Batalkan peluang");
   expect(await reaches("done")).toMatchObject({ outcome: "cancelled" });
@@ -100,14 +106,7 @@ test("who cancels a schedule hears that the case goes on which it has started, a
 });
 
 test("the question whether a case shall go on tells what it has opened behind it", async () => {
-  const { open, reaches, running } = await withTeam(SMALL);
-  const { page } = running();
-  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
-  await open({ mode: "advisor", at_wib: "08:00", repeat: "daily" });
-  await page.evaluate('location.hash = "/otomasi"');
-  await press("Jalankan sekarang");
-  await reaches("approved");
-  await press("Batalkan");
+  const { page } = await cancelledSchedule();
   const question = page.getByRole("alertdialog");
   await question.getByText("bisa mengirim order").waitFor();
   expect(await page.evaluate(() => zuv.tool("execute_team_case", { id: 1 }))).toMatchObject({ ok: true });
