@@ -1,6 +1,5 @@
 import type { PendingOrder, Position } from "../bridge/records.ts";
-
-const EPS = 1e-9;
+import { NOISE } from "./round.ts";
 
 type Entry = Pick<Position | PendingOrder, "type" | "price_open" | "sl" | "tp">;
 type Level = "price" | "sl" | "tp";
@@ -8,7 +7,7 @@ type Level = "price" | "sl" | "tp";
 /** Whether the entry would have more to lose with its stop at `to`; 0 is no stop. */
 export function loosens({ type, sl }: Pick<Entry, "type" | "sl">, to: number | undefined): boolean {
   if (to === undefined || !(sl > 0)) return false;
-  return to === 0 || (type.startsWith("BUY") ? to < sl - EPS : to > sl + EPS);
+  return to === 0 || (type.startsWith("BUY") ? to < sl - NOISE : to > sl + NOISE);
 }
 
 /**
@@ -20,7 +19,7 @@ export function changedSince(
   { price, sl, tp }: Partial<Record<Level, number>>,
   seen: Partial<Record<Level, number>> = {},
 ): Level[] {
-  const isNewer = (now: number, then = now, to = now) => Math.abs(now - then) > EPS && Math.abs(now - to) > EPS;
+  const isNewer = (now: number, then = now, to = now) => Math.abs(now - then) > NOISE && Math.abs(now - to) > NOISE;
   // An order that moves takes its stop along.
   const moved = price === undefined ? 0 : price - entry.price_open;
   const changed: Level[] = [];

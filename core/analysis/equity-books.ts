@@ -1,9 +1,8 @@
 import type { Deal, Position } from "../bridge/records.ts";
 import { dealNet, isCredit, isFlow, isTrade } from "./deals.ts";
 import { directionOf } from "./positions.ts";
+import { NOISE } from "./round.ts";
 import { exact } from "./sum.ts";
-
-const NO_VOLUME = 1e-9;
 
 interface Leg {
   symbol: string;
@@ -77,7 +76,7 @@ export class EquityBooks {
     const all = this.holdings.get(by.symbol) ?? [NOTHING];
     const { lots, net, cost, realized } = all[all.length - 1];
     const before = this.#legs.get(id);
-    const after = leg && leg.volume > NO_VOLUME ? leg : undefined;
+    const after = leg && leg.volume > NOISE ? leg : undefined;
     const change = (of: (leg: Leg) => number) => (after ? of(after) : 0) - (before ? of(before) : 0);
     all.push({
       lots: exact(lots + change(({ volume }) => volume)),

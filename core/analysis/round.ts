@@ -1,3 +1,6 @@
+/** A tolerance against the noise of binary fractions, for prices and lots. */
+export const NOISE = 1e-9;
+
 /**
  * To the nearest value with so many decimals, ties upwards (-2.5 gives -2). The point is moved in the number's text, so
  * that 1.005 is the tie that it reads as and not the 1.00499… that it is in binary.

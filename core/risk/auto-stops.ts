@@ -2,9 +2,9 @@ import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { loosens } from "../analysis/changed-since.ts";
 import { directionOf } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { EaAutoRule, Position } from "../bridge/records.ts";
 import type { ExpertRule } from "../store/audit.ts";
-import { EPS } from "./checks.ts";
 import { isSecured } from "./cut-brackets.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
@@ -20,7 +20,7 @@ function wantedStop(
   sl: number,
 ): number | undefined {
   const direction = directionOf(type);
-  const isAbove = (level: number, other: number) => (level - other) * direction > EPS;
+  const isAbove = (level: number, other: number) => (level - other) * direction > NOISE;
   const hasGained = (distance: number) => distance > 0 && !isAbove(price_open + distance * direction, price);
   const stops = [
     ...(hasGained(be_trigger) ? [price_open + be_offset * direction] : []),

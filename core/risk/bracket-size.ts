@@ -1,7 +1,7 @@
 import { refuse } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
-import { EPS } from "./checks.ts";
 import { fitLegs, floorToStep, stepDecimals } from "./volume.ts";
 
 interface BracketRisk {
@@ -29,7 +29,7 @@ export function bracketSize(
   const possible = floorToStep(Math.min(wanted, volume_max), step);
   const asked = wanted.toFixed(stepDecimals(step));
   const least = volume_min * targets;
-  if (possible < least - EPS) {
+  if (possible < least - NOISE) {
     throw refuse("targets_risk_too_small", { n: targets, asked, least: volume_min });
   }
 
@@ -40,7 +40,7 @@ export function bracketSize(
       ? Math.max(least, floorToStep((mostUsd * unitsPerUsd) / lossPerLot, step))
       : Number.POSITIVE_INFINITY;
   const lots = fitLegs(Math.min(possible, byRisk), targets, step, leg);
-  const isCut = lots < possible || wanted > Math.min(leg * targets, byRisk) + EPS;
+  const isCut = lots < possible || wanted > Math.min(leg * targets, byRisk) + NOISE;
   const limit = byRisk < leg * targets ? `${mostUsd} USD of risk per order` : `${mostLots} lot per order`;
   return { lots, ...(isCut && { capped: `the risk asked for ${asked} lot; the limit of ${limit} allows ${lots}` }) };
 }

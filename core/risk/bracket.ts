@@ -5,6 +5,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { directionOf } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import { exact, sum } from "../analysis/sum.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
@@ -12,7 +13,6 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { going } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
 import { announce, arrived } from "./bundles/bundle.ts";
-import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems, unreachedProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
@@ -201,7 +201,7 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
   ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
   const share = floorToStep(request.volume / n, volume_step);
-  if (!(share >= volume_min - EPS)) {
+  if (!(share >= volume_min - NOISE)) {
     const facts = { volume: request.volume, n, share, least: volume_min };
     throw guard.refusal(asked, symbol, [because("targets_too_small", facts)]);
   }
@@ -247,7 +247,7 @@ function lateBreakEven(
   const away = Math.min(...toFirst);
   const spread = ask - bid;
   const inTime = fixed(away - spread, digits);
-  const isJustBehind = be_trigger > away - EPS && be_trigger < away + 2 * spread;
+  const isJustBehind = be_trigger > away - NOISE && be_trigger < away + 2 * spread;
   if (!isJustBehind || inTime <= be_offset) return [];
   return [
     `be_trigger ${be_trigger} counts from the fill price and may set in only after the target at ${first} was taken, which is ${fixed(away, digits)} away: if the price turns there, the other positions keep their full stop. If the break-even is meant for that target, set be_trigger ${inTime} on them with preview_auto_stop`,

@@ -4,13 +4,14 @@ import { loosens } from "../analysis/changed-since.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import { sound } from "../bridge/figures.ts";
 import type { PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { byAi } from "../call/call.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { type GridGroup, groupGrids } from "./bundles/group-grids.ts";
-import { EPS, insideSpreadWarnings } from "./checks.ts";
+import { insideSpreadWarnings } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { limitPriceOf } from "./limit-price.ts";
 import { lossInUsd, movedStopProblems, riskProblems, widenedStopWarnings } from "./loss.ts";
@@ -54,7 +55,7 @@ export async function orderRiskProblems(
   const isKnown = order.price_open > 0 && order.sl >= 0;
   const [then, now] = [distance(entry, order.sl), distance(price, sl)];
   const movesAway = change.price !== undefined && !comesNearer(order, price);
-  if (isKnown && (now < then - EPS || (movesAway && now <= then))) return [];
+  if (isKnown && (now < then - NOISE || (movesAway && now <= then))) return [];
   const { volume } = sound("order", { ...order, price_open: price, sl }, ["volume", "price_open", "sl"]);
   // A limit price lies nearer to the stop than the trigger does, so what passes from there passes anyway.
   const asked = { volume, entry: price, sl, fromTrigger: limitPrice === null };
@@ -126,14 +127,14 @@ async function wholeProblems(
   const distanceTo = (levelsOf: (member: Entry) => Entry) =>
     sum(members, (member) => toStop(levelsOf(member)) * member.volume);
   // It lowers the risk, also where one of them had no stop before.
-  if (!(distanceTo(changed) > distanceTo((member) => member) + EPS)) return [];
+  if (!(distanceTo(changed) > distanceTo((member) => member) + NOISE)) return [];
   const [currency, info] = await marketOf(guard, symbol);
   const loss = sum(members, (member) => {
     const then = changed(member);
     const distance = member.kind === "order" ? lostDistance(toStop(then), info) : toStop(then);
     return lossInUsd(currency, info, { volume: member.volume, distance, sl: then.sl }) ?? Number.NaN;
   });
-  return loss > most + EPS ? [because(code, { limit, loss: fixed(loss, 2), most })] : [];
+  return loss > most + NOISE ? [because(code, { limit, loss: fixed(loss, 2), most })] : [];
 }
 
 /** For a stop that a whole grid gets. That a stop must stay is told for each of its orders. */

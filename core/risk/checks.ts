@@ -3,13 +3,11 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { isInsideSpread } from "../analysis/lost-distance.ts";
 import { orderSide } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
-
-/** A value is above a limit only when it exceeds it by more than this: binary fractions are noisy. */
-export const EPS = 1e-9;
 
 /** On a netting account a new order would change the open position, and take its stop and target away. */
 export const nettingProblems = async ({ broker }: TradeGuard): Promise<Reason[]> =>
@@ -33,7 +31,7 @@ export async function joiningWarnings({ broker }: TradeGuard, order: PendingOrde
   if (!isNetting) return mayJoin(symbol, positions) ? [because("netting_untold", { symbol })] : [];
   const held = positions.find((position) => position.symbol === symbol);
   const joins = held
-    ? held.type === orderSide(type) || volume > held.volume + EPS
+    ? held.type === orderSide(type) || volume > held.volume + NOISE
     : orders.some((other) => other.symbol === symbol && other.ticket !== ticket);
   return joins ? [because("netting_levels", { symbol })] : [];
 }
@@ -57,7 +55,7 @@ export function notAllowed({ allowed_symbols: allowed }: RiskLimits, symbol: str
 // The tests of amounts are written so that NaN fails them.
 
 export function lotProblems({ max_lot_per_order: most }: RiskLimits, volume: number): Reason[] {
-  if (volume <= most + EPS) return [];
+  if (volume <= most + NOISE) return [];
   return [because("volume_above_limit", { limit: "max_lot_per_order", volume, most })];
 }
 
@@ -82,7 +80,7 @@ export function leftClickProblems(
   if (!clicked) return [];
   const now = side === "BUY" ? ask : bid;
   const worse = side === "BUY" ? now - clicked : clicked - now;
-  return worse > max_deviation_points * point + EPS
+  return worse > max_deviation_points * point + NOISE
     ? [because("price_left_click", { limit: "max_deviation_points", clicked, now })]
     : [];
 }
@@ -103,7 +101,7 @@ export function nearProblems(
   price: number,
   { stops_level: points, point }: SymbolInfo,
 ): Reason[] {
-  return Math.abs(price - level) < points * point - EPS ? [because("level_too_close", { level: name, points })] : [];
+  return Math.abs(price - level) < points * point - NOISE ? [because("level_too_close", { level: name, points })] : [];
 }
 
 /** Each level must lie on its side of the price, far enough away. `isOpen`: they belong to an open position. */

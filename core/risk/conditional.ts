@@ -1,9 +1,10 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { NOISE } from "../analysis/round.ts";
 import { UnreadableFigureError } from "../bridge/figures.ts";
 import type { EaCondGuard, EaCondParams } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
-import { EPS, lotProblems, nettingProblems, notAllowed, symbolAllowed } from "./checks.ts";
+import { lotProblems, nettingProblems, notAllowed, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { leftAtStops } from "./loss.ts";
 import { magicOfNewOrder } from "./magic.ts";
@@ -60,11 +61,11 @@ async function leftForDay(guard: TradeGuard, waiting: readonly number[], units: 
   const most = left * units;
   let together = 0;
   const tooMany = waiting
-    .filter((loss) => loss <= most + EPS)
+    .filter((loss) => loss <= most + NOISE)
     .toSorted((a, b) => b - a)
     .findIndex((loss) => {
       together += loss;
-      return together > most + EPS;
+      return together > most + NOISE;
     });
   // To the expert, 0 is no limit.
   return {

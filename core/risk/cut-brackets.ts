@@ -1,13 +1,13 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { directionOf } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
 import { sanitize } from "../bridge/wire.ts";
 import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
-import { EPS } from "./checks.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
 import { tellEach } from "./tell-each.ts";
@@ -113,4 +113,4 @@ async function ruleOf(
 
 /** Whether the stop stands where the rule would put it, or better. */
 export const isSecured = ({ type, sl, price_open }: Position, offset: number): boolean =>
-  sl > 0 && directionOf(type) * (sl - price_open) >= offset - EPS;
+  sl > 0 && directionOf(type) * (sl - price_open) >= offset - NOISE;

@@ -4,11 +4,11 @@ import type { ConfirmResult } from "../../shared/orders.ts";
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
+import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { Bundle } from "./bundles/bundle.ts";
-import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -51,7 +51,7 @@ export async function noteFilled(guard: Outside, carried: readonly Carried[]): P
   ]);
   const parts = carried.flatMap(({ order, closes, reply: { filled_volume: filled } }) => {
     const { volume = 0 } = order ?? closes ?? {};
-    if (!filled || filled >= volume - EPS) return [];
+    if (!filled || filled >= volume - NOISE) return [];
     return closes
       ? because("closed_in_part", { ticket: closes.ticket, filled, volume })
       : because("filled_in_part", { filled, volume });
@@ -107,7 +107,7 @@ async function riskAsFilled(
       : { distance: lostDistance(Math.abs((price ?? sl) - sl), info), volume };
     return lossInUsd(currency, info, { ...filled, sl }) ?? 0;
   });
-  return loss > most + EPS ? [because("filled_above_risk", { loss: fixed(loss, 2), most })] : [];
+  return loss > most + NOISE ? [because("filled_above_risk", { loss: fixed(loss, 2), most })] : [];
 }
 
 /** What a quick order has left open on the other side: no preview told its user that it wouldn't close it. */

@@ -1,5 +1,5 @@
+import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder } from "../bridge/records.ts";
-import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 
 /**
@@ -11,5 +11,5 @@ export function limitPriceOf(guard: TradeGuard, { ticket, type, price_open }: Pe
   if (!String(type).endsWith("STOP_LIMIT")) return undefined;
   const { accountKey } = guard.opts;
   const sent = accountKey && guard.audit.stopLimit(accountKey, ticket);
-  return sent && Math.abs(sent.price - price_open) < EPS ? sent.stoplimit : null;
+  return sent && Math.abs(sent.price - price_open) < NOISE ? sent.stoplimit : null;
 }

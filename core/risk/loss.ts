@@ -6,13 +6,13 @@ import { dealNet } from "../analysis/deals.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import { fills } from "../analysis/stress.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { infosFor } from "../broker/symbol-infos.ts";
 import { unitsPerUsd, unitsPerUsdWith } from "../broker/usd-rates.ts";
-import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { limitPriceOf } from "./limit-price.ts";
 import { type AssistantEntries, assistantEntries, owns } from "./ownership.ts";
@@ -47,7 +47,7 @@ export function riskProblems(
   const loss = lossInUsd(currency, info, { volume: order.volume, distance, sl: order.sl }) ?? Number.NaN;
   if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];
   const code = order.fromTrigger ? "risk_from_trigger_above_limit" : "risk_above_limit";
-  return loss > most + EPS ? [because(code, { limit: RISK, loss: fixed(loss, 2), most })] : [];
+  return loss > most + NOISE ? [because(code, { limit: RISK, loss: fixed(loss, 2), most })] : [];
 }
 
 /** The loss at a position's new stop; a stop past the open price is a gain and always passes. */
@@ -65,7 +65,7 @@ export function movedStopProblems(
   const loss = lossInUsd(currency, info, { volume: position.volume, distance, sl });
   if (loss === undefined) return [because("risk_not_in_usd", { limit: RISK, currency })];
   if (!Number.isFinite(loss)) return [because("risk_of_change_unknown", { symbol: info.symbol })];
-  return loss > most + EPS ? [because("risk_at_new_stop", { limit: RISK, loss: fixed(loss, 2), most })] : [];
+  return loss > most + NOISE ? [because("risk_at_new_stop", { limit: RISK, loss: fixed(loss, 2), most })] : [];
 }
 
 type Entries = Pick<AssistantEntries, "positions" | "orders">;
@@ -154,7 +154,7 @@ export async function dayLossAtStops(
   const most = guard.limits.max_daily_loss_usd;
   if (most === null) return [];
   const loss = await lossAtStops(guard, currency, day, entries, asked);
-  if (loss === undefined || loss < most - EPS) return [];
+  if (loss === undefined || loss < most - NOISE) return [];
   if (unread && fixed(loss, 2) <= most) return [];
   const unstopped = [...entries.positions, ...entries.orders].filter(({ sl }) => !sl).length;
   return [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most, unstopped })];

@@ -4,13 +4,13 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { changedSince } from "../analysis/changed-since.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { floatingOf } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi, theCall } from "../call/call.ts";
 import { memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
-  EPS,
   leftClickProblems,
   lotProblems,
   nettingProblems,
@@ -187,7 +187,7 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   const { broker } = guard;
   const { ticket, volume } = request;
   if (volume === undefined) return [];
-  const isPart = volume < held.volume - EPS;
+  const isPart = volume < held.volume - NOISE;
   if (!isPart && guard.now() - held.at < HELD_MS) return [];
   const listed = await broker
     .prime({ ticket })
@@ -199,7 +199,7 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
     });
   const left = listed.find((each) => each.ticket === ticket)?.volume;
   // The terminal itself refuses what is gone.
-  if (!left || left > volume + EPS) return [];
+  if (!left || left > volume + NOISE) return [];
   if (isPart) return [because("part_is_rest", { ticket, volume, held: held.volume, left })];
   request.volume = left;
   return [];
@@ -230,7 +230,7 @@ function movedPriceProblems(
     return lossInUsd(account.currency, info, { volume, distance, sl }) ?? Number.NaN;
   });
   if (!Number.isFinite(loss)) return [because("risk_unknown_now")];
-  if (loss <= most + EPS) return [];
+  if (loss <= most + NOISE) return [];
   const facts = { limit: "max_risk_per_trade_usd", loss: fixed(loss, 2), most } as const;
   return [because(orders.length > 1 ? "grid_risk_above_limit_now" : "risk_above_limit_now", facts)];
 }

@@ -4,11 +4,11 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { marginState } from "../analysis/margin-state.ts";
 import { moneyPerPrice, worthAt } from "../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import { fills } from "../analysis/stress.ts";
 import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, PendingType, Side, SymbolInfo } from "../bridge/records.ts";
 import type { AccountReads } from "../broker/broker.ts";
-import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
@@ -97,7 +97,7 @@ export function stopOutWarnings(standing: Standing, stops: readonly number[], re
   if (!(equity > 0 && result !== null && result < 0)) return [];
   const { stop_out_level: level = 0, stop_out_mode: mode } = account;
   const [share, least] = mode === "money" ? [0, level] : [level / 100, 0];
-  const isFirst = stops.some((stop) => leftAt(standing, stop, share) < least - EPS);
+  const isFirst = stops.some((stop) => leftAt(standing, stop, share) < least - NOISE);
   return isFirst ? [because("stop_beyond_equity", { loss: -result, equity, currency })] : [];
 }
 

@@ -1,9 +1,8 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 
-/** Binary fractions are noisy. */
-const NOISE = 1e-9;
 const STEP_TOLERANCE = 1e-6;
 
 type LotSteps = Pick<SymbolInfo, "volume_min" | "volume_step">;

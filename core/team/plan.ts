@@ -1,7 +1,6 @@
 import { createHash } from "node:crypto";
 import type { RiskLock, TeamCase, TeamPlan } from "../../shared/team.ts";
-
-export const TINY = 1e-9;
+import { NOISE } from "../analysis/round.ts";
 
 export const tidyRequest = (text: string): string =>
   text
@@ -11,10 +10,10 @@ export const tidyRequest = (text: string): string =>
     .replace(/\n{3,}/g, "\n\n")
     .trim();
 
-const near = (a: number, b: number) => Math.abs(a - b) <= TINY * Math.max(1, Math.abs(a), Math.abs(b));
+const near = (a: number, b: number) => Math.abs(a - b) <= NOISE * Math.max(1, Math.abs(a), Math.abs(b));
 
 export const inRange = ({ entry_from, entry_to }: TeamPlan, price: number): boolean =>
-  price >= entry_from - TINY && price <= entry_to + TINY;
+  price >= entry_from - NOISE && price <= entry_to + NOISE;
 
 /** Where the order would enter now. */
 export function entryPrice({ order_type, side, entry_from }: TeamPlan, quote: { bid: number; ask: number }): number {
@@ -75,7 +74,7 @@ export function checkOrder({ symbol, status, plan, risk }: TeamCase, order: Orde
     order.tps.length === plan.tps.length &&
     order.tps.every((tp, i) => near(tp, plan.tps[i]));
   if (!same) return no("mismatch");
-  if (!(order.lot > 0 && order.lot <= lock.lot + TINY)) return no("lot");
+  if (!(order.lot > 0 && order.lot <= lock.lot + NOISE)) return no("lot");
   if (!inRange(plan, order.price)) {
     return no("out_of_range");
   }

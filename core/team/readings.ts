@@ -1,11 +1,11 @@
 import type { TeamCase, TeamExecution, TeamPlan } from "../../shared/team.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { directionOf, lotsOf } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { dealResult } from "../desks/deal-result.ts";
 import { fixed } from "../risk/volume.ts";
-import { TINY } from "./plan.ts";
 
 /** A case whose order has reached the broker. */
 export type SentCase = TeamCase & { plan: TeamPlan; execution: TeamExecution };
@@ -21,7 +21,7 @@ export const hasRule = ({ breakeven_at, trail_distance }: TeamPlan): boolean => 
 
 /** Whether a price is the planned one, as the broker rounds it. One that can't be read counts as unchanged. */
 const samePrice = ({ hand }: TeamCase, price: number, planned: number) =>
-  !(Math.abs(price - planned) > Math.max(0.00001 * planned, (hand.tick_size ?? 0) / 2) + TINY);
+  !(Math.abs(price - planned) > Math.max(0.00001 * planned, (hand.tick_size ?? 0) / 2) + NOISE);
 
 const isAmong = (one: TeamCase, price: number, planned: readonly number[]) =>
   planned.some((level) => samePrice(one, price, level));
@@ -62,7 +62,7 @@ const isEntry = ({ entry }: Deal) => entry === "IN";
 /** Whether these deals close all that they opened. */
 export function allClosed(deals: readonly Deal[]): boolean {
   const exits = deals.filter((deal) => !isEntry(deal));
-  return exits.length > 0 && lotsOf(exits) >= lotsOf(deals.filter(isEntry)) - TINY;
+  return exits.length > 0 && lotsOf(exits) >= lotsOf(deals.filter(isEntry)) - NOISE;
 }
 
 /** What has filled, its money, and what that is in multiples of the money that the filled orders put at risk. */

@@ -3,12 +3,13 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskCheck, TeamPlan } from "../../shared/team.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { CalendarEvent, Position, SymbolInfo } from "../bridge/records.ts";
 import { symbolCurrencies } from "../risk/news.ts";
 import type { RiskBudget } from "../risk/status.ts";
 import { fitLegs, fixed, floorToStep, splitLot, stepDecimals } from "../risk/volume.ts";
 import type { RiskFigures } from "./moves/risk.ts";
-import { entryPrice, inRange, TINY } from "./plan.ts";
+import { entryPrice, inRange } from "./plan.ts";
 
 export type News = CalendarEvent & { minutes: number };
 
@@ -63,10 +64,10 @@ function sizeOf(plan: TeamPlan, facts: RiskFacts) {
     tighter = { limit, usd };
   }
   const wanted = lossPerLot > 0 ? floorToStep(money / lossPerLot, volume_step) : 0;
-  const paidFor = Math.floor(Math.min(wanted, volume_max) / volume_min + TINY);
+  const paidFor = Math.floor(Math.min(wanted, volume_max) / volume_min + NOISE);
   const targets = paidFor >= 1 ? Math.min(paidFor, plan.tps.length) : plan.tps.length;
   const lot = fitLegs(Math.min(wanted, volume_max), targets, volume_step, budget.max_lot_per_order);
-  return { lossPerLot, wanted, targets, tighter, lot: lot >= volume_min * targets - TINY ? lot : 0 };
+  return { lossPerLot, wanted, targets, tighter, lot: lot >= volume_min * targets - NOISE ? lot : 0 };
 }
 
 /** What may still be lost today: the stops of what is open may take a part of it. */
@@ -117,7 +118,7 @@ function planChecks(plan: TeamPlan, n: number, info: SymbolInfo): RiskCheck[] {
   const risked = Math.abs(worstEntry(plan) - plan.sl);
   const ratio = Math.abs(plan.tps[0] - worstEntry(plan)) / risked;
   const reward = risked > 0 ? because("check_reward", { ratio: fixed(ratio, 1) }) : because("check_untold");
-  checks.push(soft("reward", risked > 0 && ratio >= 1 - TINY, reward));
+  checks.push(soft("reward", risked > 0 && ratio >= 1 - NOISE, reward));
   if (plan.order_type !== "market") return checks;
   const price = entryPrice(plan, info);
   const inside = inRange(plan, price);

@@ -1,6 +1,6 @@
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
+import { metSince } from "../desks/void-level.ts";
 import { ct } from "../text/ct.ts";
-import { metSince } from "../watch/met-since.ts";
 import type { Job } from "./job.ts";
 import { end } from "./moves/turns.ts";
 

@@ -2,13 +2,14 @@ import { toUser } from "../../shared/refusals/refusals.ts";
 import { type FindingSize, orderName, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
-import { round } from "../analysis/round.ts";
+import { NOISE, round } from "../analysis/round.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
+import { voidPassed } from "../desks/void-level.ts";
 import type { NewOrder } from "../risk/previews/new-order.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
 import type { Ending, Job } from "./job.ts";
-import { fillPrice, findingProblem, NOISE, priceLeft, voidPassed } from "./prices.ts";
+import { fillPrice, findingProblem, priceLeft } from "./prices.ts";
 import { sizeLot, sizeNote } from "./size.ts";
 
 /** The comment by which a finding's order is found again, and recognised in MT5. */

@@ -2,14 +2,13 @@ import type { WatchTally } from "../../shared/desks.ts";
 import type { TicketOutcome, WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import { inTimeOrder, isClosing, isTrade } from "../analysis/deals.ts";
 import { lotsOf } from "../analysis/positions.ts";
-import { round, roundOrNull } from "../analysis/round.ts";
+import { NOISE, round, roundOrNull } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, Deal } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { dealResult } from "../desks/deal-result.ts";
 import { iso } from "../iso.ts";
 import { orderComment } from "./order.ts";
-import { NOISE } from "./prices.ts";
 
 /** A broker may show a deal this late. */
 const LATE_DEALS_MS = 60_000;

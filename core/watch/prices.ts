@@ -1,14 +1,10 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Finding, WatchTicket } from "../../shared/watch.ts";
-import { round } from "../analysis/round.ts";
-import type { BrokerCandle, Position, SymbolInfo } from "../bridge/records.ts";
+import { NOISE, round } from "../analysis/round.ts";
+import type { Position, SymbolInfo } from "../bridge/records.ts";
 
 type Quote = Pick<SymbolInfo, "bid" | "ask">;
-export type Idea = Pick<Finding, "side" | "void_beyond">;
-
-/** A tolerance against the noise of binary fractions. */
-export const NOISE = 1e-9;
 
 export const fillPrice = ({ side }: Finding, { bid, ask }: Quote): number => (side === "buy" ? ask : bid);
 
@@ -38,23 +34,6 @@ export function priceLeft({ side, order_type, entry, sl, tp }: Finding, price: n
   const rewardAt = (from: number) => round(Math.abs(((tp ?? from) - from) / (from - sl)), 1);
   const reward = tp === undefined ? undefined : { now: rewardAt(price), before: rewardAt(entry) };
   return because("finding_price_left", { found: entry, price, reward });
-}
-
-/** The void level, once the price has reached it. A symbol without a price has reached nothing. */
-export function voidPassed({ side, void_beyond: level }: Idea, { bid, ask }: Quote): number | undefined {
-  return level !== undefined && bid > 0 && (side === "buy" ? bid <= level : ask >= level) ? level : undefined;
-}
-
-/** The void level, if one of these candles has met it. They tell the bids, and a sell's void level is met by the ask. */
-export function voidMet(
-  { side, void_beyond: level }: Idea,
-  candles: readonly BrokerCandle[],
-  { point }: Pick<SymbolInfo, "point">,
-): number | undefined {
-  if (level === undefined) return undefined;
-  const meets = ({ low, high, spread }: BrokerCandle) =>
-    side === "buy" ? low <= level : high + spread * point >= level - NOISE;
-  return candles.some(meets) ? level : undefined;
 }
 
 /** The broker rounds a stop by less than this part of the risk; whoever moves one moves it further. */

@@ -1,8 +1,7 @@
 import type { FindingSize, WatchSizing } from "../../shared/watch.ts";
-import { round } from "../analysis/round.ts";
+import { NOISE, round } from "../analysis/round.ts";
 import { fixed, floorToStep, stepDecimals } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
-import { NOISE } from "./prices.ts";
 
 /** Money is in the account's currency. */
 export interface SizingInput {

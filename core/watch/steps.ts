@@ -1,11 +1,12 @@
 import type { TicketAction, WatchTicket } from "../../shared/watch.ts";
 import { loosens } from "../analysis/changed-since.ts";
 import { floatingOf } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
 import { type Held, holds, type Job, type WatchEvent } from "./job.ts";
-import { isStopOfOthers, NOISE, pastStart } from "./prices.ts";
+import { isStopOfOthers, pastStart } from "./prices.ts";
 
 /** What an action comes to at the broker. */
 export interface Step {

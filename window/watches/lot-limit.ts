@@ -1,4 +1,3 @@
-/** Lots that differ by less than this are the same lot. */
-const SAME_LOT = 1e-9;
+import { NOISE } from "../../core/analysis/round.ts";
 
-export const exceeds = (lot: number, limit: number): boolean => lot > limit + SAME_LOT;
+export const exceeds = (lot: number, limit: number): boolean => lot > limit + NOISE;

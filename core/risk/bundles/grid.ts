@@ -1,11 +1,12 @@
 import { because, isFor, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
+import { NOISE } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
-import { EPS, insideSpreadWarnings, nettingProblems } from "../checks.ts";
+import { insideSpreadWarnings, nettingProblems } from "../checks.ts";
 import { distanceProblems, gridDistanceWarnings } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { dayLossAtStops } from "../loss.ts";
@@ -181,7 +182,7 @@ function gridRiskProblems(guard: TradeGuard, currency: string, info: SymbolInfo,
   if (!units) return [because("risk_not_in_usd", { limit, currency })];
   const loss = -lossAtStops / units;
   if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];
-  return loss > most + EPS ? [because("grid_risk_above_limit", { limit, loss: fixed(loss, 2), most })] : [];
+  return loss > most + NOISE ? [because("grid_risk_above_limit", { limit, loss: fixed(loss, 2), most })] : [];
 }
 
 /**

@@ -3,6 +3,7 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lastCommission } from "../../analysis/deals.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
+import { NOISE } from "../../analysis/round.ts";
 import { exact, sum } from "../../analysis/sum.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
 import type { OpenRequest, OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
@@ -11,7 +12,6 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { theCall } from "../../call/call.ts";
 import { groupGrids } from "../bundles/group-grids.ts";
 import {
-  EPS,
   entriesProblems,
   insideSpreadWarnings,
   leftClickProblems,
@@ -302,7 +302,7 @@ function shapeProblems({ type, price, limit_price, expires_in_minutes }: NewOrde
 
 /** "Buy at 1.05" as a market order would be filled at 1.08: a price that comes with one may be off by the slippage alone. */
 function elsewhereProblems({ type, price }: NewOrder, now: number, { point }: SymbolInfo, slippage: number): Reason[] {
-  if (type !== "market" || !price || Math.abs(price - now) <= slippage * point + EPS) return [];
+  if (type !== "market" || !price || Math.abs(price - now) <= slippage * point + NOISE) return [];
   return [because("market_order_elsewhere", { price, now })];
 }
 

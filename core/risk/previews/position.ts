@@ -3,13 +3,14 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { loosens } from "../../analysis/changed-since.ts";
 import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../../analysis/positions.ts";
+import { NOISE } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { canMoveStop, knownRules, movedBackTo } from "../auto-stops.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, positionRiskProblems } from "../change.ts";
-import { EPS, stopProblems } from "../checks.ts";
+import { stopProblems } from "../checks.ts";
 import { distanceProblems, FAR, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -41,8 +42,8 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   // Skip the check if the terminal gives no volume or minimum: the position must close, and the expert checks it.
   const isKnown = part !== undefined || volume > 0;
   const problems = isKnown && info.volume_min > 0 ? minimumProblems(info, volume) : [];
-  if (part !== undefined && part < position.volume - EPS) problems.push(...stepProblems(info, part));
-  if (volume > position.volume + EPS) {
+  if (part !== undefined && part < position.volume - NOISE) problems.push(...stepProblems(info, part));
+  if (volume > position.volume + NOISE) {
     problems.unshift(because("volume_above_position", { volume, held: position.volume }));
   }
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
@@ -258,17 +259,17 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
 
 /** Whether a part of the old rule ends, sets in later or keeps the stop further away. */
 function protectsLess({ be_trigger, be_offset, trail }: Required<AutoRule>, old: EaAutoRule): boolean {
-  const isLater = (now: number, before: number) => before > 0 && (now === 0 || now > before + EPS);
+  const isLater = (now: number, before: number) => before > 0 && (now === 0 || now > before + NOISE);
   return (
     isLater(trail, old.trail) ||
     isLater(be_trigger, old.be_trigger) ||
-    (old.be_trigger > 0 && be_offset < old.be_offset - EPS)
+    (old.be_trigger > 0 && be_offset < old.be_offset - NOISE)
   );
 }
 
 function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: number): Reason[] {
   const least = fixed(info.stops_level * info.point, info.digits);
-  const tooClose = (distance: number) => distance < least - EPS;
+  const tooClose = (distance: number) => distance < least - NOISE;
   const problems = distanceProblems(info, { be_trigger: trigger, be_offset: offset, trail });
   if (trigger > 0 && offset > trigger) problems.push(because("be_lock_beyond_trigger"));
   if (trigger === 0 && offset > 0) problems.push(because("be_lock_alone"));

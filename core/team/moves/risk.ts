@@ -1,9 +1,10 @@
 import type { RiskCheck, TeamCase, TeamPlan, TeamRole } from "../../../shared/team.ts";
+import { NOISE } from "../../analysis/round.ts";
 import { flat } from "../../desks/flat.ts";
 import { iso } from "../../iso.ts";
 import { fitLegs, floorToStep, splitLot } from "../../risk/volume.ts";
 import { ct } from "../../text/ct.ts";
-import { lockHash, TINY } from "../plan.ts";
+import { lockHash } from "../plan.ts";
 import { elsewhere, type Move, type NewNote, SENTENCE, turn, unfit } from "./move.ts";
 
 const DEFAULT_APPROVAL_MINUTES = 15;
@@ -96,7 +97,7 @@ export const submitRiskReview =
 
     const allowed = approvedLot(now, risk.lot, given);
     const n = now.plan.tps.length;
-    const m = risk.min_lot ? Math.min(n, Math.floor(allowed / risk.min_lot + TINY)) : n;
+    const m = risk.min_lot ? Math.min(n, Math.floor(allowed / risk.min_lot + NOISE)) : n;
     // Fit the lot again: the first order takes what doesn't divide, and can be larger with a smaller total.
     const lot = risk.lot_step && risk.max_leg ? fitLegs(allowed, m, risk.lot_step, risk.max_leg) : allowed;
     const why = ct(
@@ -127,7 +128,7 @@ function approvedLot({ symbol, risk }: TeamCase, lot: number, { decision, max_lo
   const { min_lot, lot_step } = risk;
   if (!min_lot || !lot_step) return max_lot;
   const reduced = floorToStep(max_lot, lot_step);
-  if (reduced >= min_lot - TINY) return reduced;
+  if (reduced >= min_lot - NOISE) return reduced;
   throw unfit(
     `max_lot ${max_lot} is below the smallest lot of ${symbol} (${min_lot}). Approve with max_lot ${min_lot} or more, or reject.`,
   );

@@ -1,10 +1,10 @@
+import { NOISE } from "../../../core/analysis/round.ts";
 import { fixed, floorToStep, stepDecimals } from "../../../core/risk/volume.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { decimalsOf, formatNumber, lotText } from "../../base/format.ts";
 import { lotDigits, type VolumeRules } from "../../base/typed-lot.ts";
 import { unreadableFigure } from "../../base/typed-price.ts";
 
-const EPS = 1e-9;
 const STEP_TOLERANCE = 1e-6;
 const USUAL_STEP = 0.01;
 
@@ -23,12 +23,12 @@ export function lotProblem(lot: number, rules: VolumeRules | undefined, cap?: nu
   if (!(lot > 0 && Number.isFinite(lot))) return { text: t("Isi lot dengan angka di atas 0.") };
   if (!rules) return undefined;
   const { volume_min: least, volume_max: most, volume_step: step } = rules;
-  if (lot < least - EPS) return { text: t("Lot paling kecil untuk simbol ini {lot}.", { lot: lotText(least) }) };
-  if (lot > most + EPS) return { text: t("Lot paling besar untuk simbol ini {lot}.", { lot: lotText(most) }) };
+  if (lot < least - NOISE) return { text: t("Lot paling kecil untuk simbol ini {lot}.", { lot: lotText(least) }) };
+  if (lot > most + NOISE) return { text: t("Lot paling besar untuk simbol ini {lot}.", { lot: lotText(most) }) };
   if (step > 0 && Math.abs(lot / step - Math.round(lot / step)) > STEP_TOLERANCE) {
     return { text: t("Lot harus kelipatan {step}.", { step: lotText(step) }) };
   }
-  if (cap === undefined || lot <= cap + EPS) return undefined;
+  if (cap === undefined || lot <= cap + NOISE) return undefined;
   return { text: t("Melebihi batas {lot} lot per order di Pengaturan.", { lot: lotText(cap) }), overCap: true };
 }
 
@@ -39,7 +39,7 @@ export function mendedLot(typed: number, rules: VolumeRules): { text: string; sa
   const { volume_min: least, volume_max: most } = rules;
   const step = rules.volume_step > 0 ? rules.volume_step : USUAL_STEP;
   const mended = fixed(Math.min(most, Math.max(least, floorToStep(typed, step))), stepDecimals(step));
-  if (Math.abs(typed - mended) <= EPS) return { text: lotDigits(mended) };
+  if (Math.abs(typed - mended) <= NOISE) return { text: lotDigits(mended) };
   const why =
     typed > most
       ? "Lot diubah ke {lot}, lot paling besar untuk simbol ini."

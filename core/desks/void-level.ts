@@ -1,7 +1,31 @@
+import type { Finding } from "../../shared/watch.ts";
+import { NOISE } from "../analysis/round.ts";
+import type { BrokerCandle, SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
-import { type Idea, voidMet, voidPassed } from "./prices.ts";
+
+type Idea = Pick<Finding, "side" | "void_beyond">;
 
 const MINUTE_S = 60;
+
+/** The void level, once the price has reached it. A symbol without a price has reached nothing. */
+export function voidPassed(
+  { side, void_beyond: level }: Idea,
+  { bid, ask }: Pick<SymbolInfo, "bid" | "ask">,
+): number | undefined {
+  return level !== undefined && bid > 0 && (side === "buy" ? bid <= level : ask >= level) ? level : undefined;
+}
+
+/** The void level, if one of these candles has met it. They tell the bids, and a sell's void level is met by the ask. */
+export function voidMet(
+  { side, void_beyond: level }: Idea,
+  candles: readonly BrokerCandle[],
+  { point }: Pick<SymbolInfo, "point">,
+): number | undefined {
+  if (level === undefined) return undefined;
+  const meets = ({ low, high, spread }: BrokerCandle) =>
+    side === "buy" ? low <= level : high + spread * point >= level - NOISE;
+  return candles.some(meets) ? level : undefined;
+}
 
 /**
  * An idea's void level, if the price has met it since `from` (in the broker's time), though it may have come back. The
