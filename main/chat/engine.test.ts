@@ -180,7 +180,7 @@ test("what was asked for before the computer slept isn't bought on waking", asyn
   expect(waking.text()).toContain("the computer has slept since the user asked for this");
 });
 
-test("a kill in the middle of a tool leaves a conversation that goes on", async () => {
+test("a kill in the middle of a tool leaves a conversation that goes on, with what was done before", async () => {
   let reached = () => {};
   const inTool = new Promise<void>((resolve) => {
     reached = resolve;
@@ -204,8 +204,8 @@ test("a kill in the middle of a tool leaves a conversation that goes on", async 
   const sent = model.messages.at(-1).messages;
   expect(sent.map(({ role }: { role: string }) => role)).toEqual(["user", "assistant", "user"]);
   expect(sent[2].content).toMatchObject([
-    { type: "tool_result", is_error: true, content: "Dihentikan." },
-    { type: "tool_result", is_error: true, content: "Dihentikan." },
+    { type: "tool_result", content: expect.stringContaining("positions") },
+    { type: "tool_result", is_error: true, content: expect.stringContaining("Mungkin sudah terjadi") },
     { type: "text" },
     { type: "text", text: "Still there?" },
   ]);

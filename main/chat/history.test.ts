@@ -50,7 +50,7 @@ test("nothing blank goes out", () => {
     [said("…")],
     [said("b")],
     [said("…"), use("1")],
-    [result("1", "Dihentikan."), said("c")],
+    [{ ...result("1", expect.stringContaining("periksa dulu")), is_error: true }, said("c")],
     [thinking, said("…")],
   ]);
 });

@@ -49,7 +49,9 @@ export function sendable(messages: ChatMessage[], plainIds: boolean): ChatMessag
         const suits = !plainIds || (FORM_OF_ID.test(block.id) && !ids.has(block.id));
         const id = suits ? block.id : `call_${sent.length}_${results.length}`;
         ids.add(id);
-        results.push({ type: "tool_result", tool_use_id: id, content: t("Dihentikan."), is_error: true });
+        // What had begun goes on after a stop: its result may come later, or never after a kill.
+        const content = t("Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.");
+        results.push({ type: "tool_result", tool_use_id: id, content, is_error: true });
         waiting.set(block.id, results.at(-1)!);
         return { ...block, id };
       });

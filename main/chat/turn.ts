@@ -12,6 +12,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
@@ -169,12 +170,10 @@ export class ChatTurn {
       if (reply.stop_reason === "pause_turn") continue;
       if (uses.length === 0) return undefined;
 
-      const results: ToolResultBlockParam[] = [];
-      const refusals: NonNullable<ChatMessage["why"]> = {};
       for (const use of uses) {
-        results.push(this.stopped ? failure(use, t("Dihentikan oleh pengguna.")) : await this.#run(use, refusals));
+        // Kept one by one: after a stop or a kill, an order that went out must not be told as stopped.
+        this.#keep(this.stopped ? failure(use, t("Dihentikan oleh pengguna.")) : await this.#run(use));
       }
-      this.#keep({ role: "user", content: results, ...(Object.keys(refusals).length > 0 && { why: refusals }) });
     }
     if (this.stopped) return undefined;
     return t('Asisten berhenti setelah {n} langkah dan mungkin belum selesai. Tulis "lanjutkan" untuk meneruskan.', {
@@ -232,8 +231,8 @@ export class ChatTurn {
     return error instanceof APIConnectionError || error.type === "api_error";
   }
 
-  /** Notes in `refusals` why it was refused, if so. */
-  async #run(use: ToolUseBlock, refusals: NonNullable<ChatMessage["why"]>): Promise<ToolResultBlockParam> {
+  /** Answers its result as a message. */
+  async #run(use: ToolUseBlock): Promise<ChatMessage> {
     const { id, name } = use;
     const input = recordOf(use.input);
     const step = (rest: Omit<ToolStep, "id" | "name" | "input">) =>
@@ -243,9 +242,8 @@ export class ChatTurn {
     const answer = await this.#call(name, input);
     this.#hooks.called(name, input, answer);
     if (!answer.ok) {
-      if (answer.why) refusals[id] = answer.why;
       step({ status: "error", error: answer.error, why: answer.why });
-      return failure(use, answer.error);
+      return failure(use, answer.error, answer.why);
     }
     const end = endOf(name, () => answer.data);
     step(end);
@@ -253,7 +251,7 @@ export class ChatTurn {
       this.#prepared.push({ name, input });
       this.#hooks.offer({ client: "chat", tool: name, preview: answer.data });
     }
-    return { type: "tool_result", tool_use_id: id, content: resultText(answer.data) };
+    return resultOf(use, { content: resultText(answer.data) });
   }
 
   async #call(name: string, input: Record<string, unknown>): Promise<IpcResult> {
@@ -292,11 +290,14 @@ const hasToken = (preview: unknown): preview is TradePreview => typeof recordOf(
 
 type WithoutConv<Event> = Event extends unknown ? Omit<Event, "conv"> : never;
 
-const failure = ({ id }: ToolUseBlock, content: string): ToolResultBlockParam => ({
-  type: "tool_result",
-  tool_use_id: id,
-  content,
-  is_error: true,
+const resultOf = ({ id }: ToolUseBlock, result: Pick<ToolResultBlockParam, "content" | "is_error">): ChatMessage => ({
+  role: "user",
+  content: [{ type: "tool_result", tool_use_id: id, ...result }],
+});
+
+const failure = (use: ToolUseBlock, content: string, why?: readonly Reason[]): ChatMessage => ({
+  ...resultOf(use, { content, is_error: true }),
+  ...(why && { why: { [use.id]: why } }),
 });
 
 function resultText(data: unknown): string {

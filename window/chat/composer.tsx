@@ -21,6 +21,24 @@ function CostLine({ chat }: { chat: ChatSession }) {
   );
 }
 
+/** Whoever looks at one conversation must know, and be able to stop, what an AI still does for another. */
+function AnsweredElsewhere({ chat }: { chat: ChatSession }) {
+  const answering = chat.state.usePart((state) => state.answering);
+  const current = chat.state.usePart((state) => state.current);
+  const conversations = chat.state.usePart((state) => state.conversations);
+  const others = conversations.filter(({ id }) => id !== current && answering.includes(id));
+  return others.map(({ id, title }) => (
+    <div key={id} className="chat-row">
+      <p className="chat-hint" role="status">
+        {t("“{title}” masih dijawab.", { title })}
+      </p>
+      <Button small onClick={() => void chat.stop(id)}>
+        {t("Hentikan")}
+      </Button>
+    </div>
+  ));
+}
+
 /** Where the user writes. No AI may: it would be giving itself orders in the user's name. */
 export function Composer({ chat }: { chat: ChatSession }) {
   const draft = chatDraft.use();
@@ -42,6 +60,7 @@ export function Composer({ chat }: { chat: ChatSession }) {
   };
   return (
     <div className="chat-input" {...AI_HARD_DENY}>
+      <AnsweredElsewhere chat={chat} />
       <p role="status" className={warning ? "chat-warning" : "unseen"}>
         {warning}
       </p>

@@ -54,16 +54,21 @@ test.each(["transcript", "failure"])("a late %s of a conversation that was left 
   expect(shown()).toMatchObject({ current: 1, items: [user("1")], busy: false, error: undefined });
 });
 
-test("an answer in a conversation that was left changes only its title", async () => {
-  const { chat, shown, hear, frame } = await opened();
+test("an answer in a conversation that was left changes only its title, and can be stopped from another", async () => {
+  const { api, chat, shown, hear, frame } = await opened();
   hear({ conv: 1, type: "start" });
   hear({ conv: 1, type: "text", delta: "not drawn yet" });
   await chat.choose(2);
   hear({ conv: 1, type: "text", delta: "late" });
+  expect(shown().answering).toEqual([1]);
+  await chat.stop(1);
+  expect(api.chatStop).toHaveBeenCalledWith(1);
   hear({ conv: 1, type: "title", title: "Gold" });
   hear({ conv: 1, type: "error", message: "Overloaded", ...COSTS });
   frame();
-  expect(shown()).toMatchObject({ items: [user("2")], busy: false, error: undefined });
+  // A tool that had begun ends after the stop.
+  hear({ conv: 1, type: "tool", id: "a", name: "get_positions", input: {}, status: "ok" });
+  expect(shown()).toMatchObject({ items: [user("2")], busy: false, answering: [], error: undefined });
   expect(shown().conversations.map(({ title }) => title)).toEqual(["Gold", "Talk 2"]);
 });
 

@@ -16,6 +16,8 @@ interface ChatState {
   /** None while they are on their way. */
   items: readonly ChatTranscriptItem[] | undefined;
   busy: boolean;
+  /** The conversations whose answer is on its way, the shown one too. */
+  answering: readonly number[];
   costConv: number;
   costToday: number;
   error?: string;
@@ -45,6 +47,7 @@ export class ChatSession {
     current: undefined,
     items: undefined,
     busy: false,
+    answering: [],
     costConv: 0,
     costToday: 0,
   });
@@ -103,10 +106,10 @@ export class ChatSession {
     if (items && !busy && !this.#sending) void this.#load();
   }
 
-  stop(): Promise<void> {
+  /** The answer of the shown conversation, or of another. */
+  stop(conv = this.state.get().current): Promise<void> {
     emit("zuv:chat-stopped");
-    const { current } = this.state.get();
-    return this.#attempt(async () => current !== undefined && this.#outside.api.chatStop(current));
+    return this.#attempt(async () => conv !== undefined && this.#outside.api.chatStop(conv));
   }
 
   rename(id: number, title: string): Promise<void> {
@@ -178,6 +181,7 @@ export class ChatSession {
   }
 
   #hear(event: ChatStreamEvent): void {
+    this.#noteAnswering(event);
     if (event.type === "title") this.#retitle(event.conv, event.title);
     if (event.conv !== this.state.get().current) return;
     if (event.type === "text") {
@@ -200,6 +204,15 @@ export class ChatSession {
       this.state.patch({ busy: false, costConv: event.costConv, costToday: event.costToday, ...said });
       void this.#load();
     }
+  }
+
+  /** A tool that had begun still ends after a stop: only what begins tells that an answer is on its way. */
+  #noteAnswering(event: ChatStreamEvent): void {
+    const { answering } = this.state.get();
+    const { conv, type } = event;
+    const begins = type === "start" || type === "text" || (type === "tool" && event.status === "running");
+    if (begins && !answering.includes(conv)) this.state.patch({ answering: [...answering, conv] });
+    if (type === "done" || type === "error") this.state.patch({ answering: answering.filter((id) => id !== conv) });
   }
 
   #showText = (): void => {

@@ -192,6 +192,8 @@ export const main = {
   "Belum ada API key. Isi API key Anthropic Anda dulu.": "There is no API key yet. Enter your Anthropic API key first.",
   "Pesan kosong.": "The message is empty.",
   "Dihentikan.": "Stopped.",
+  "Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.":
+    "Stopped before its result was known. It may have happened: look first.",
   "Berhenti. {why}": "Stopped. {why}",
   "Jawaban terpotong karena terlalu panjang. Coba minta bagian yang lebih kecil.":
     "The answer was cut because it is too long. Try asking for a smaller part.",

@@ -307,6 +307,7 @@ export const screensFrame = {
   "Buka report": "Open report",
   "Lihat slip": "View slip",
   "Belum dikirim.": "Not sent yet.",
+  "“{title}” masih dijawab.": "“{title}” is still being answered.",
   "Belum terkirim: asisten masih menjawab. Tekan Enter lagi setelah selesai.":
     "Not sent yet: the assistant is still answering. Press Enter again once it has finished.",
 
