@@ -202,6 +202,7 @@ test("one that mixes up units gets no figures, alerts or drawings that mean noth
     // What the expert's alerts can't do would be dropped, and its user count on it.
     ["set_alert", { kind: "price_above", value: 4100, trigger: "every", expiry: "day" }, "takes trigger, expiry"],
     ["set_alert", { kind: "margin_level_below", value: 1.5 }, "150 means 150%"],
+    ["set_alert", { kind: "equity_below", value: 95 }, "takes USD, not percent"],
     // Fields that it guesses within others: the study would be the price, its period the usual one, the clock that of WIB.
     ["set_alert", { condition: { op: "gt", value: 4100, study: "ema" } }, '"study"'],
     ["set_alert", { condition: { op: "gt", value: 4100, indicator: { type: "ema", period: 50 } } }, '"period"'],

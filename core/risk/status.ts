@@ -161,6 +161,6 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
       margin_level: account.margin_level || null,
     },
     ...(warnings.length > 0 && remarks("warnings", warnings)),
-    note: "news_block_minutes and the spread limit are checked per symbol when an order is previewed.",
+    note: "daily_loss counts only what this app has opened, not the user's own trades in MT5 (get_trade_history has all). news_block_minutes and the spread limit are checked per symbol when an order is previewed.",
   };
 }

@@ -14,6 +14,7 @@ import { oneLine } from "../../shared/one-line.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
+import { round } from "../analysis/round.ts";
 import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
@@ -29,6 +30,8 @@ import { type AccountRow, defineTool, type Subject } from "./tool.ts";
 const DAY_S = 86_400;
 /** In percent. Brokers close positions long before. */
 const LEAST_MARGIN_LEVEL = 10;
+/** An account that is worth so many times more never comes down to that figure: it was meant in percent. */
+const FAR_ABOVE = 10;
 
 const alertId = z.union([z.int().positive(), z.string().min(1)]);
 const id = alertId.describe("A number is an EA alert, a text an app alert (list_alerts with scope all)");
@@ -222,6 +225,12 @@ export const alertTools = [
         throw unfit(
           `margin_level_below takes percent: a margin level of ${value} is never reached, and 150 means 150%`,
         );
+      }
+      if (byAi() && kind === "equity_below" && value <= 100) {
+        const { equity, currency } = await broker.getAccount();
+        if (equity > value * FAR_ABOVE) {
+          throw unfit(`equity_below takes ${currency}, not percent: the equity is ${round(equity)}`);
+        }
       }
       const ofPrice = kind === "price_above" || kind === "price_below";
       if (ofPrice && !asked) throw unfit("symbol is required for a price alert");

@@ -24,6 +24,13 @@ test("an AI is told what an answer leaves out, or that none came", async () => {
     expect(await call("close_all_now")).toMatchObject({ executed, still_waiting: { pending_orders: 1 } });
   }
 
+  const order = { symbol: "XAUUSD", condition: "price_above", level: 9000, side: "BUY", volume: 0.01, sl: 8900 };
+  await call("set_conditional_order", order);
+  const still_waiting = { conditional_orders: 1 };
+  expect(await call("preview_bulk_action", { action: "cancel_pending" })).toMatchObject({ still_waiting });
+  expect(await call("get_pending_orders")).toMatchObject({ count: 1, still_waiting });
+  expect(await call("get_pending_orders", { symbol: "EURUSD" })).not.toHaveProperty("still_waiting");
+
   await other.offline();
   await expect.poll(() => core.rt.online().length).toBe(1);
   expect(await call("get_positions", { account: "all" })).toMatchObject({ not_connected: ["Other:7"] });

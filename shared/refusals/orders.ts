@@ -384,7 +384,7 @@ export const ORDER_REASONS = {
     en: "This stop would stand only {room} from the price, less than the spread ({spread}): the next small move closes the position.",
   }),
   order_gone: wording<{ ticket: number }>({
-    ai: "pending order {ticket} not found on this account: it may be filled (get_positions), cancelled, or on another account",
+    ai: "pending order {ticket} not found on this account: it may be filled (get_positions), cancelled, or on another account. cancel_automation cancels a conditional order",
     id: "Order pending #{ticket} tidak ditemukan (mungkin sudah terpicu atau dibatalkan).",
     en: "Pending order #{ticket} was not found (it may have been triggered or cancelled).",
   }),

@@ -9,7 +9,7 @@ import {
   sumUsdEquity,
   toUsdAmount,
 } from "./account.ts";
-import { type HistoryDeal, realizedProfit, wibBounds } from "./closed-profit.ts";
+import { closedBetween, type HistoryDeal, realizedProfit, wibBounds } from "./closed-profit.ts";
 import { withLiveEquity } from "./live-equity.ts";
 import { nextClockOffset } from "./server-clock.ts";
 import { inOrderOf } from "./steady-accounts.ts";
@@ -132,6 +132,9 @@ test("closed profit of the WIB day and week, on a broker's clock three hours ahe
     today: { since: monday + 48 * HOUR, net: 0, trades: 0 },
     week: { since: monday, net: 14, trades: 2 },
   });
+  // What a close brought stays as it is when the rest of its position closes later.
+  const [first, later] = deals.slice(2, 4).map(({ time }) => Date.parse(time));
+  expect([later, later - 1].map((until) => closedBetween(deals, [1], [first, until]))).toEqual([1004.3, 4.3]);
 });
 
 test("accounts keep their places in an open list, and new ones follow", () => {

@@ -18,15 +18,16 @@ export type HistoryDeal = ToolAnswer<"get_trade_history">["deals"][number];
 
 export const isClosing = ({ entry }: Pick<HistoryDeal, "entry">): boolean => entry !== "IN";
 
-/** What closing these positions has brought since then, by the broker's clock; none until the history has it. */
-export function closedSince(
+/** What closing these positions has brought between two times of the broker's clock; none until the history has it. */
+export function closedBetween(
   deals: readonly HistoryDeal[],
   tickets: readonly number[],
-  since: number,
+  [since, until]: readonly [number, number],
 ): number | undefined {
-  const own = deals.filter(
-    (deal) => tickets.includes(deal.position_id) && isClosing(deal) && Date.parse(deal.time) >= since,
-  );
+  const own = deals.filter((deal) => {
+    const at = Date.parse(deal.time);
+    return tickets.includes(deal.position_id) && isClosing(deal) && at >= since && at <= until;
+  });
   return own.length > 0 ? round(own.reduce((sum, { net }) => sum + net, 0)) : undefined;
 }
 

@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
-import { closedSince } from "../account/closed-profit.ts";
+import { closedBetween } from "../account/closed-profit.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
@@ -17,18 +17,22 @@ interface SlipClosedResultProps {
   preview: SlipPreview;
   answer: ConfirmResult;
   since: number;
+  until: number;
   units: SlipUnits;
   account: string | undefined;
 }
 
-/** What the closing came to, as soon as the history tells; only the active account's is at hand. */
-export function SlipClosedResult({ preview, answer, since, units, account }: SlipClosedResultProps) {
+/**
+ * What the closing came to, as soon as the history tells, and not what the rest of a position brings later. Only the active
+ * account's is at hand.
+ */
+export function SlipClosedResult({ preview, answer, since, until, units, account }: SlipClosedResultProps) {
   const gone = goneBefore(answer);
   const tickets = closedTickets(preview).filter((ticket) => !gone.includes(ticket));
   const isActive = useAccountKey() === account;
   const deals = useTradeProfit(isActive && tickets.length > 0)?.deals;
   const offset = useServerClockOffset();
   if (!isActive || !deals || offset === undefined) return null;
-  const closed = closedSince(deals, tickets, since + offset - CLOCK_ERROR_MS);
+  const closed = closedBetween(deals, tickets, [since + offset - CLOCK_ERROR_MS, until + offset + CLOCK_ERROR_MS]);
   return closed === undefined ? null : <SlipRows rows={[result(t("Hasil ditutup"), closed, units)]} />;
 }

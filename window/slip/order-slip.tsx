@@ -215,6 +215,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
                 {...{ preview, units }}
                 answer={phase.answer}
                 since={phase.since}
+                until={phase.until}
                 account={slip.account}
               />
             </SlipOutcome>

@@ -31,8 +31,8 @@ export type SlipPhase =
   | { at: "ready"; preview: SlipPreview; until: number }
   | { at: "rejected"; preview?: SlipPreview; error: string; why?: readonly Reason[] }
   | { at: "confirming"; preview: SlipPreview; progress: SlipProgressState }
-  /** Nothing of it happened before `since`. */
-  | { at: "done"; preview: SlipPreview; answer: ConfirmResult; since: number }
+  /** All of it happened between `since` and `until`. */
+  | { at: "done"; preview: SlipPreview; answer: ConfirmResult; since: number; until: number }
   /** `unsure`: the order may have gone through all the same. */
   | { at: "failed"; preview: SlipPreview; error: string; why?: readonly Reason[]; unsure: boolean; when: number };
 
@@ -393,17 +393,18 @@ export class SlipSession {
   }
 
   #end(preview: SlipPreview, answer: IpcResult): void {
-    this.#ended = this.#outside.now();
+    const until = this.#outside.now();
+    this.#ended = until;
     if (answer.ok) {
       const phase = this.#phase;
       const since = phase.at === "confirming" && !this.#isLate ? phase.progress.since : this.#made;
-      this.#set({ at: "done", preview, answer: answer.data as ConfirmResult, since });
+      this.#set({ at: "done", preview, answer: answer.data as ConfirmResult, since, until });
     } else {
       const { why, fate } = answer;
       const unsure = preview.mode === "LIVE" && fate === "unknown";
       // What an AI was told is not in the user's words.
       this.#isLooking = unsure && this.#isAway;
-      this.#set({ at: "failed", preview, error: problemList(answer), why, unsure, when: this.#outside.now() });
+      this.#set({ at: "failed", preview, error: problemList(answer), why, unsure, when: until });
       if (this.#isLooking) void this.#comeBackWithNews();
     }
   }

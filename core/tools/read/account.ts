@@ -7,8 +7,9 @@ import { isLastKnown } from "../../broker/line.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
 import { limitPriceOf } from "../../risk/limit-price.ts";
-import { ofSymbol, symbolText } from "../symbol-text.ts";
+import { ofSymbol, ownName, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
+import { conditionalsWaiting } from "../trade/still-waiting.ts";
 import { positionsTotal, summaryTotal } from "./totals.ts";
 
 const LAST_KNOWN =
@@ -121,9 +122,11 @@ export const accountReads = [
         broker.getAccount(),
         ofSymbol(rt, broker.getPendingOrders(), symbol),
       ]);
+      const still_waiting = conditionalsWaiting(rt, await ownName(rt, symbol));
       return {
         ...(isLastKnown(account, orders) && { note: LAST_KNOWN }),
         count: orders.length,
+        ...(still_waiting && { still_waiting }),
         orders: orders.map((order) => {
           const limit_price = limitPriceOf(guard, order);
           return {

@@ -1,25 +1,10 @@
 import { z } from "zod";
 import { byAi } from "../../call/call.ts";
 import { addWarnings, heldAgainst, noteFilled } from "../../risk/filled.ts";
-import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { BUNDLE_LIMIT_MS, clickedPrice, lots, side } from "./inputs.ts";
-
-/** What can still open positions on the account, where everything was to be closed: it would be told as flat. */
-async function stillWaiting(rt: Runtime) {
-  const { key, broker } = rt.account();
-  const conditional_orders = rt.automations.list("conditional", { status: "pending", account: key }).length;
-  // The closes have been sent, and a failure here must not stand in for their answer.
-  const pending_orders = await broker.getPendingOrders().then(
-    (orders) => orders.length,
-    () => "not known: see get_pending_orders",
-  );
-  if (pending_orders === 0 && conditional_orders === 0) return undefined;
-  const note =
-    "These can still open positions: tell the user. preview_bulk_action with cancel_pending cancels pending orders, cancel_automation a conditional one.";
-  return { pending_orders, conditional_orders, note };
-}
+import { stillWaiting } from "./still-waiting.ts";
 
 export const sendingTools = [
   defineTool({
