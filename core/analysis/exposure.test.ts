@@ -36,6 +36,16 @@ test("a part of a coin isn't told as none", () => {
   expect(per_currency[0]).toEqual({ currency: "BTC", net_units: 0.003, direction: "long" });
 });
 
+test("on a cent account, pairs are counted in whole units of their currency", () => {
+  const pair = { currency_base: "EUR", bid: 1, ask: 1 };
+  const infos = new Map([
+    ["EURUSDc", gold({ ...pair, contract_size: 100_000, currency_profit: "USC" })],
+    ["EURJPYc", gold({ ...pair, contract_size: 1000, currency_profit: "JPY" })],
+  ]);
+  const positions = [position("SELL", 0.5, 1, { symbol: "EURUSDc" }), position("BUY", 0.5, 1, { symbol: "EURJPYc" })];
+  expect(exposure(positions, infos).per_currency[0]).toEqual({ currency: "EUR", net_units: 0, direction: "flat" });
+});
+
 test("an index is sold, not its currency", () => {
   const index = gold({ contract_size: 1, currency_base: "EUR", currency_profit: "EUR", bid: 24_000, ask: 24_000 });
   const { per_symbol, per_currency } = exposure(

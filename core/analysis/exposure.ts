@@ -20,13 +20,15 @@ export function exposure(positions: readonly Position[], infos: ReadonlyMap<stri
     const mine = positions.filter((position) => position.symbol === symbol);
     const netLots = netLotsOf(mine);
     const price = midPrice(info);
-    const baseUnits = netLots * info.contract_size;
     const base = info.currency_base || symbol.slice(0, 3);
     const quote = info.currency_profit || symbol.slice(3, 6);
+    const traded = netLots * info.contract_size;
+    // What is priced in cents is traded in hundredths.
+    const baseUnits = quote.toUpperCase() === "USC" ? traded / 100 : traded;
     const pair = isPair(base, quote);
     if (pair) {
       add(base, baseUnits);
-      add(quote, -baseUnits * price);
+      add(quote, -traded * price);
     }
     return {
       symbol,
@@ -36,7 +38,7 @@ export function exposure(positions: readonly Position[], infos: ReadonlyMap<stri
       base_currency: pair ? base : null,
       quote_currency: quote,
       net_base_units: round(baseUnits, 4),
-      notional_in_quote_currency: round(Math.abs(baseUnits * price)),
+      notional_in_quote_currency: round(Math.abs(traded * price)),
       /** Null while the broker gives no tick value. */
       change_per_1pct_move: roundOrNull((moneyPerPrice(info, netLots) * price) / 100),
       floating: round(sum(mine, floatingOf)),

@@ -220,21 +220,21 @@ export async function lossAtStops(
   // A stop-limit order waits for its trigger, and enters at its limit price.
   const lossOf = (order: PendingOrder) =>
     lossAt(endOf(order), order, limitPriceOf(guard, order) ?? order.price_open, currency, infos.get(order.symbol));
-  const result =
-    realized +
-    sum(positions, (position) => resultAt(endOf(position), position, currency, infos.get(position.symbol))) -
-    sum(orders, lossOf);
+  const resultOf = (position: Position) => resultAt(endOf(position), position, currency, infos.get(position.symbol));
+  const stopped = positions.filter(({ sl }) => sl);
+  const free = positions.filter(({ sl }) => !sl);
+  // The price needn't come there. Positions against each other still move together.
+  const unstopped = Math.min(sum(free, resultOf), sum(free, floatingOf));
+  const result = realized + sum(stopped, resultOf) + unstopped - sum(orders, lossOf);
   return ((asked?.loss ?? 0) - result) / units;
 }
 
-/** What it has now, where nobody tells what its price is worth, and never more than that where it has no stop. */
+/** What it has now, where nobody tells what its price is worth. */
 function resultAt(end: number, position: Position, currency: string, info: SymbolInfo | undefined): number {
-  const { type, volume, price_open, sl, swap } = position;
-  const now = floatingOf(position);
+  const { type, volume, price_open, swap } = position;
   const perPrice = info && end ? moneyPerPriceAt(end, info, currency, volume) : Number.NaN;
   const then = (end - price_open) * directionOf(type) * perPrice + swap;
-  if (Number.isNaN(then)) return now;
-  return sl ? then : Math.min(then, now);
+  return Number.isNaN(then) ? floatingOf(position) : then;
 }
 
 /** What a waiting order loses once it fills, if it does on the way to a price that isn't its own stop. */

@@ -193,6 +193,14 @@ test.each<[string, Partial<Position>, Partial<PendingOrder> | undefined, number?
   expect([loss_if_sl, why]).toEqual([-25, unstopped === undefined ? [] : [{ code: "day_loss_at_stops", facts }]]);
 });
 
+test("positions without a stop that hold each other lose nothing more by the day's end", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  for (const type of ["BUY", "SELL"] as const) paper.hold({ type, volume: 0.1, price_open: 2000.5 });
+  expect((await guard.previewOpen({ ...buy, sl: 1998 })).why).not.toContainEqual(
+    expect.objectContaining({ code: "day_loss_at_stops" }),
+  );
+});
+
 test("a stop that moves away is told once the stops together would end the day, also that of a waiting order", async () => {
   const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
   const { ticket } = paper.hold({ volume: 0.1, sl: 1998 });
