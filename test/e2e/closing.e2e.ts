@@ -83,7 +83,7 @@ test("one press closes one position, and a stop is set at the price that was typ
   await page.keyboard.press("Enter");
   await slipOf(page).getByText("Not set changed to 1.08112").waitFor();
   // The button that puts the outcome away comes where this one ends.
-  await doubleClick(slipOf(page).locator(".slip-send:enabled"), 0.95);
+  await doubleClick(slipOf(page).locator(".slip-send:not(:disabled, [aria-disabled])"), 0.95);
   await slipOf(page).getByText("Changed", { exact: true }).waitFor();
   await page.keyboard.press("Escape");
 
@@ -180,7 +180,7 @@ test("the second press of an unsteady hand sends, closes and puts away nothing, 
   // It comes late, and the hand goes on pressing.
   terminal.fault("trade", { delay: 1500, times: 1, match: ({ dry }) => dry !== "0" });
   await pressAgain(preview, { across: 0.7, down: 0.2, pause: 600, times: 6 });
-  const send = slipOf(page).locator(".slip-send:enabled");
+  const send = slipOf(page).locator(".slip-send:not(:disabled, [aria-disabled])");
   await send.waitFor();
   expect(terminal.sent).toBe(0);
   await page.waitForTimeout(500);

@@ -39,7 +39,7 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await page.evaluate('location.hash = "/order"');
   await page.getByLabel("Lot", { exact: true }).press("Enter");
   const answer = terminal.fault("trade", { delay: 1000, match: ({ dry }) => dry === "0" });
-  await slipOf(page).locator(".slip-send:enabled").press("Enter");
+  await slipOf(page).locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");
   await said("Sending…").waitFor();
   await page.locator(".slip:focus").waitFor();
   await said(/Sent to the broker.*0\.01 lots filled at 2,350\.20/).waitFor();
@@ -49,7 +49,7 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   // An Enter after the PIN is a habit.
   await page.evaluate(() => zuv.pinSet("482915"));
   await page.getByLabel("Lot", { exact: true }).press("Enter");
-  await slipOf(page).locator(".slip-send:enabled").focus();
+  await slipOf(page).locator(".slip-send:not(:disabled, [aria-disabled])").focus();
   const { sent } = terminal;
   await keyboard.press("Control+l");
   await page.getByRole("dialog", { name: "ZUV is locked" }).waitFor();

@@ -28,7 +28,7 @@ async function openMarket(settings: object, bid?: number) {
 
 /** Says yes to the slip by keys, and closes it once it tells this. */
 async function confirmSlip(page: Page, outcome: string | RegExp): Promise<void> {
-  await page.locator(".slip-send:enabled").press("Enter");
+  await page.locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");
   await slipOf(page).getByText(outcome).waitFor();
   await button(slipOf(page), "Done").press("Enter");
 }

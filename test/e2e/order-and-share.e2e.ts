@@ -38,7 +38,7 @@ test("an order is built and sent, and its chart shared, judged and deleted", asy
   await page.keyboard.press("Enter");
   await button(page, "Use 0.01 lot").click();
   await button(page, "Preview Buy Limit 0.01 XAUUSD").click();
-  await page.locator(".slip-send:enabled").press("Enter");
+  await page.locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");
   await button(slipOf(page), "Done").press("Enter");
   expect([...terminal.account.orders.values()]).toMatchObject([{ price_open: bid - 3, sl: bid - 8 }]);
 

@@ -119,7 +119,7 @@ test("a press that was meant for what lies under an AI's slip is no answer; the 
   await press();
   const { confirm_token } = await prepare(ai, { symbol: "XAUUSD", side: "SELL", volume: 0.01 });
   await slipOf(page).getByText("SELL MARKET").waitFor();
-  await slipOf(page).locator(".slip-send:enabled").waitFor();
+  await slipOf(page).locator(".slip-send:not(:disabled, [aria-disabled])").waitFor();
   await press();
   await slipOf(page).getByText("BUY MARKET").waitFor();
   await expect(ask(ai, "confirm_trade", { confirm_token })).rejects.toThrow("declined");

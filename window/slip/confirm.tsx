@@ -127,17 +127,21 @@ export function SlipConfirm(props: SlipConfirmProps) {
             ? t("Belum ada yang dikirim.")
             : consequence(preview, account)}
       </p>
-      {/* The next question may take this one's place: a double click answers only one. */}
+      {/*
+        The next question may take this one's place: a double click answers only one. Tab stops at a button that doesn't
+        count yet, or a quick way to the yes would end on the no.
+      */}
       <div className="slip-answers" {...SINGLE_PRESS}>
-        <Button disabled={sending ? !late : !mayCancel} onClick={onCancel}>
+        <Button disabled={sending && !late} aria-disabled={(!sending && !mayCancel) || undefined} onClick={onCancel}>
           {late ? t("Kembali") : no}
         </Button>
         <Button
           kind="main"
           className="slip-send"
           {...(userOnly && AI_DENY)}
-          disabled={sending || expired || !armed || (isOutdated && !renews)}
-          onClick={renews ? onRenew : onConfirm}
+          disabled={sending || expired || (isOutdated && !renews)}
+          aria-disabled={!armed || undefined}
+          onClick={() => armed && (renews ? onRenew() : onConfirm())}
         >
           {sending ? t("Mengirim…") : renews ? t("Siapkan lagi") : label}
         </Button>

@@ -52,8 +52,8 @@ function useOffers(desk: SlipDesk): void {
 }
 
 /**
- * A press on the slip, or an Escape, that comes before it counts may have been meant as a no: the AI doesn't send the order
- * before its user has answered once more.
+ * A press on the slip, an Escape or an Enter that comes before it counts may have been meant as an answer, or for what stood
+ * there before. The slip tells so, and the AI doesn't send the order before its user has answered once more.
  */
 function useEarlyNo(slip: SlipSession, { mayCancel, mayLeave }: { mayCancel: boolean; mayLeave: boolean }): void {
   useEffect(() => {
@@ -61,7 +61,7 @@ function useEarlyNo(slip: SlipSession, { mayCancel, mayLeave }: { mayCancel: boo
       if (!mayCancel && target instanceof Element && target.closest(".slip")) slip.keep();
     };
     const key = (event: KeyboardEvent) => {
-      if (!mayLeave && event.key === "Escape") slip.keep();
+      if (!mayLeave && (event.key === "Escape" || event.key === "Enter")) slip.keep();
     };
     document.addEventListener("pointerdown", press, true);
     document.addEventListener("keydown", key, true);

@@ -262,6 +262,17 @@ test("why an AI's own confirmation was refused is told in the user's words", () 
   expect(slip.phase).toMatchObject({ at: "failed", error: expect.stringContaining("dijeda") });
 });
 
+test("an Escape that meets a refusal just as it comes doesn't put it away unread", async () => {
+  const { desk: slips, open, clock } = desk();
+  const slip = open({ preview });
+  slips.answered("a", { ok: false, error: "No money", fate: "refused" } as never);
+  for (const seen of [true, false]) {
+    await slips.leave(slip);
+    expect(slips.shown() === slip).toBe(seen);
+    clock.now += 1000;
+  }
+});
+
 test("an AI's order that is out is never told as not sent, though the expert has dropped", () => {
   const { desk: slips, open } = desk();
   const slip = open({ preview });

@@ -346,6 +346,11 @@ export class SlipSession {
     return this.#outside.now() - this.#cameUnderHandAt < SEEN_MS;
   }
 
+  /** It was refused a moment ago: Escape was meant for the wait, or for another outcome. */
+  get isJustRefused(): boolean {
+    return this.#phase.at === "failed" && this.#outside.now() - this.#phase.when < SEEN_MS;
+  }
+
   /** Its user's no came before it could be meant for this. */
   get isKept(): boolean {
     return this.#isKept;
