@@ -104,7 +104,7 @@ function Scope({ panel: { view, setView, scope, chartSymbol, all, allOrders, nam
       <select
         aria-label={t("Simbol yang ditampilkan")}
         value={scope ?? ""}
-        onChange={({ target: { value } }) => setView({ all: false, sym: value })}
+        onChange={({ target: { value } }) => setView({ all: value === "", sym: value })}
       >
         <option value="" hidden>
           {t("Semua simbol")}
