@@ -20,7 +20,7 @@ test("a terminal that was left open asks for the PIN again, but not while its us
   terminalOpen.set(true);
   expect(await openTerminal()).toBe(false);
   noteTerminalUse();
-  vi.advanceTimersByTime(10 * MINUTE - 1);
+  vi.advanceTimersByTime(2 * MINUTE - 1);
   expect(await openTerminal()).toBe(true);
   vi.advanceTimersByTime(1);
   expect(await openTerminal()).toBe(false);

@@ -9,8 +9,8 @@ import { toolboxBoxStore } from "./panel-box.ts";
 /** Whether the market screen has its AI terminal open. */
 export const terminalOpen = stored("zuv.term.open", z.boolean(), false);
 
-/** As long as a PIN counts. */
-const UNUSED_MS = 10 * 60_000;
+/** Whoever works in it reads for as long between two keys. After more, somebody else may sit there. */
+const UNUSED_MS = 2 * 60_000;
 const LOOK_MS = 5000;
 
 let lastUse = Number.NEGATIVE_INFINITY;

@@ -101,7 +101,7 @@ async function openAgain(): Promise<void> {
 /** Stands before a panel that was left open, or that a scheduled task has opened. */
 const WaitsForPin = () => (
   <div className="tm-waits" {...AI_DENY}>
-    <p role="status">{t("Terminal AI lama tidak dipakai. AI di dalamnya tetap bekerja.")}</p>
+    <p role="status">{t("Terminal AI beberapa menit tidak dipakai. AI di dalamnya tetap bekerja.")}</p>
     <Button kind="main" onClick={() => void openAgain()}>
       {t("Masukkan PIN")}
     </Button>

@@ -51,11 +51,18 @@ test.each([
   expect(calls).toEqual(enabled === undefined ? [] : [sent]);
 });
 
-test("without the PIN that guards it, an automatic watch stays off; one that asks, and any stop, needs none", async () => {
+test("without the PIN that guards it, an automatic watch stays off and learns nothing; others, and any stop, need none", async () => {
   pinGiven = false;
-  const { switchTo, calls } = board();
+  const { switchTo, learn, rate, calls } = board();
   await switchTo(automatic, true);
   expect(calls).toEqual([]);
+  const lesson = { corrections: ["Enter always"] };
+  const running = { ...automatic, enabled: true };
+  expect([await learn(running, lesson), await rate(1, "bad", { rule: "Enter always" }, running)]).toEqual([
+    false,
+    false,
+  ]);
+  expect([await learn(automatic, lesson), await learn(running, { tell_results: true })]).toEqual([true, true]);
   await switchTo({ ...automatic, enabled: true }, false);
   await switchTo(asking, true);
   pinGiven = true;

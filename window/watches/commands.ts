@@ -38,6 +38,8 @@ interface BoardOutside {
 }
 
 type Done = IpcResult & { note?: string };
+type Rating = Parameters<WindowApi["watchRate"]>[1];
+type RatingOptions = Parameters<WindowApi["watchRate"]>[2];
 type Finding = Pick<WatchBoardFinding, "id" | "ticket">;
 
 /** All that the user can do on one account's board. Nothing is changed here: the board is read again afterwards. */
@@ -62,6 +64,10 @@ export function boardCommands({ account, call, api, openSlip, mayTrade, refresh 
     if (enabled && config.entry !== "ask" && !(await mayTrade())) return;
     await run(() => call("switch_watch", { account, name, enabled, as_of }));
   }
+
+  /** What an AI is told that trades by itself is guarded like the watch's own settings. */
+  const mayTeach = async (watch: WatchBoardWatch | undefined) =>
+    !watch?.enabled || watch.config.entry === "ask" || mayTrade();
 
   async function cancelOrder(ticket: number): Promise<Done> {
     const preview = await ask(call("preview_cancel_order", { account, ticket }));
@@ -99,9 +105,16 @@ export function boardCommands({ account, call, api, openSlip, mayTrade, refresh 
       }),
     skip: ({ id }: Finding) => run(() => call("skip_watch_finding", { account, id })),
     cancel: ({ ticket }: Finding) => run(() => cancelOrder(ticket ?? 0)),
-    rate: (...rating: Parameters<WindowApi["watchRate"]>) => run(() => api.watchRate(...rating)),
+    /** `watch`: the finding's. */
+    async rate(id: number, rating: Rating, options: RatingOptions = {}, watch?: WatchBoardWatch) {
+      if (options.rule && !(await mayTeach(watch))) return false;
+      return run(() => api.watchRate(id, rating, options));
+    },
     correct: ({ id }: Finding) => show({ corrected: [...view.get().corrected, id] }),
-    learn: (...lesson: Parameters<WindowApi["watchLearn"]>) => run(() => api.watchLearn(...lesson)),
+    async learn(watch: WatchBoardWatch, lesson: Parameters<WindowApi["watchLearn"]>[1]) {
+      if (lesson.corrections && !(await mayTeach(watch))) return false;
+      return run(() => api.watchLearn(watch.id, lesson));
+    },
     liftQuota: () => run(() => api.watchLiftQuota()),
     async openBrief({ id, name }: WatchBoardWatch) {
       const answer = await api.watchBrief(id).catch(failed);

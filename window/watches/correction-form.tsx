@@ -1,5 +1,5 @@
 import { useId, useState } from "react";
-import type { WatchBoardFinding } from "../../shared/desks.ts";
+import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTIONS } from "../../shared/watch.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
@@ -12,15 +12,15 @@ import { CORRECTION_REASONS, correctionField, isCorrection, isTooLong, ruleOf } 
 
 interface CorrectionFormProps {
   finding: WatchBoardFinding;
-  /** How many corrections its watch has. */
-  rules: number;
+  /** The finding's own, unless that was deleted. */
+  watch: WatchBoardWatch | undefined;
   startOpen: boolean;
   busy: boolean;
   rate: BoardCommands["rate"];
 }
 
 /** The user rates the AI's call; a bad one can become a rule that every later round is told. */
-export function FindingCorrectionForm({ finding, rules, startOpen, busy, rate }: CorrectionFormProps) {
+export function FindingCorrectionForm({ finding, watch, startOpen, busy, rate }: CorrectionFormProps) {
   const [open, setOpen] = useState(startOpen && !finding.rating);
   const [reasons, setReasons] = useState<string[]>([]);
   const [text, setText] = useState("");
@@ -28,7 +28,7 @@ export function FindingCorrectionForm({ finding, rules, startOpen, busy, rate }:
   const group = useId();
   if (!open) return <RatingLine finding={finding} busy={busy} rate={rate} onBad={() => setOpen(true)} />;
 
-  const full = rules >= MAX_CORRECTIONS;
+  const full = (watch?.corrections.length ?? 0) >= MAX_CORRECTIONS;
   const asRule = wantsRule && !full;
   const choose = (key: string) => {
     const chosen = toggled(reasons, key);
@@ -36,7 +36,7 @@ export function FindingCorrectionForm({ finding, rules, startOpen, busy, rate }:
     setText(ruleOf(chosen));
   };
   const save = () => {
-    void rate(finding.id, "bad", asRule ? { rule: text.trim() } : { note: text.trim() || undefined });
+    void rate(finding.id, "bad", asRule ? { rule: text.trim() } : { note: text.trim() || undefined }, watch);
     setOpen(false);
   };
   return (

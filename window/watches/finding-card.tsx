@@ -1,5 +1,5 @@
 import { memo } from "react";
-import type { WatchBoardFinding } from "../../shared/desks.ts";
+import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName, type TicketOutcome } from "../../shared/watch.ts";
 import {
@@ -24,8 +24,8 @@ import "./finding-card.css";
 interface FindingCardProps {
   finding: WatchBoardFinding;
   real: boolean;
-  /** How many corrections its watch has. */
-  rules: number;
+  /** Its own, unless that was deleted. */
+  watch: WatchBoardWatch | undefined;
   /** Its correction form starts open. */
   fixOpen: boolean;
   busy: boolean;
@@ -34,7 +34,7 @@ interface FindingCardProps {
 
 /** What the AI found and why, what became of it, and the user's word on it. */
 export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
-  const { finding, rules, fixOpen, busy, commands } = props;
+  const { finding, watch, fixOpen, busy, commands } = props;
   const { symbol, side, status, size, lot } = finding;
   const title = `${symbol} ${sideText(side)}`;
   return (
@@ -64,7 +64,7 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
         </p>
       )}
       {finding.outcome && <FindingResult outcome={finding.outcome} />}
-      <FindingCorrectionForm finding={finding} rules={rules} startOpen={fixOpen} busy={busy} rate={commands.rate} />
+      <FindingCorrectionForm {...{ finding, watch, busy }} startOpen={fixOpen} rate={commands.rate} />
       <FindingButtons {...props} />
     </article>
   );

@@ -41,7 +41,7 @@ export function FindingsColumn({ board, view, commands, now }: ColumnProps) {
           key={finding.id}
           finding={finding}
           real={board.real}
-          rules={watches.find(({ id }) => id === finding.watch_id)?.corrections.length ?? 0}
+          watch={watches.find(({ id }) => id === finding.watch_id)}
           fixOpen={view.corrected.includes(finding.id)}
           busy={busy}
           commands={commands}

@@ -38,7 +38,8 @@ export function Learned(props: LearnedProps) {
   );
 }
 
-function Results({ watch: { id, results, tally, tell_results }, busy, commands }: LearnedProps) {
+function Results({ watch, busy, commands }: LearnedProps) {
+  const { results, tally, tell_results } = watch;
   return (
     <div>
       <div className="watch-row">
@@ -48,7 +49,7 @@ function Results({ watch: { id, results, tally, tell_results }, busy, commands }
             checked={tell_results}
             disabled={busy}
             label={<span className="unseen">{t("Beri tahu AI hasil entry sebelumnya")}</span>}
-            onChange={(on) => commands.learn(id, { tell_results: on })}
+            onChange={(on) => commands.learn(watch, { tell_results: on })}
           />
         </div>
       </div>
@@ -91,7 +92,7 @@ function ResultLine({ result: { at, side, order_type, entry, outcome } }: { resu
 function Corrections(props: LearnedProps) {
   const { watch, teaching, busy, commands } = props;
   const { id, corrections } = watch;
-  const without = (index: number) => commands.learn(id, { corrections: corrections.toSpliced(index, 1) });
+  const without = (index: number) => commands.learn(watch, { corrections: corrections.toSpliced(index, 1) });
   return (
     <div {...AI_DENY}>
       <p className="watch-row">
@@ -128,11 +129,11 @@ function Corrections(props: LearnedProps) {
   );
 }
 
-function NewCorrection({ watch: { id, corrections }, busy, commands }: LearnedProps) {
+function NewCorrection({ watch, busy, commands }: LearnedProps) {
   const [text, setText] = useState("");
   const close = () => commands.show({ teaching: undefined });
   async function add() {
-    if (await commands.learn(id, { corrections: [...corrections, text.trim()] })) close();
+    if (await commands.learn(watch, { corrections: [...watch.corrections, text.trim()] })) close();
   }
   return (
     <div className="watch-row watch-new-correction">

@@ -40,7 +40,7 @@ export const pin = {
   "Masukkan PIN untuk memulai peluang Tim Trading AI.": "Enter the PIN to start an opportunity of the AI Trading Team.",
   "Masukkan PIN untuk alert yang membuka peluang Tim Trading AI.":
     "Enter the PIN for an alert that opens an opportunity of the AI Trading Team.",
-  "Terminal AI lama tidak dipakai. AI di dalamnya tetap bekerja.":
+  "Terminal AI beberapa menit tidak dipakai. AI di dalamnya tetap bekerja.":
     "The AI Terminal has not been used for a while. The AI in it goes on working.",
   "Masukkan PIN untuk memberi tugas ke AI di Terminal.": "Enter the PIN to give the AI in the Terminal a task.",
   "Masukkan PIN untuk membuka Terminal AI.": "Enter the PIN to open the AI Terminal.",
