@@ -7,7 +7,15 @@ import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
 import { noteBlocked } from "./blocked.ts";
-import { eaCondSilent, endedUnoffered, endedUnseen, endPassed, fitsLimits, syncEaConds } from "./ea-conditions.ts";
+import {
+  eaCondSilent,
+  endedUnoffered,
+  endedUnseen,
+  endPassed,
+  isListed,
+  makeWay,
+  syncEaConds,
+} from "./ea-conditions.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
 import { isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
@@ -59,7 +67,9 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   } catch (error) {
     rt.log(`conditional orders in the EA (${account.key}): ${errorText(error)}`);
   }
-  const ownWatch = cutOff ? [] : rows.filter(({ data }) => !data.runner);
+  // Read now: some may have moved between this program and the expert.
+  const waiting = cutOff ? [] : rt.automations.list("conditional", { status: "pending", account: account.key });
+  const ownWatch = waiting.filter(({ data }) => !data.runner && (!data.ea_params || isListed(rt, account.key)));
   for (const row of ownWatch) {
     const price = await claimMet(rt, row, now).catch(failed(row));
     // Don't wait for the order: behind a grid it may take minutes, and the other conditions must be checked meanwhile.
@@ -98,25 +108,19 @@ function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
   }
 }
 
-/**
- * Leaves the orders to the expert that was given them. This program watches those that the limits would refuse now, and
- * all of them while an older expert is connected, which can't keep orders.
- */
+/** Leaves its orders to the expert. This program watches all of them while an older one is connected, which can't keep any. */
 async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[], now: number): Promise<void> {
   if (rt.account().broker.condSupported()) {
-    for (const row of rows) {
-      if (row.data.ea_params && !row.data.runner && (await fitsLimits(rt, row))) leaveTo(rt, row, "ea");
-    }
     const kept = rows.filter(({ data }) => data.runner === "ea");
     return syncEaConds(rt, account, kept, now);
   }
   for (const row of rows) {
-    if (row.data.runner === "ea" && !(await endedUnseen(rt, row, now))) leaveTo(rt, row, undefined);
+    if (row.data.runner === "ea" && !(await endedUnseen(rt, row, now))) watchHere(rt, row);
   }
 }
 
-function leaveTo(rt: Runtime, row: ConditionalRow, runner: "ea" | undefined): void {
-  row.data.runner = runner;
+function watchHere(rt: Runtime, row: ConditionalRow): void {
+  row.data.runner = undefined;
   rt.automations.patch(row.id, { data: row.data });
 }
 
@@ -172,6 +176,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
 async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
   return arrangedBy(callerNamed(row.created_by, row.client), async () => {
     const { order } = row.data;
+    await makeWay(rt, row);
     const { confirm_token } = await rt.account().guard.previewOpen({ ...order, unread: order.volume });
     return rt.confirm(confirm_token);
   });
