@@ -271,8 +271,13 @@ async function takeOut(rt: Runtime, account: string, share: ReadonlySet<number>)
     const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
     // It may have been triggered since the list was read.
     if (removed?.status && removed.status !== "pending") settle(rt, row, { status: removed.status, result: "" });
-    else if (setRunner(rt, row.id, undefined)) stateOf(account).unfit.set(row.id, Date.now());
+    else watchHere(rt, row);
   }
+}
+
+/** The order isn't in the expert, and doesn't go there for now. */
+export function watchHere(rt: Runtime, { id, account }: ConditionalRow): void {
+  if (setRunner(rt, id, undefined)) stateOf(account!).unfit.set(id, Date.now());
 }
 
 /** Gives the expert those of its share that this program watches. */
@@ -509,7 +514,7 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   if (await endedUnoffered(rt, row)) return;
   // The expert that was pushed out may still keep this order, and would send it as well.
   if (rt.bridge.hasRival(row.account!)) return;
-  if (!(await expertsShare(rt, row.account!)).has(id)) return void setRunner(rt, id, undefined);
+  if (!(await expertsShare(rt, row.account!)).has(id)) return watchHere(rt, row);
   await arm(rt, row, now);
 }
 

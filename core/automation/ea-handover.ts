@@ -4,7 +4,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { OrderError } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondsDirty, eaParams, endUnheld, sendGuard, settle, toldNow } from "./ea-conditions.ts";
+import { eaCondsDirty, eaParams, endUnheld, sendGuard, settle, toldNow, watchHere } from "./ea-conditions.ts";
 import { expertsShare } from "./ea-room.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
@@ -36,7 +36,8 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
     // The limits first: the order may come true in the very next tick.
     await sendGuard(rt);
     if (!(await expertsShare(rt, key)).has(row.id)) {
-      rt.automations.patch(row.id, { data: { ...reread(rt, row).data, ea_params: params, runner: undefined } });
+      rt.automations.patch(row.id, { data: { ...reread(rt, row).data, ea_params: params } });
+      watchHere(rt, row);
       return reread(rt, row);
     }
     // An entry of an earlier install may have the same id.

@@ -15,6 +15,7 @@ import {
   isListed,
   makeWay,
   syncEaConds,
+  watchHere,
 } from "./ea-conditions.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
@@ -56,20 +57,21 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   const failed = (row: ConditionalRow) => (error: unknown) => rt.log(`conditional ${row.id}: ${errorText(error)}`);
   const sends: Promise<void>[] = [];
   const cutOff = isCutOff(rt, rows, now);
+  // Some move between this program and the expert.
+  const waiting = () => rt.automations.list("conditional", { status: "pending", account: account.key });
   looking.add(account);
   try {
     await followExpert(rt, account.key, rows, now);
     lookedAt(
       rt,
-      rows.filter(({ data }) => data.runner === "ea"),
+      waiting().filter(({ data }) => data.runner === "ea"),
       now,
     );
   } catch (error) {
     rt.log(`conditional orders in the EA (${account.key}): ${errorText(error)}`);
   }
-  // Read now: some may have moved between this program and the expert.
-  const waiting = cutOff ? [] : rt.automations.list("conditional", { status: "pending", account: account.key });
-  const ownWatch = waiting.filter(({ data }) => !data.runner && (!data.ea_params || isListed(rt, account.key)));
+  const mayHold = !isListed(rt, account.key);
+  const ownWatch = cutOff ? [] : waiting().filter(({ data }) => !data.runner && !(data.ea_params && mayHold));
   for (const row of ownWatch) {
     const price = await claimMet(rt, row, now).catch(failed(row));
     // Don't wait for the order: behind a grid it may take minutes, and the other conditions must be checked meanwhile.
@@ -117,11 +119,6 @@ async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[]
   for (const row of rows) {
     if (row.data.runner === "ea" && !(await endedUnseen(rt, row, now))) watchHere(rt, row);
   }
-}
-
-function watchHere(rt: Runtime, row: ConditionalRow): void {
-  row.data.runner = undefined;
-  rt.automations.patch(row.id, { data: row.data });
 }
 
 /** Answers the price that meets the condition, unless a cancel was first to move the row on from "pending". */
