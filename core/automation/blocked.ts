@@ -55,8 +55,7 @@ export async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]):
   const { limits } = guard;
   await broker.prime({ history: followsDay(guard) });
   const entries = await assistantEntries(guard, broker);
-  const asked = rows.map(({ data }) => data);
-  const day = followsDay(guard) ? await dayAtStops(guard, entries, asked, broker) : undefined;
+  const day = followsDay(guard) ? await dayAtStops(guard, entries, [], broker) : undefined;
   // That orders at the broker may still fill doesn't block these.
   const lost = day ? dailyLossProblems(limits, day.currency, { ...day, waiting: 0 }) : [];
   const forAll = [...blocksOf(await broker.getTradeLimits()), ...entriesProblems(limits, entries.count), ...lost];
@@ -100,7 +99,7 @@ async function problemsOf(
   if (!day && limits.max_risk_per_trade_usd === null) return problems;
   const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
   problems.push(...riskWhenMet(limits, data, info, currency));
-  if (day && order.sl)
-    problems.push(...beyondDay(limits, day, lossOn(day, guard, lossWhenMet(data, info, currency)), true));
-  return problems;
+  if (!day || !order.sl) return problems;
+  const lost = lossOn(day, guard, lossWhenMet(data, info, currency));
+  return [...problems, ...beyondDay(limits, day, lost, true)];
 }

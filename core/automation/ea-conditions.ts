@@ -251,12 +251,13 @@ export const isListed = (rt: Runtime, account: string): boolean =>
   !rt.account().broker.condSupported() || stateOf(account).listed === true;
 
 /**
- * Before this program sends an order: the expert keeps no more than still fits beside it, even if the line breaks right after.
- * Runs in the account's context.
+ * Before this program sends the orders that were triggered here: the expert keeps no more than still fits beside them, even if
+ * the line breaks right after. Runs in the account's context.
  */
-export async function makeWay(rt: Runtime, leaving: ConditionalRow): Promise<void> {
+export async function makeWay(rt: Runtime): Promise<void> {
   const { key, broker } = rt.account();
   if (!broker.condSupported() || keptOn(rt, key).length === 0) return;
+  const leaving = rt.automations.list("conditional", { status: "triggered", account: key });
   await takeOut(rt, key, await expertsShare(rt, key, leaving));
 }
 
@@ -269,9 +270,12 @@ async function takeOut(rt: Runtime, account: string, share: ReadonlySet<number>)
     // What the expert is only being given is looked at by whoever gives it.
     if (!row.data.ea_params || share.has(row.id)) continue;
     const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
+    const status = removed?.status;
+    const isTaken = !keptOn(rt, account).some(({ id }) => id === row.id);
     // It may have been triggered since the list was read.
-    if (removed?.status && removed.status !== "pending") settle(rt, row, { status: removed.status, result: "" });
-    else watchHere(rt, row);
+    if (status && status !== "pending") settle(rt, row, { status, result: "" });
+    // Others may take it out at the same time. If nobody did, the expert has lost it.
+    else if (status || isTaken || !(await endedUnseen(rt, row, Date.now()))) watchHere(rt, row);
   }
 }
 

@@ -12,9 +12,13 @@ import type { ConditionalRow } from "./outcome.ts";
  * may add to it, and sends them while this program is closed. So it keeps only what fits together into the day's loss limit,
  * whichever of them come true, in whatever order, today or on a later day. This program watches the others.
  *
- * Those that it keeps already come first, then the older ones: none is moved for another. `leaving` goes out before them.
+ * Those that it keeps already come first, then the older ones: none is moved for another. Those that are `leaving` go out before them.
  */
-export async function expertsShare(rt: Runtime, account: string, leaving?: ConditionalRow): Promise<Set<number>> {
+export async function expertsShare(
+  rt: Runtime,
+  account: string,
+  leaving: readonly ConditionalRow[] = [],
+): Promise<Set<number>> {
   const { guard } = rt.account();
   const waiting = rt.automations
     .list("conditional", { status: "pending", account })
@@ -24,7 +28,7 @@ export async function expertsShare(rt: Runtime, account: string, leaving?: Condi
   for (const row of waiting) {
     if ((await guard.condProblems(row.data.symbol, row.data.order.volume)).length === 0) allowed.push(row);
   }
-  const fitting = await fitTogether(guard, leaving ? [leaving, ...allowed] : allowed).catch((error) => {
+  const fitting = await fitTogether(guard, [...leaving, ...allowed]).catch((error) => {
     // Nobody knows then what the day has left.
     if (error instanceof UnreadableFigureError) return [];
     throw error;

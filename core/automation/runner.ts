@@ -173,7 +173,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
 async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
   return arrangedBy(callerNamed(row.created_by, row.client), async () => {
     const { order } = row.data;
-    await makeWay(rt, row);
+    await makeWay(rt);
     const { confirm_token } = await rt.account().guard.previewOpen({ ...order, unread: order.volume });
     return rt.confirm(confirm_token);
   });

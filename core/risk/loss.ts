@@ -235,7 +235,7 @@ export interface DayAtStops extends Entries, Pick<DayResult, "realized"> {
   infos: ReadonlyMap<string, SymbolInfo>;
 }
 
-/** By which to look at orders of these symbols. The units are NaN where the currency can't be converted. */
+/** `looked`: of which other symbols the facts are needed. The units are NaN where the currency can't be converted. */
 export async function dayAtStops(
   guard: TradeGuard,
   { positions, orders }: Entries,
