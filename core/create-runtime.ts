@@ -306,6 +306,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     async stop() {
       stopTimers();
       active.stop();
+      // From here on they send by themselves.
+      await rt.tellExperts();
       await expertsTold;
       await bridge.close();
     },

@@ -9,7 +9,6 @@ import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
 import type { EaCondEntry, EaCondGuard, EaCondParams, EaEvent, TradeReply } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
-import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
@@ -17,9 +16,10 @@ import type { TradeGuard } from "../risk/guard.ts";
 import { insideHours } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
+import { expertsShare } from "./ea-room.ts";
 import { maybeSent } from "./maybe-sent.ts";
 import { type ConditionalRow, endUnsent, type Filled, noteSent } from "./outcome.ts";
-import { passedUnseen } from "./passed.ts";
+import { mayBeSentElsewhere, passedUnseen } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** The limits are sent again after this long even when nothing changed. */
@@ -30,6 +30,8 @@ const IDLE_LIST_MS = 60_000;
 /** An order younger than this may still be on its way to the expert. */
 const ARM_GRACE_MS = 10_000;
 const SILENT_MS = 7 * 86_400_000;
+/** So long an order must have fitted again before it goes back to the expert: the results that decide this move all the time. */
+const FITS_MS = 10_000;
 /** So long the emergency stop, a save of limits and a quit wait for a terminal. */
 const TELL_MS = 3000;
 
@@ -40,6 +42,10 @@ interface EaCondState {
   listAt: number;
   /** Read the expert's list at the next look. */
   dirty: boolean;
+  /** Whether the list was read since the expert connected. */
+  listed?: boolean;
+  /** When the limits last had no room for the orders that are watched here, by their id. */
+  unfit: Map<number, number>;
   /**
    * The broker's time at which the expert was done with an order, by its id. The expert tells it at that moment alone: its
    * list has no times.
@@ -54,7 +60,7 @@ const states = new Map<string, EaCondState>();
 function stateOf(account: string): EaCondState {
   let state = states.get(account);
   if (!state) {
-    state = { guard: "", guardAt: 0, listAt: 0, dirty: true, doneAt: new Map() };
+    state = { guard: "", guardAt: 0, listAt: 0, dirty: true, unfit: new Map(), doneAt: new Map() };
     states.set(account, state);
   }
   return state;
@@ -106,7 +112,7 @@ export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
   const state = stateOf(key);
   let limits: EaCondGuard;
   try {
-    limits = await guard.condGuard(keptOn(rt, key).map(lossAtStop));
+    limits = await guard.condGuard();
     const text = JSON.stringify(limits);
     if (text === state.guard && Date.now() - state.guardAt < everyMs) return;
     // Noted before the answer: the expert keeps what was sent last, not what was answered last.
@@ -189,9 +195,9 @@ export async function tellExperts(rt: Runtime): Promise<{ account: string; order
       const keeps = broker.condSupported();
       if (keeps) await sendGuard(rt);
       told.add(key);
-      // No limit that it is sent names the allowed symbols.
-      const entries = keeps && keptOn(rt, key).length > 0 ? await broker.condList() : [];
-      for (const entry of entries) await followEntry(rt, key, entry);
+      if (!keeps || keptOn(rt, key).length === 0) return;
+      for (const entry of await broker.condList()) await followEntry(rt, key, entry);
+      await takeOut(rt, key, await expertsShare(rt, key));
     } catch (error) {
       eaCondsDirty(key);
       rt.log(`what holds its orders back did not reach the EA of ${key}: ${errorText(error)}`);
@@ -218,17 +224,78 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
   const state = stateOf(account);
 
   const every = waiting.length > 0 ? LIST_EVERY_MS : IDLE_LIST_MS;
-  if (!state.dirty && now - state.listAt < every) return;
-  // Clear the flag before reading the list, so that a change during the reading is read at the next look.
-  Object.assign(state, { dirty: false, listAt: now });
-  try {
-    const entries = await rt.account().broker.condList();
-    for (const entry of entries) await followEntry(rt, account, entry);
-    const held = new Set(entries.map(({ id }) => id));
-    for (const row of waiting) if (!held.has(row.id)) await armAgain(rt, row, now);
-  } catch (error) {
-    state.dirty = true;
-    throw error;
+  if (state.dirty || now - state.listAt >= every) {
+    // Clear the flag before reading the list, so that a change during the reading is read at the next look.
+    Object.assign(state, { dirty: false, listAt: now });
+    try {
+      const entries = await rt.account().broker.condList();
+      for (const entry of entries) await followEntry(rt, account, entry);
+      const held = new Set(entries.map(({ id }) => id));
+      for (const row of waiting) if (!held.has(row.id)) await armAgain(rt, row, now);
+    } catch (error) {
+      state.dirty = true;
+      throw error;
+    }
+    state.listed = true;
+  }
+
+  const share = await expertsShare(rt, account);
+  // An order that has gone out since the list was read would count twice: as open, and as waiting.
+  if (state.dirty) return;
+  await takeOut(rt, account, share);
+  await giveBack(rt, account, share, now);
+}
+
+/** Whether it is known which orders the expert keeps: before that, this program watches none that it may keep, too. */
+export const isListed = (rt: Runtime, account: string): boolean =>
+  !rt.account().broker.condSupported() || stateOf(account).listed === true;
+
+/**
+ * Before this program sends the orders that were triggered here: the expert keeps no more than still fits beside them, even if
+ * the line breaks right after. Runs in the account's context.
+ */
+export async function makeWay(rt: Runtime): Promise<void> {
+  const { key, broker } = rt.account();
+  if (!broker.condSupported() || keptOn(rt, key).length === 0) return;
+  const leaving = rt.automations.list("conditional", { status: "triggered", account: key });
+  await takeOut(rt, key, await expertsShare(rt, key, leaving));
+}
+
+/**
+ * Takes out of the expert what isn't its share. From the next look on this program watches those orders. If a condition comes
+ * true, the limits of that moment decide: who lowers one for a while loses nothing that waits.
+ */
+async function takeOut(rt: Runtime, account: string, share: ReadonlySet<number>): Promise<void> {
+  for (const row of keptOn(rt, account)) {
+    // What the expert is only being given is looked at by whoever gives it.
+    if (!row.data.ea_params || share.has(row.id)) continue;
+    const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
+    const status = removed?.status;
+    const isTaken = !keptOn(rt, account).some(({ id }) => id === row.id);
+    // It may have been triggered since the list was read.
+    if (status && status !== "pending") settle(rt, row, { status, result: "" });
+    // Others may take it out at the same time. If nobody did, the expert has lost it.
+    else if (status || isTaken || !(await endedUnseen(rt, row, Date.now()))) watchHere(rt, row);
+  }
+}
+
+/** The order isn't in the expert, and doesn't go there for now. */
+export function watchHere(rt: Runtime, { id, account }: ConditionalRow): void {
+  if (setRunner(rt, id, undefined)) stateOf(account!).unfit.set(id, Date.now());
+}
+
+/** Gives the expert those of its share that this program watches. */
+async function giveBack(rt: Runtime, account: string, share: ReadonlySet<number>, now: number): Promise<void> {
+  // The expert that was pushed out may still keep some.
+  if (rt.bridge.hasRival(account)) return;
+  const { unfit } = stateOf(account);
+  for (const row of rt.automations.list("conditional", { status: "pending", account })) {
+    const { id, data } = row;
+    if (data.runner === "ea" || Date.parse(row.due_at) <= now) continue;
+    if (!share.has(id)) unfit.set(id, now);
+    if (now - (unfit.get(id) ?? 0) < FITS_MS) continue;
+    if (mayBeSentElsewhere(rt, row, now) && (await endedUnseen(rt, row, now))) continue;
+    await arm(rt, row, now);
   }
 }
 
@@ -256,24 +323,21 @@ function leaveBehind(rt: Runtime, { id, account, status, data }: ConditionalRow)
   rt.automations.patch(id, { data: { ...data, runner: undefined } });
 }
 
-/** Takes an order out of the expert if it has ended here, or while the limits would refuse it. */
+/** Takes an order out of the expert if it has ended here. One that this program watched under an older expert is the expert's. */
 async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry): Promise<void> {
-  const waits = row.status === "pending";
-  if (waits && (await fitsLimits(rt, row))) return;
+  if (row.status === "pending") return void setRunner(rt, row.id, "ea");
   const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
   // The order may have been triggered since the list was read.
   if (removed?.status && removed.status !== "pending") settle(rt, row, { ...entry, status: removed.status });
-  else if (waits) watchHere(rt, row);
 }
 
-/**
- * From the next look on this program watches the order. If its condition comes true, the limits of that moment decide:
- * who lowers one for a while loses nothing that waits. The expert doesn't know of them all.
- */
-function watchHere(rt: Runtime, { id }: ConditionalRow): void {
+/** Notes who watches the order from now on, and answers whether it still waits. */
+function setRunner(rt: Runtime, id: number, runner: "ea" | undefined): boolean {
   const row = rt.automations.get(id);
-  if (row?.kind !== "conditional" || row.status !== "pending") return;
-  rt.automations.patch(id, { data: { ...row.data, runner: undefined } });
+  if (row?.kind !== "conditional" || row.status !== "pending") return false;
+  if (row.data.runner !== runner)
+    rt.automations.patch(id, { data: { ...row.data, runner, ...(runner && toldNow(rt)) } });
+  return true;
 }
 
 /** The row that the expert's entry stands for; nothing when the entry comes from elsewhere, such as an older install. */
@@ -286,9 +350,6 @@ function rowOf(rt: Runtime, { id, symbol, level }: EaCondEntry): ConditionalRow 
 }
 
 const sameLevel = (a: number, b: number) => Math.abs(a - b) <= 1e-7 * Math.max(1, Math.abs(a));
-
-export const fitsLimits = async (rt: Runtime, { data }: ConditionalRow): Promise<boolean> =>
-  (await rt.account().guard.condProblems(data.symbol, data.order.volume)).length === 0;
 
 /**
  * Ends an order that may have been sent unseen, by the expert that has lost it or by another copy of this program.
@@ -390,10 +451,6 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
 function whyNotSent(rt: Runtime, result: string): Reason {
   if (!result) return because("conditional_not_sent");
   const reason = reasonOf(result);
-  if (isForDay(rt, reason)) {
-    const most = rt.account().guard.limits.max_daily_loss_usd!;
-    return because("conditional_day_full", { limit: "max_daily_loss_usd", most });
-  }
   if (isFor([reason], "conditional_above_risk", "conditional_day_loss")) return inCurrency(rt, reason);
   // While the limits are lost the expert is told no figures, which to it looks the same as a currency without a rate.
   const { limits } = rt.account().guard;
@@ -405,22 +462,10 @@ function whyNotSent(rt: Runtime, result: string): Reason {
   return isHourFull ? because("conditional_hour_full", { limit: "max_orders_per_hour", most }) : reason;
 }
 
-const currencyOf = (rt: Runtime): string => rt.book.get(rt.account().key)?.last?.currency ?? "";
-
-/** It is told a lower risk and fewer entries while the day has no room for more: the user's own limits allow the order. */
-function isForDay(rt: Runtime, reason: Reason): boolean {
-  const { max_daily_loss_usd, max_risk_per_trade_usd: risk, max_assistant_entries } = rt.account().guard.limits;
-  if (max_daily_loss_usd === null) return false;
-  const { loss, entries } = reason.facts as Record<"loss" | "entries", number | string>;
-  if (reason.code === "entries_full") return Number(entries) < max_assistant_entries;
-  if (reason.code !== "conditional_above_risk") return false;
-  return risk === null || Number(loss) <= risk * (unitsPerUsd(currencyOf(rt)) ?? 0);
-}
-
 /** The expert names no currency. */
 function inCurrency(rt: Runtime, { code, facts }: Reason): Reason {
   const { loss, most } = facts as Record<"loss" | "most", number | string>;
-  const currency = currencyOf(rt);
+  const currency = rt.book.get(rt.account().key)?.last?.currency ?? "";
   return { code, facts: { ...facts, loss: Number(loss), most: Number(most), currency } };
 }
 
@@ -471,13 +516,18 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   // The expert never confirmed this order. Its maker wasn't told that it waits, and may have set it again.
   if (!data.ea_params) return end(rt, row, "rejected", [because("conditional_cut_short")]);
   if (await endedUnoffered(rt, row)) return;
-  if (!(await fitsLimits(rt, row))) return watchHere(rt, row);
   // The expert that was pushed out may still keep this order, and would send it as well.
-  if (row.account && rt.bridge.hasRival(row.account)) return;
+  if (rt.bridge.hasRival(row.account!)) return;
+  if (!(await expertsShare(rt, row.account!)).has(id)) return watchHere(rt, row);
+  await arm(rt, row, now);
+}
+
+async function arm(rt: Runtime, row: ConditionalRow, now: number): Promise<void> {
+  const { id, data } = row;
   const passed = await passedUnseen(rt, row, now);
   if (passed !== undefined) return endPassed(rt, row, passed);
-  // Read now: the order may have been cancelled since the look began.
-  if (rt.automations.get(id)?.status !== "pending") return;
-  rt.log(`conditional ${id}: not in the EA any more; armed again`);
-  await rt.account().broker.condAdd(data.ea_params);
+  // Noted first: an order that the expert may hold is never watched here, too. It may have been cancelled since the look began.
+  if (!setRunner(rt, id, "ea")) return;
+  rt.log(`conditional ${id}: given to the EA again`);
+  await rt.account().broker.condAdd(data.ea_params!);
 }

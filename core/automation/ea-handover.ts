@@ -4,7 +4,8 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { OrderError } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondsDirty, eaParams, endUnheld, sendGuard, settle, toldNow } from "./ea-conditions.ts";
+import { eaCondsDirty, eaParams, endUnheld, sendGuard, settle, toldNow, watchHere } from "./ea-conditions.ts";
+import { expertsShare } from "./ea-room.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
 const added = z.object({ status: z.string() });
@@ -17,7 +18,10 @@ function reread(rt: Runtime, row: ConditionalRow): ConditionalRow {
   return now?.kind === "conditional" ? now : row;
 }
 
-/** Gives a new order to the expert and answers its row; on failure the row is gone. Runs in the account's context. */
+/**
+ * Gives a new order to the expert, unless this program has to watch it, and answers its row; on failure the row is gone. Runs in
+ * the account's context.
+ */
 export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<ConditionalRow> {
   const { key, broker, guard } = rt.account();
   const params = eaParams(row.id, row.data, row.due_at, row.created_by, guard.condRequest(row.data.order));
@@ -31,6 +35,11 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
   try {
     // The limits first: the order may come true in the very next tick.
     await sendGuard(rt);
+    if (!(await expertsShare(rt, key)).has(row.id)) {
+      rt.automations.patch(row.id, { data: { ...reread(rt, row).data, ea_params: params } });
+      watchHere(rt, row);
+      return reread(rt, row);
+    }
     // An entry of an earlier install may have the same id.
     if ((await add()) !== "pending") {
       await broker.condDel(row.id);

@@ -543,21 +543,100 @@ describe("orders that the expert keeps", () => {
     expect(told).toMatchObject([{ symbol: "XAUUSD", conditional: id, why: [{ code }] }]);
   });
 
-  test("that come true together lose no more at their stops than the day has left", async () => {
-    await start("1.27", { limits: { max_daily_loss_usd: 60, max_risk_per_trade_usd: 30 } });
-    const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01 } as const;
-    const set = (level: number) => core.call("set_conditional_order", { ...order, level, sl: level - 27 });
-    const [first, second, third] = [await set(2001), await set(2002), await set(2003)];
-    expect(second.why).toBeUndefined();
-    const facts = { limit: "max_daily_loss_usd", loss: 81, most: 60, orders: 2 };
-    expect(third.why).toEqual([{ code: "day_loss_with_waiting", facts }]);
-    terminal.setPrice("XAUUSD", 2003);
-    await core.call("list_auto_stops");
-    await pass();
-    expect([first, second, third].map(({ id }) => row(id)?.status)).toEqual(["sent", "sent", "failed"]);
-    expect(row(third.id)?.data.why).toEqual([
-      { code: "conditional_day_full", facts: { limit: "max_daily_loss_usd", most: 60 } },
-    ]);
+  describe("fit together into the day's loss limit", () => {
+    /** Each loses 27 USD at its stop, and the spread. */
+    const set = (level: number) => {
+      const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01 };
+      return core.call("set_conditional_order", { ...order, level, sl: level - 27 });
+    };
+    const confirm = async (preview: string, input: object) => {
+      const { confirm_token } = await core.call(preview, { ...input });
+      await core.call("confirm_trade", { confirm_token });
+    };
+    const open = (sl: number) =>
+      confirm("preview_order", { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl });
+    const closeAll = async () => {
+      const { positions } = await core.call("get_positions");
+      for (const { ticket } of positions) await confirm("preview_close_position", { ticket });
+    };
+    const kept = () => [...terminal.expert.conditions.keys()];
+    const limits = { max_daily_loss_usd: 60 };
+
+    test("and this program sends the others, if there is room", async () => {
+      await start("1.27", { limits });
+      const [first, second, third] = [await set(2001), await set(2002), await set(2003)];
+      expect([second.why, second.runs_in]).toEqual([undefined, "mt5"]);
+      const facts = { limit: "max_daily_loss_usd", loss: 81.54, most: 60, orders: 2 };
+      expect(third).toMatchObject({ runs_in: "app", why: [{ code: "day_loss_with_waiting", facts }] });
+      expect((await core.call("list_automations")).conditional_orders[0]).toHaveProperty("needs_app");
+      terminal.setPrice("XAUUSD", 2003);
+      await core.call("list_auto_stops");
+      await pass();
+      expect([first, second, third].map(({ id }) => row(id)?.status)).toEqual(["sent", "sent", "failed"]);
+      expect(row(third.id)?.data.why).toMatchObject([{ code: "day_loss_at_stops" }]);
+    });
+
+    test("also when this program sends one of its own before them", async () => {
+      await start("1.27", { limits });
+      const [first, , third] = [await set(2002), await set(2003), await set(2001)];
+      terminal.setPrice("XAUUSD", 2001);
+      terminal.fault("trade", { delay: 50 });
+      const leaving = terminal.next("trade");
+      const running = pass();
+      await leaving;
+      expect(kept()).toEqual([first.id]);
+      await running;
+      expect(row(third.id)?.status).toBe("sent");
+    });
+
+    test("of a new day, too, which counts nothing that was gained before", async () => {
+      await start("1.27", { limits });
+      await core.call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+      terminal.setPrice("XAUUSD", 2010);
+      await closeAll();
+      const orders = [await set(2011), await set(2012), await set(2013)];
+      expect(orders.map(({ runs_in }) => runs_in)).toEqual(["mt5", "mt5", "app"]);
+      expect(orders[2].why).toBeUndefined();
+    });
+
+    test("with what is opened beside them, and go back once that is closed", async () => {
+      await start("1.27", { limits });
+      const [first, second] = [await set(2011), await set(2012)];
+      await open(1990);
+      await pass();
+      expect(kept()).toEqual([first.id]);
+      expect(row(second.id)?.data.blocked).toBeUndefined();
+      await open(1970);
+      await pass();
+      expect(kept()).toEqual([]);
+      expect((await core.call("list_automations")).conditional_orders).toMatchObject([
+        { runs_in: "app", why: [{ code: "day_loss_at_stops" }] },
+        { runs_in: "app", why: [{ code: "day_loss_at_stops" }] },
+      ]);
+
+      await closeAll();
+      await pass();
+      expect(kept()).toEqual([]);
+      await pass(Date.now() + 11_000);
+      expect(kept().sort()).toEqual([first.id, second.id]);
+      terminal.setPrice("XAUUSD", 2012);
+      await core.call("list_auto_stops");
+      await pass();
+      expect([row(first.id)?.status, row(second.id)?.status, terminal.account.positions.size]).toEqual([
+        "sent",
+        "sent",
+        2,
+      ]);
+    });
+
+    test("before this program ends", async () => {
+      await start("1.27", { limits });
+      const first = await set(2011);
+      await set(2012);
+      await open(1990);
+      await core.rt.stop();
+      expect(kept()).toEqual([first.id]);
+    });
   });
 
   test("that it refuses for their loss name the account's currency", async () => {
@@ -695,7 +774,8 @@ describe("orders that the expert keeps", () => {
     await core.call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 });
     expect(await blocked({ max_assistant_entries: 1 })).toEqual(["entries_full"]);
     expect(await blocked({ max_assistant_entries: 2, max_daily_loss_usd: 0.01 })).toEqual(["day_loss_reached"]);
-    expect(await blocked({ max_daily_loss_usd: 100 })).toEqual([]);
+    expect(await blocked({ max_daily_loss_usd: 100 })).toEqual(["day_loss_at_stops"]);
+    expect(await blocked({ max_daily_loss_usd: 300 })).toEqual([]);
     core.rt.setAiPause(true, "user");
     expect(await blocked({ max_assistant_entries: 2 })).toEqual(["conditional_paused"]);
     core.rt.setAiPause(false, "user");

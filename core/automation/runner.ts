@@ -7,7 +7,16 @@ import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
 import { noteBlocked } from "./blocked.ts";
-import { eaCondSilent, endedUnoffered, endedUnseen, endPassed, fitsLimits, syncEaConds } from "./ea-conditions.ts";
+import {
+  eaCondSilent,
+  endedUnoffered,
+  endedUnseen,
+  endPassed,
+  isListed,
+  makeWay,
+  syncEaConds,
+  watchHere,
+} from "./ea-conditions.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
 import { isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
@@ -48,18 +57,21 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   const failed = (row: ConditionalRow) => (error: unknown) => rt.log(`conditional ${row.id}: ${errorText(error)}`);
   const sends: Promise<void>[] = [];
   const cutOff = isCutOff(rt, rows, now);
+  // Some move between this program and the expert.
+  const waiting = () => rt.automations.list("conditional", { status: "pending", account: account.key });
   looking.add(account);
   try {
     await followExpert(rt, account.key, rows, now);
     lookedAt(
       rt,
-      rows.filter(({ data }) => data.runner === "ea"),
+      waiting().filter(({ data }) => data.runner === "ea"),
       now,
     );
   } catch (error) {
     rt.log(`conditional orders in the EA (${account.key}): ${errorText(error)}`);
   }
-  const ownWatch = cutOff ? [] : rows.filter(({ data }) => !data.runner);
+  const mayHold = !isListed(rt, account.key);
+  const ownWatch = cutOff ? [] : waiting().filter(({ data }) => !data.runner && !(data.ea_params && mayHold));
   for (const row of ownWatch) {
     const price = await claimMet(rt, row, now).catch(failed(row));
     // Don't wait for the order: behind a grid it may take minutes, and the other conditions must be checked meanwhile.
@@ -98,26 +110,15 @@ function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
   }
 }
 
-/**
- * Leaves the orders to the expert that was given them. This program watches those that the limits would refuse now, and
- * all of them while an older expert is connected, which can't keep orders.
- */
+/** Leaves its orders to the expert. This program watches all of them while an older one is connected, which can't keep any. */
 async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[], now: number): Promise<void> {
   if (rt.account().broker.condSupported()) {
-    for (const row of rows) {
-      if (row.data.ea_params && !row.data.runner && (await fitsLimits(rt, row))) leaveTo(rt, row, "ea");
-    }
     const kept = rows.filter(({ data }) => data.runner === "ea");
     return syncEaConds(rt, account, kept, now);
   }
   for (const row of rows) {
-    if (row.data.runner === "ea" && !(await endedUnseen(rt, row, now))) leaveTo(rt, row, undefined);
+    if (row.data.runner === "ea" && !(await endedUnseen(rt, row, now))) watchHere(rt, row);
   }
-}
-
-function leaveTo(rt: Runtime, row: ConditionalRow, runner: "ea" | undefined): void {
-  row.data.runner = runner;
-  rt.automations.patch(row.id, { data: row.data });
 }
 
 /** Answers the price that meets the condition, unless a cancel was first to move the row on from "pending". */
@@ -172,6 +173,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
 async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
   return arrangedBy(callerNamed(row.created_by, row.client), async () => {
     const { order } = row.data;
+    await makeWay(rt);
     const { confirm_token } = await rt.account().guard.previewOpen({ ...order, unread: order.volume });
     return rt.confirm(confirm_token);
   });

@@ -295,7 +295,6 @@ export interface EaCondGuard {
   paused: 0 | 1;
   tsend: 0 | 1;
   max_lot: number;
-  /** Like `risk_trade`, lower than the user's own while the day's limit has no room for more. */
   max_entries: number;
   /** Account currency; -1 when the limit is set but can't be converted: the expert then refuses. */
   day_loss: number;

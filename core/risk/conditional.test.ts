@@ -9,18 +9,6 @@ test("the expert's limits for conditional orders refuse what can't be converted"
   expect(await guard.condGuard()).toMatchObject({ day_loss: -1 });
 });
 
-test.each<[string, number[], number, number]>([
-  ["nothing more while none waits", [], 30, 5],
-  ["all of them where they fit together", [20, 10], 30, 5],
-  ["one of two that don't", [20, 11], 30, 2],
-  ["the small ones beside one that never fits", [31, 10, 20], 30, 5],
-])("the stops of what is open leave the expert room for %s", async (_, waiting, risk_trade, max_entries) => {
-  const { guard, paper } = paperGuard({ max_daily_loss_usd: 60, max_risk_per_trade_usd: 40, max_assistant_entries: 5 });
-  paper.hold({ volume: 0.1, sl: 1997, profit: 12 });
-  const usual = { risk_trade: 40, max_entries };
-  expect(await guard.condGuard(waiting)).toMatchObject(waiting.length > 0 ? { risk_trade, max_entries } : usual);
-});
-
 // Three orders of an hour that takes two: the second has to be an hour old before there is room.
 test.each([
   [null, "13:00", [825, 780]],

@@ -417,8 +417,8 @@ export class TradeGuard {
     return condRequest(this, order);
   }
 
-  condGuard(waiting?: readonly number[]) {
-    return condGuard(this, waiting);
+  condGuard() {
+    return condGuard(this);
   }
 
   condProblems(symbol: string, volume: number): Promise<Reason[]> {

@@ -126,7 +126,7 @@ export function ordersInDay({ max_daily_loss_usd: most }: RiskLimits, currency: 
 }
 
 /** A new order, or a grid of them, at its stop; of several the farthest. */
-interface AtStop {
+export interface AtStop {
   info: SymbolInfo;
   sl: number;
   /** In the account's currency. */
@@ -151,12 +151,20 @@ export async function dayLossAtStops(
   asked: AtStop,
   unread = false,
 ): Promise<Reason[]> {
-  const most = guard.limits.max_daily_loss_usd;
-  if (most === null) return [];
-  const loss = await lossAtStops(guard, currency, day, entries, asked);
-  if (loss === undefined || loss < most - NOISE) return [];
+  if (guard.limits.max_daily_loss_usd === null) return [];
+  return beyondDay(guard.limits, entries, await lossAtStops(guard, currency, day, entries, asked), unread);
+}
+
+/** The same of a loss at the stops that is known. */
+export function beyondDay(
+  { max_daily_loss_usd: most }: RiskLimits,
+  { positions, orders }: Entries,
+  loss: number | undefined,
+  unread: boolean,
+): Reason[] {
+  if (most === null || loss === undefined || loss < most - NOISE) return [];
   if (unread && fixed(loss, 2) <= most) return [];
-  const unstopped = [...entries.positions, ...entries.orders].filter(({ sl }) => !sl).length;
+  const unstopped = [...positions, ...orders].filter(({ sl }) => !sl).length;
   return [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most, unstopped })];
 }
 
@@ -213,20 +221,47 @@ export async function lossAtStops(
 ): Promise<number | undefined> {
   const units = unitsPerUsd(currency);
   if (!units) return undefined;
-  const endOf = ({ sl, symbol }: Position | PendingOrder) => sl || (symbol === asked?.info.symbol ? asked.sl : 0);
   const others = [...positions, ...orders].filter(({ sl, symbol }) => sl && symbol !== asked?.info.symbol);
   const infos = await infosFor(guard.broker, others);
   if (asked) infos.set(asked.info.symbol, asked.info);
+  return lossOn({ realized, units, currency, infos, positions, orders }, guard, asked);
+}
+
+/** What tells the loss at the stops: read once where several orders are looked at. */
+export interface DayAtStops extends Entries, Pick<DayResult, "realized"> {
+  /** So many of the account's currency are a USD. */
+  units: number;
+  currency: string;
+  infos: ReadonlyMap<string, SymbolInfo>;
+}
+
+/** `looked`: of which other symbols the facts are needed. The units are NaN where the currency can't be converted. */
+export async function dayAtStops(
+  guard: TradeGuard,
+  { positions, orders }: Entries,
+  looked: readonly { symbol: string }[],
+  reads = guard.broker.checked,
+): Promise<DayAtStops & DayResult> {
+  const { server_time, currency } = await reads.getAccount();
+  const day = await dayResult(guard, server_time, { positions, orders });
+  const infos = await infosFor(guard.broker, [...positions, ...orders, ...looked]);
+  return { ...day, positions, orders, currency, units: unitsPerUsd(currency) ?? Number.NaN, infos };
+}
+
+/** `later`: on a later day, which counts nothing that was gained before it. */
+export function lossOn(day: DayAtStops, guard: TradeGuard, asked?: AtStop, later = false): number {
+  const { realized, units, currency, infos, positions, orders } = day;
+  const endOf = ({ sl, symbol }: Position | PendingOrder) => sl || (symbol === asked?.info.symbol ? asked.sl : 0);
   // A stop-limit order waits for its trigger, and enters at its limit price.
   const lossOf = (order: PendingOrder) =>
     lossAt(endOf(order), order, limitPriceOf(guard, order) ?? order.price_open, currency, infos.get(order.symbol));
   const resultOf = (position: Position) => resultAt(endOf(position), position, currency, infos.get(position.symbol));
-  const stopped = positions.filter(({ sl }) => sl);
+  const stopped = positions.filter(({ sl }) => sl).map(resultOf);
   const free = positions.filter(({ sl }) => !sl);
   // The price needn't come there. Positions against each other still move together.
-  const unstopped = Math.min(sum(free, resultOf), sum(free, floatingOf));
-  const result = realized + sum(stopped, resultOf) + unstopped - sum(orders, lossOf);
-  return ((asked?.loss ?? 0) - result) / units;
+  const results = [...stopped, Math.min(sum(free, resultOf), sum(free, floatingOf))];
+  const made = later ? sum(results, (result) => Math.min(0, result)) : realized + sum(results, (result) => result);
+  return ((asked?.loss ?? 0) + sum(orders, lossOf) - made) / units;
 }
 
 /** What it has now, where nobody tells what its price is worth. */

@@ -226,7 +226,7 @@ export const alertTools = [
           `margin_level_below takes percent: a margin level of ${value} is never reached, and 150 means 150%`,
         );
       }
-      if (byAi() && kind === "equity_below" && value <= 100) {
+      if (byAi() && kind === "equity_below" && value < 100) {
         const { equity, currency } = await broker.getAccount();
         if (equity > value * FAR_ABOVE) {
           throw unfit(`equity_below takes ${currency}, not percent: the equity is ${round(equity)}`);

@@ -56,11 +56,6 @@ export const LIMIT_REASONS = {
     id: "Hasil asisten hari ini −{loss} {currency}; batas rugi harian {most} {currency}.",
     en: "The assistant is {loss} {currency} down today; the daily limit is {most} {currency}.",
   }),
-  conditional_day_full: wording<{ limit: "max_daily_loss_usd"; most: number }>({
-    ai: "with its stop and those of the other positions and pending orders hit, the day could have ended beyond the daily limit of {most} USD; the order was not sent",
-    id: "Kalau stop loss order ini dan milik posisi serta order pending yang lain kena, rugi hari itu bisa melewati batas rugi harian {most} USD, jadi order tidak dikirim.",
-    en: "If the stop loss of this order and those of the other positions and pending orders had been hit, the day's loss could have passed the daily limit of {most} USD, so the order was not sent.",
-  }),
   nearer_is_new: wording({
     ai: "moved nearer to the price, a waiting order must pass the limits of a new one; it can always be moved away or cancelled",
     id: "Order pending yang digeser mendekati harga diperiksa seperti order baru. Menjauhkan atau membatalkannya selalu bisa.",

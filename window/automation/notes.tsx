@@ -40,6 +40,13 @@ export function AutomationNotes({ tasks, orders, armed }: NotesProps) {
               )}
         </p>
       )}
+      {waiting.some(({ needs_app }) => needs_app) && (
+        <p className="automation-warning">
+          {t(
+            "Sebagian order bersyarat dijaga ZUV, bukan EA di MT5. EA bekerja juga saat ZUV ditutup, jadi hanya menjaga yang pasti muat di batas risiko, walau semua stop loss kena. Begitu muat, EA menjaganya lagi.",
+          )}
+        </p>
+      )}
       {tasks.some((task) => task.status === "pending" && asksTerminal(task)) && (
         <p className="automation-warning">
           {t(

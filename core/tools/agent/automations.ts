@@ -12,7 +12,7 @@ import { taskSchedule } from "../../automation/schedule.ts";
 import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
-import { isBeingSet, runsIn } from "./conditional.ts";
+import { isBeingSet, isHeldBack, runsIn } from "./conditional.ts";
 import { cancelHanded, caseOf, goesOn } from "./started.ts";
 import { nextRunOf } from "./tasks.ts";
 
@@ -25,6 +25,8 @@ function shownOrder(rt: Runtime, row: ConditionalRow) {
   return {
     ...what,
     ...(data.loss_if_sl && { loss_if_sl: data.loss_if_sl }),
+    ...(status === "pending" &&
+      isHeldBack(data) && { needs_app: "the EA keeps only what surely fits into the limits" }),
     ...(isBeingSet(row) && { being_set: "MT5 has not taken it yet: look again in some seconds" }),
     ...(maySendUnheard(rt, row) && { maybe_sent: "MT5 is not connected: its EA may have sent this order already" }),
     expires_at: due_at,
@@ -101,7 +103,7 @@ export const automationTools = [
     name: "list_automations",
     title: "Conditional orders and scheduled tasks",
     description:
-      "What is set to happen on its own, newest first: conditional orders of this account (runs_in says whether the EA in MT5 keeps it or the app, blocked_by what would refuse a waiting one now) and scheduled tasks. armed counts what waits or runs on each account; under_old_mode and under_old_limits are conditional orders whose MT5 is out of reach and has not heard of a changed mode, AI pause or limit. Read only.",
+      "What is set to happen on its own, newest first: conditional orders of this account (runs_in says whether the EA keeps it or the app, blocked_by what would refuse a waiting one now) and scheduled tasks. armed counts what waits or runs on each account; under_old_mode and under_old_limits are conditional orders whose MT5 is out of reach and has not heard of a changed mode, AI pause or limit. Read only.",
     does: "reads",
     accounts: "one",
     unasked: "always",

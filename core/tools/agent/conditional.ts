@@ -3,7 +3,7 @@ import { because, Refusal, refuse, remarks, unfit } from "../../../shared/refusa
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
-import { bestEntry } from "../../automation/blocked.ts";
+import { lossWhenMet, riskWhenMet } from "../../automation/blocked.ts";
 import { lossAtStop } from "../../automation/ea-conditions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
@@ -15,7 +15,7 @@ import { author, byAi, clientName } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import { nearProblems } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
-import { atStop, dayLossAtStops, dayResult, lossAtStops, riskProblems } from "../../risk/loss.ts";
+import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
 import { offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { fixed } from "../../risk/volume.ts";
@@ -30,6 +30,8 @@ const MAX_WAITING = 10;
 const NOTES = {
   mt5: "Kept by the EA in MT5, not at the broker: it works while MT5 is running with the EA attached and Algo Trading on, also when Zuvara is closed. When the condition comes true the EA checks the app's limits as they were last sent to it (mode DRY_RUN / LIVE, AI pause, lot, entries, risk per order, daily loss, spread, trading hours, news) and sends the order or records why not. If the price jumps over the level, as after a weekend, a market order fills where the price is by then, and its stop may lose more than loss_if_sl.",
   app: "Waits in the app, not at the broker: it works only while Zuvara is open and this account is connected (the EA on this account is older than 1.24, which can keep it in MT5). The risk guard checks the order again when it triggers.",
+  limits:
+    "Waits in the app, not at the broker: it is sent only while Zuvara is open and this account is connected, and the risk guard checks it again then. The EA sends also while Zuvara is closed, so it keeps only what surely fits into the limits, even if the stops of all that is open and waiting are hit; this order goes to the EA once it does. Tell the user that it needs Zuvara open.",
 };
 
 const PRACTICE =
@@ -43,6 +45,9 @@ const STAYS =
   "Once sent, the limit / stop order waits at the broker until it fills or is cancelled: expires_at ends only the wait for the condition.";
 
 export const runsIn = ({ runner }: ConditionalOrder): "mt5" | "app" => (runner === "ea" ? "mt5" : "app");
+
+/** Whether this program watches it because the expert is left only what surely fits into the limits. */
+export const isHeldBack = ({ runner, ea_params }: ConditionalOrder): boolean => !runner && !!ea_params;
 
 /** Whether the expert that is to keep the order hasn't taken it yet: if it doesn't, the order is gone again. */
 export const isBeingSet = ({ status, data }: ConditionalRow): boolean =>
@@ -122,7 +127,7 @@ export const conditionalTools = [
     name: "set_conditional_order",
     title: "Send an order when a condition comes true",
     description:
-      "An order that is sent once when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. EA 1.24 or later keeps it in MT5 (runs_in = mt5) while MT5 runs, also with the app closed. With an older EA the app watches it (runs_in = app) while open and connected. Either way the order is checked against the limits when it triggers (all of get_trade_limits, and the AI pause) and in LIVE mode is sent with real money without anyone confirming; a refusal ends it with the reason. After a price gap the EA sends a market order all the same; the app ends one whose level was passed unwatched, unless minutes ago with the price still close. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. See list_automations, cancel_automation.",
+      "An order that is sent once when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. EA 1.24 or later keeps it (runs_in = mt5) while MT5 runs, also with the app closed. With an older EA, or too little room in the limits, the app watches it (runs_in = app) while open and connected. Either way it is checked against the limits when it triggers (all of get_trade_limits, and the AI pause) and in LIVE mode is sent with real money, unconfirmed; a refusal ends it with the reason. After a price gap the EA sends a market order all the same; the app ends one whose level was passed unwatched, unless minutes ago with the price still close. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. See list_automations, cancel_automation.",
     does: "sends",
     accounts: "one",
     opensRisk: true,
@@ -170,15 +175,13 @@ export const conditionalTools = [
       const refused = [...(await guard.condProblems(symbol, volume)), ...volumeProblems(info, volume)];
       // Nobody asks the broker before the condition comes true.
       refused.push(...offTickProblems(info, [order.price, sl, order.tp]));
-      const entry = bestEntry(type, level, order);
-      if (entry !== undefined) refused.push(...riskProblems(guard.limits, currency, info, { volume, entry, sl }));
+      const planned = { condition: { type, level }, order: { symbol, ...order, comment: "zuv-cond" } };
+      refused.push(...riskWhenMet(guard.limits, planned, info, currency));
       if (refused.length > 0) {
         throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, refused);
       }
 
-      // As far as anybody can tell before a candle has closed.
-      const from = entry ?? order.price ?? level;
-      const lost = atStop(info, currency, from, sl, volume);
+      const lost = lossWhenMet(planned, info, currency);
       const loss_if_sl = { amount: fixed(-lost.loss, 2), currency };
       const most = guard.limits.max_daily_loss_usd;
       if (most !== null) {
@@ -214,7 +217,7 @@ export const conditionalTools = [
       const data: ConditionalOrder = {
         symbol,
         condition: { type, level, ...(onClose && { timeframe }) },
-        order: { symbol, ...order, comment: "zuv-cond" },
+        order: planned.order,
         after_bar: candles.at(-2)?.time ?? 0,
         note,
         loss_if_sl,
@@ -242,13 +245,13 @@ export const conditionalTools = [
         loss_if_sl,
         expires_at: row.due_at,
         bid_now: bid,
-        runs_in: runsIn(data),
+        runs_in: runsIn(row.data),
         ...(others.length > 0 && {
           also_waiting: others.map(({ id, data: { condition, order } }) => ({ id, condition, order })),
         }),
         note: [
           others.length > 0 && BESIDE,
-          NOTES[runsIn(data)],
+          NOTES[isHeldBack(row.data) ? "limits" : runsIn(row.data)],
           kind !== "market" && STAYS,
           guard.mode === "DRY_RUN" && PRACTICE,
         ]

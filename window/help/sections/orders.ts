@@ -182,8 +182,8 @@ export const risiko: WrittenSection = {
       "A pending order that is moved nearer to the price is checked like a new one. Tightening its SL and cancelling it always work, and so does moving it away, unless that takes the loss at its SL above the risk limit.",
     ],
     [
-      "Order bersyarat yang dijaga EA di MT5 diperiksa dengan batas yang sama. Jumlah order per jam dihitung Zuvara, jadi batas itu bisa terlewati oleh order bersyarat yang terpenuhi bersamaan, atau selama Zuvara tertutup.",
-      "Conditional orders that the EA in MT5 keeps are checked against the same limits. The orders per hour are counted by Zuvara, so conditional orders that come true at the same moment, or while Zuvara is closed, can pass that limit.",
+      "Order bersyarat yang dijaga EA di MT5 diperiksa dengan batas yang sama. EA bekerja juga saat Zuvara tertutup, jadi ia hanya menjaga yang pasti muat di batas rugi harian, walau semua SL kena; yang lain dijaga Zuvara dan hanya terkirim selama Zuvara terbuka. Jumlah order per jam dihitung Zuvara, jadi batas itu bisa terlewati oleh order bersyarat yang terpenuhi bersamaan, atau selama Zuvara tertutup.",
+      "Conditional orders that the EA in MT5 keeps are checked against the same limits. The EA also works while Zuvara is closed, so it keeps only those that surely fit into the daily loss limit, even if every SL is hit; Zuvara watches the others, which are sent only while it is open. The orders per hour are counted by Zuvara, so conditional orders that come true at the same moment, or while Zuvara is closed, can pass that limit.",
     ],
     [
       "Order di simbol yang belum diizinkan ditolak. Centang simbolnya di batas risiko, atau tekan [Izinkan simbol ini] pada peringatan yang muncul.",
