@@ -1,13 +1,13 @@
 import { t } from "../../shared/i18n/t.ts";
+import type { SentOrder } from "../../shared/orders.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
 import { sentLine } from "./order-line.ts";
-import type { SlipPreview } from "./preview.ts";
 
 interface SlipAlsoSentProps {
-  /** What the same AI has prepared, too, and what has gone out since. */
-  sent: SlipPreview;
+  /** The same AI's, gone out while this one waits. */
+  sent: SentOrder;
   /** What its user calls that AI. */
   sender: string | undefined;
   /** The key of the slip's account. */

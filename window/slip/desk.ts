@@ -1,4 +1,4 @@
-import type { BundleProgress, ConfirmResult } from "../../shared/orders.ts";
+import type { BundleProgress, ConfirmResult, SentOrder } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
@@ -244,6 +244,12 @@ export class SlipDesk {
     }
     // Where a no stood, there is what came of the order now.
     if (isAsked && asking.phase.at !== "ready") asking.comeUnderHand();
+  };
+
+  /** The AI that prepared the order with this token has sent another new one. */
+  alsoSent = (token: string, order: SentOrder): void => {
+    const asking = [...this.#slips, ...this.#waiting];
+    asking.find(({ request }) => request.preview?.confirm_token === token)?.noteSent(order);
   };
 
   progressed = (report: BundleProgress): void => {
