@@ -37,6 +37,7 @@ import type { QuickCheck } from "./quick-check.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
 import { Turns } from "./turns.ts";
+import { ToldFirst } from "./unread.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
 
 /** What a caller asked for, as the audit log keeps it. */
@@ -78,6 +79,7 @@ export class TradeGuard {
   readonly unsure = new UnsureOrders();
   readonly closes = new OwnCloses();
   readonly declined = new Declined();
+  readonly toldFirst = new ToldFirst();
   quickBurst: QuickBurst | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();

@@ -78,6 +78,29 @@ test("what an AI has prepared or sent since stops its earlier preview once, and 
   await core.stop();
 });
 
+test.each([
+  ["quick_order", {}],
+  ["place_bracket_order", { sl: 4780, tps: [4820, 4830] }],
+])("%s that adds to what was just sent, or goes against it, is sent once its AI asks again", async (tool, levels) => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.02, ...levels };
+  const send = (more: object = {}) =>
+    begin(callerNamed("mcp", "Model"), () => core.call(tool, { ...buy, ...more }), { thread: {} });
+  await send();
+  const adds = "the user already has BUY 0.02 XAUUSD";
+  const both = await Promise.allSettled([send(), send()]);
+  for (const one of both) expect(one).toMatchObject({ reason: { message: expect.stringContaining(adds) } });
+  await send();
+  await expect(send()).rejects.toThrow("the user already has BUY 0.04 XAUUSD");
+  const sell = { side: "SELL", ...("sl" in levels && { sl: 4820, tps: [4780, 4770] }) };
+  await expect(send(sell)).rejects.toThrow("BUY 0.04 XAUUSD is open, and this order doesn't reduce it");
+  expect(await send(sell)).toMatchObject({ executed: true });
+  expect(await core.call(tool, buy)).toMatchObject({ executed: true });
+  await core.stop();
+});
+
 test("an AI's order tells that it adds to those like it that are still there: in AI Chat to all, elsewhere to those sent a moment ago", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
