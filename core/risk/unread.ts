@@ -13,15 +13,18 @@ type Tickets = readonly (number | undefined)[];
 export class ToldFirst {
   /** By the AI, the symbol and the side of its order. */
   readonly #told = new Map<string, { at: number; tickets: Tickets }>();
-  readonly #looks = new Set<string | undefined>();
+  readonly #looks = new Map<string | undefined, number>();
 
-  /** This AI was refused until it has looked for an earlier order: it knows what is there once it asks again. */
-  look(ai: string | undefined): void {
-    this.#looks.add(ai);
+  /** This AI's order was refused until it has looked for an earlier one: it knows what is there once it asks again. */
+  look(ai: string | undefined, at: number): void {
+    this.#looks.set(ai, at);
   }
 
-  hasLooked(ai: string | undefined): boolean {
-    return this.#looks.delete(ai);
+  /** Whether that was lately; it counts for one order. */
+  hasLooked(ai: string | undefined, now: number): boolean {
+    const at = this.#looks.get(ai) ?? Number.NEGATIVE_INFINITY;
+    this.#looks.delete(ai);
+    return now - at < REMEMBERED_MS;
   }
 
   tell(order: string, at: number, tickets: Tickets): void {
@@ -47,7 +50,7 @@ export async function holdUnread(
 ): Promise<void> {
   const { by } = theCall();
   // A click in the window has the user's permission for itself.
-  if (by.kind !== "ai" || by.click || guard.toldFirst.hasLooked(lastingName(by))) return;
+  if (by.kind !== "ai" || by.click || guard.toldFirst.hasLooked(lastingName(by), asked)) return;
   await guard.broker.prime({ symbol });
   const holdings = await holdingsOn(guard.broker, symbol);
   const why = [...addingWarnings(guard, side, symbol, holdings), ...oppositeWarnings({ type, side }, symbol, holdings)];
