@@ -122,7 +122,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       onBundleProgress: hooks.onBundleProgress,
       onAiOrder(ai, order) {
         const waiting = all().flatMap(({ guard }) => guard.previews.noteSent(ai, order));
-        for (const { token, sent } of waiting) hooks.onAlsoSent(token, sent);
+        for (const { token, alsoSent = [] } of waiting) hooks.onAlsoSent(token, alsoSent);
       },
       onTrouble: (trouble) => bridge.tellEvent(key, { time: bridge.brokerTime(key) ?? undefined, ...trouble }),
       log,

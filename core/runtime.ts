@@ -69,8 +69,8 @@ export interface RuntimeHooks {
   /** What decides over callers besides the pause of trading by AI, which is kept here. */
   rules: () => Omit<Rules, "pause">;
   onBundleProgress: (progress: BundleProgress) => void;
-  /** An AI has sent a new order while another that it prepared, with this token, waits for an answer. */
-  onAlsoSent: (token: string, order: SentOrder) => void;
+  /** An AI has sent these new orders while another that it prepared, with this token, waits for an answer. */
+  onAlsoSent: (token: string, orders: readonly SentOrder[]) => void;
   /** The program ended while it sent this grid. Answers once its user has been told. */
   onGridCut: (grid: CutGrid) => Promise<void>;
   /** The same for an entry with several targets. */

@@ -133,8 +133,8 @@ export interface WindowApi {
   slipClosed(token: string): void;
   /** An AI client confirmed the offered order itself. */
   onSlipAnswered: Push<[token: string, answer: IpcResult<ConfirmResult>]>;
-  /** The AI whose order is offered has sent another new one meanwhile. */
-  onSlipAlsoSent: Push<[token: string, order: SentOrder]>;
+  /** The new orders that the AI whose order is offered has sent meanwhile. */
+  onSlipAlsoSent: Push<[token: string, orders: readonly SentOrder[]]>;
   onBundleProgress: Push<[BundleProgress]>;
 
   teamBoard(): Answer<TeamBoardData>;

@@ -133,8 +133,8 @@ export interface SlipOffer {
   name?: string;
   tool: string;
   preview: TradePreview;
-  /** The last new order that the same AI has sent since. */
-  alsoSent?: SentOrder;
+  /** The new orders that the same AI has sent since. */
+  alsoSent?: readonly SentOrder[];
 }
 
 /** A press on a slip that isn't its user's own no: they have answered another in its place, or it had only just appeared. */

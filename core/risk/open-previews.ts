@@ -160,13 +160,11 @@ export class OpenPreviews {
   }
 
   /** Notes what an AI has sent on its other new orders, which still wait for an answer. Answers those. */
-  noteSent(by: Caller, order: SentOrder): { token: string; sent: SentOrder }[] {
+  noteSent(by: Caller, order: SentOrder): Confirmable[] {
     const ai = lastingName(by);
     const others = [...this.#open.values()].filter((other) => ai && lastingName(other.by) === ai && newOrderOf(other));
-    return others.map((other) => {
-      other.alsoSent = withSent(other.alsoSent ?? [], order);
-      return { token: other.token, sent: other.alsoSent.at(-1)! };
-    });
+    for (const other of others) other.alsoSent = withSent(other.alsoSent ?? [], order);
+    return others;
   }
 
   /** Drops the single previews that have run out. */

@@ -52,10 +52,10 @@ test("each offer stays until it is put away itself", () => {
 });
 
 test("what its AI has sent meanwhile is told with the offer, also to a page that is loaded anew", () => {
-  const order = { entry: "c", about: { action: "open", symbol: "XAUUSD" }, order: "BUY MARKET 0.04 XAUUSD" };
-  offers.alsoSent("a", order);
-  expect(pushed.at(-1)).toEqual(["onSlipAlsoSent", "a", order]);
-  expect(offers.waiting).toMatchObject([{ alsoSent: order }]);
+  const orders = [{ entry: "c", about: { action: "open", symbol: "XAUUSD" }, order: "BUY MARKET 0.04 XAUUSD" }];
+  offers.alsoSent("a", orders);
+  expect(pushed.at(-1)).toEqual(["onSlipAlsoSent", "a", orders]);
+  expect(offers.waiting).toMatchObject([{ alsoSent: orders }]);
 });
 
 test("the window is told what an AI's own confirmation of the offer came to, unless it still waits", () => {

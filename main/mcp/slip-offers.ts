@@ -49,8 +49,8 @@ export class SlipOffers {
     this.#offers = this.#offers.filter(({ offer }) => offer.preview.confirm_token !== token);
   }
 
-  /** The AI of this offer has sent another new order. */
-  alsoSent(token: string, alsoSent: SentOrder): void {
+  /** The new orders that the AI of this offer has sent meanwhile. */
+  alsoSent(token: string, alsoSent: readonly SentOrder[]): void {
     this.#offers = this.#offers.map((each) =>
       each.offer.preview.confirm_token === token ? { ...each, offer: { ...each.offer, alsoSent } } : each,
     );

@@ -7,7 +7,7 @@ import { sentLine } from "./order-line.ts";
 
 interface SlipAlsoSentProps {
   /** The same AI's, gone out while this one waits. */
-  sent: SentOrder;
+  sent: readonly SentOrder[];
   /** What its user calls that AI. */
   sender: string | undefined;
   /** The key of the slip's account. */
@@ -18,14 +18,21 @@ interface SlipAlsoSentProps {
 export function SlipAlsoSent({ sent, sender = "AI", account }: SlipAlsoSentProps) {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
-  const other = sent.account === account ? undefined : accounts.find(({ key }) => key === sent.account);
-  const order = other ? `${sentLine(sent)} (${accountName(other, hidden)})` : sentLine(sent);
+  const lines = sent.map((order) => {
+    const other = order.account === account ? undefined : accounts.find(({ key }) => key === order.account);
+    return other ? `${sentLine(order)} (${accountName(other, hidden)})` : sentLine(order);
+  });
   return (
     <p className="slip-caution" role="status">
-      {t(
-        "Sementara itu {order} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau keduanya.",
-        { order, sender },
-      )}
+      {lines.length === 1
+        ? t(
+            "Sementara itu {order} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau keduanya.",
+            { order: lines[0], sender },
+          )
+        : t(
+            "Sementara itu {orders} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau semuanya.",
+            { orders: lines.join(", "), sender },
+          )}
     </p>
   );
 }

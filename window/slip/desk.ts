@@ -246,10 +246,10 @@ export class SlipDesk {
     if (isAsked && asking.phase.at !== "ready") asking.comeUnderHand();
   };
 
-  /** The AI that prepared the order with this token has sent another new one. */
-  alsoSent = (token: string, order: SentOrder): void => {
+  /** The new orders that the AI which prepared the one with this token has sent meanwhile. */
+  alsoSent = (token: string, orders: readonly SentOrder[]): void => {
     const asking = [...this.#slips, ...this.#waiting];
-    asking.find(({ request }) => request.preview?.confirm_token === token)?.noteSent(order);
+    asking.find(({ request }) => request.preview?.confirm_token === token)?.noteSent(orders);
   };
 
   progressed = (report: BundleProgress): void => {

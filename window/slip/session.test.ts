@@ -469,16 +469,16 @@ test("after a yes to an AI's order its next one is asked about at once", async (
   expect(slips.shown()?.request.preview).toBe(next);
 });
 
-test("an AI's order tells which other one its AI has sent meanwhile, also while it waits behind another", () => {
+test("an AI's order tells which others its AI has sent meanwhile, also while it waits behind another", () => {
   const { desk: slips, open } = desk();
   const order = { entry: "c", account: "Real:1", about, order: "BUY MARKET 0.04 XAUUSD" };
   const behind = open({ from: "claude", preview });
   const next = { ...preview, confirm_token: "b", about: { ...about, side: "SELL" } };
-  const shown = open({ from: "claude", preview: next, alsoSent: { ...order, account: "Real:2" } });
-  slips.alsoSent("a", order);
-  slips.alsoSent("gone", order);
-  expect([behind.alsoSent, behind.isOvertaken]).toEqual([order, true]);
-  expect([shown.alsoSent?.account, shown.isOvertaken]).toEqual(["Real:2", false]);
+  const shown = open({ from: "claude", preview: next, alsoSent: [{ ...order, account: "Real:2" }] });
+  slips.alsoSent("a", [order]);
+  slips.alsoSent("gone", [order]);
+  expect([behind.alsoSent, behind.isOvertaken]).toEqual([[order], true]);
+  expect([shown.alsoSent[0].account, shown.isOvertaken]).toEqual(["Real:2", false]);
 });
 
 test("an AI's order that was prepared after its last one was sent says nothing of that", () => {

@@ -114,7 +114,7 @@ export class SlipSession {
   #isOvertaken = false;
   #cameUnderHandAt = Number.NEGATIVE_INFINITY;
   #isKept = false;
-  #alsoSent: SentOrder | undefined;
+  #alsoSent: readonly SentOrder[];
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
 
@@ -132,7 +132,7 @@ export class SlipSession {
     this.place = id;
     this.userConfirms = request.preview !== undefined || !actorNow();
     this.#openedOn = around?.active;
-    this.#alsoSent = request.alsoSent;
+    this.#alsoSent = request.alsoSent ?? [];
     this.#around = around;
     this.#outside = outside;
     this.#made = outside.now();
@@ -187,14 +187,14 @@ export class SlipSession {
     return this.#isOvertaken;
   }
 
-  /** The new order of the same AI that went out, or may have, while this one waited: it may have been meant instead. */
-  get alsoSent(): SentOrder | undefined {
+  /** The new orders of the same AI that went out, or may have, while this one waited: they may have been meant instead. */
+  get alsoSent(): readonly SentOrder[] {
     return this.#alsoSent;
   }
 
-  noteSent(order: SentOrder): void {
-    this.#alsoSent = order;
-    this.#isOvertaken ||= order.account === this.account;
+  noteSent(orders: readonly SentOrder[]): void {
+    this.#alsoSent = orders;
+    this.#isOvertaken ||= orders.some(({ account }) => account === this.account);
     this.#changed();
   }
 

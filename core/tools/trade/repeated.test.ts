@@ -48,7 +48,9 @@ test("an AI that previews the same order twice sends it once; one more is previe
 
 test("what an AI has prepared or sent since stops its earlier preview once, and its user's press never", async () => {
   const told: string[] = [];
-  const core = await startCore({ hooks: { onAlsoSent: (token, { order }) => void told.push(`${token} ${order}`) } });
+  const core = await startCore({
+    hooks: { onAlsoSent: (token, orders) => void told.push(`${token} ${orders.at(-1)?.order}`) },
+  });
   const terminal = await core.terminal();
   const by = callerNamed("mcp", "Model");
   const call = (tool: string, input: object) => begin(by, () => core.call(tool, { ...input }), { thread: {} });
