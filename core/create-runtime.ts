@@ -120,6 +120,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       isTeams: (ticket) => stores.team.running().some((one) => one.account === key && holds(one, ticket)),
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       onBundleProgress: hooks.onBundleProgress,
+      onAiOrder(ai, order) {
+        const waiting = all().flatMap(({ guard }) => guard.previews.noteSent(ai, order));
+        for (const { token, alsoSent = [] } of waiting) hooks.onAlsoSent(token, alsoSent);
+      },
       onTrouble: (trouble) => bridge.tellEvent(key, { time: bridge.brokerTime(key) ?? undefined, ...trouble }),
       log,
     });

@@ -1,6 +1,6 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { AlertRequest } from "../shared/app-alerts.ts";
-import type { BundleProgress } from "../shared/orders.ts";
+import type { BundleProgress, SentOrder } from "../shared/orders.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import type { TeamSettings } from "../shared/settings.ts";
 import type { AiPause, ExecutionMode } from "../shared/status.ts";
@@ -69,6 +69,8 @@ export interface RuntimeHooks {
   /** What decides over callers besides the pause of trading by AI, which is kept here. */
   rules: () => Omit<Rules, "pause">;
   onBundleProgress: (progress: BundleProgress) => void;
+  /** An AI has sent these new orders while another that it prepared, with this token, waits for an answer. */
+  onAlsoSent: (token: string, orders: readonly SentOrder[]) => void;
   /** The program ended while it sent this grid. Answers once its user has been told. */
   onGridCut: (grid: CutGrid) => Promise<void>;
   /** The same for an entry with several targets. */

@@ -84,6 +84,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
       permissions: settings().aiUiPermissions,
     }),
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
+    onAlsoSent: (token, orders) => shell.offers.alsoSent(token, orders),
     onGridCut: (grid) => tellCutGrid(shell, grid),
     onBracketCut: (bracket) => tellCutBracket(shell, bracket),
     onOrderCut: (order) => tellCutOrder(shell, order),

@@ -24,7 +24,7 @@ import type { TeamBoardData, TeamSessionLog, WatchBoardData } from "./desks.ts";
 import type { ChartSnapRequest, PageRect, ShareImagesRequest } from "./files.ts";
 import type { JournalTags } from "./journal.ts";
 import type { Mt5ConfigView, Mt5Patch, Mt5Restarted } from "./mt5.ts";
-import type { BundleProgress, ConfirmResult, DrawingsChange, NotMeant, SlipOffer } from "./orders.ts";
+import type { BundleProgress, ConfirmResult, DrawingsChange, NotMeant, SentOrder, SlipOffer } from "./orders.ts";
 import type { PinConfig, PinResult, PinView } from "./pin.ts";
 import type { Reason } from "./refusals/wording.ts";
 import type { IpcResult } from "./result.ts";
@@ -133,6 +133,8 @@ export interface WindowApi {
   slipClosed(token: string): void;
   /** An AI client confirmed the offered order itself. */
   onSlipAnswered: Push<[token: string, answer: IpcResult<ConfirmResult>]>;
+  /** The new orders that the AI whose order is offered has sent meanwhile. */
+  onSlipAlsoSent: Push<[token: string, orders: readonly SentOrder[]]>;
   onBundleProgress: Push<[BundleProgress]>;
 
   teamBoard(): Answer<TeamBoardData>;
@@ -287,6 +289,7 @@ export const API_TABLE = {
   slipDecline: ["request", "slipDecline"],
   slipClosed: ["message", "slipClosed"],
   onSlipAnswered: ["push", "slipAnswered"],
+  onSlipAlsoSent: ["push", "slipAlsoSent"],
   onBundleProgress: ["push", "bundleProgress"],
   teamBoard: ["request", "teamBoard"],
   teamSessions: ["request", "teamSessions"],

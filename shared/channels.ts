@@ -63,6 +63,7 @@ export const CH = {
   slipDecline: "slip:decline",
   slipClosed: "slip:closed",
   slipAnswered: "slip:answered",
+  slipAlsoSent: "slip:also-sent",
   bundleProgress: "bundle:progress",
   teamBoard: "team:board",
   teamSessions: "team:sessions",

@@ -111,6 +111,20 @@ export interface BundleProgress {
   step: BundleStep;
 }
 
+/** A new order of an AI that has gone out, or may have, while another that it prepared waits for an answer. */
+export interface SentOrder {
+  /** Shared by the orders of one entry with several targets. */
+  entry: string;
+  account?: string;
+  about: PreviewSubject;
+  /** As a preview names it. */
+  order: string;
+  /** Lots; none for a grid. */
+  volume?: number;
+  /** Where it waits. */
+  price?: number;
+}
+
 /** A preview made by an AI client that may not send orders itself: the window offers it to the user. */
 export interface SlipOffer {
   /** Tells the AI client that prepared it from every other. */
@@ -119,6 +133,8 @@ export interface SlipOffer {
   name?: string;
   tool: string;
   preview: TradePreview;
+  /** The new orders that the same AI has sent since. */
+  alsoSent?: readonly SentOrder[];
 }
 
 /** A press on a slip that isn't its user's own no: they have answered another in its place, or it had only just appeared. */

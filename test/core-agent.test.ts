@@ -389,6 +389,19 @@ describe("conditional orders", () => {
     expect(await orders()).toEqual([]);
   });
 
+  test.each([
+    ["price_above", 4010, 4020, "TP"],
+    ["close_below", 3990, 4000, "SL"],
+  ])(
+    "one that sells at %s against an open position says that it won't close it",
+    async (condition, level, sl, name) => {
+      terminal.open({ ...BUY, own: true });
+      const { why } = await core.call("set_conditional_order", { ...BREAKOUT, side: "SELL", condition, level, sl });
+      const facts = { symbol: "XAUUSD", held: "BUY", volume: 0.1, level: name };
+      expect(why).toContainEqual({ code: "opposite_filled", facts });
+    },
+  );
+
   test("a client that says the same again has one waiting, not two", async () => {
     const say = (changed: object = {}) =>
       begin(callerNamed("mcp"), () => core.call("set_conditional_order", { ...BREAKOUT, ...changed }));

@@ -34,7 +34,7 @@ const report = (daysAgo = 0) => core.rt.withAccount(ACCOUNT, () => buildDailyRep
 
 test("the day's report tells what AIs did, and not what the user did", async () => {
   const { guard } = core.rt.resolve();
-  await guard.quickOpen(BUY);
+  await guard.quickOpen({ ...BUY, symbol: "EURUSD" });
   const { result } = await begin(callerNamed("mcp"), async () => {
     await guard.previewOpen({ ...BUY, type: "limit", price: 3900, volume: 2 }).catch(() => {});
     return guard.quickOpen(BUY);

@@ -22,6 +22,7 @@ import { riskProblems } from "./loss.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
 import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
+import { holdUnread } from "./unread.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
 export interface BracketRequest {
@@ -75,10 +76,12 @@ export interface Bracket {
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
 export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
   const { era, mode } = guard;
+  const asked = guard.now();
   const { side, type = "market", price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
   guard.holdDeclined(symbol, side);
   await guard.broker.prime({ symbol });
+  await holdUnread(guard, { symbol, side, type }, asked);
   const volumes = await legVolumes(guard, request, symbol);
   const { server_time } = await guard.broker.getAccount();
   const info = await guard.broker.getSymbolInfo(symbol);

@@ -1,6 +1,7 @@
-import type { BundleProgress } from "../../shared/orders.ts";
+import type { BundleProgress, SentOrder } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TicketWatch } from "../../shared/watch.ts";
+import type { Caller } from "../call/call.ts";
 import type { Rules } from "../call/may.ts";
 import type { OrderMagic } from "./magic.ts";
 
@@ -34,6 +35,8 @@ export interface GuardOptions {
   isTeams?: (ticket: number) => boolean;
   watchOf?: (ticket: number) => TicketWatch | undefined;
   onBundleProgress?: (progress: BundleProgress) => void;
+  /** A new order that this AI prepared has gone out, or may have, whichever way. */
+  onAiOrder?: (ai: Caller, order: SentOrder) => void;
   log?: (...words: string[]) => void;
   /** Milliseconds. */
   now?: () => number;

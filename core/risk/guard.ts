@@ -1,17 +1,19 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
-import type { NotMeant, PreviewSubject, TradePreview } from "../../shared/orders.ts";
+import type { NotMeant, PreviewSubject, SentOrder, TradePreview } from "../../shared/orders.ts";
 import { because, Refusal, refuse, remarks } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { EaAutoRule, Side, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
-import { byAi, sourceOf, theCall } from "../call/call.ts";
+import { byAi, type Caller, sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
+import { leftBehind, newOrderOf, openedOrder } from "./also-sent.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
 import { type Bundle, bundleRow, confirmBundle } from "./bundles/bundle.ts";
@@ -35,6 +37,7 @@ import type { QuickCheck } from "./quick-check.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
 import { Turns } from "./turns.ts";
+import { ToldFirst } from "./unread.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
 
 /** What a caller asked for, as the audit log keeps it. */
@@ -76,6 +79,7 @@ export class TradeGuard {
   readonly unsure = new UnsureOrders();
   readonly closes = new OwnCloses();
   readonly declined = new Declined();
+  readonly toldFirst = new ToldFirst();
   quickBurst: QuickBurst | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();
@@ -267,13 +271,33 @@ export class TradeGuard {
     return this.turns.take(confirmed, async () => {
       if (confirmed) confirmed.awaitsTurn = false;
       this.#checkSender(token);
-      return this.previews.spend(token, (preview) => {
+      return this.previews.spend(token, async (preview) => {
         if (!preview.declined) this.declined.end(preview.by, subjectOf(preview));
-        if ("legs" in preview) return confirmBundle(this, preview);
-        preview.clicked = clicked ?? preview.clicked;
-        return confirmNoted(this, preview, () => confirmNow(this, preview, checked));
+        let fate: OrderFate | undefined;
+        try {
+          const answer = await this.#send(preview, checked, clicked);
+          ({ fate } = answer);
+          return answer;
+        } catch (error) {
+          fate = fateOf(error);
+          throw error;
+        } finally {
+          const order = fate === "sent" || fate === "unknown" ? newOrderOf(preview) : undefined;
+          if (order) this.#noteSent(preview.by, order);
+        }
       });
     });
+  }
+
+  #send(preview: StoredPreview | Bundle, checked?: QuickCheck, clicked?: number): Promise<ConfirmResult> {
+    if ("legs" in preview) return confirmBundle(this, preview);
+    preview.clicked = clicked ?? preview.clicked;
+    return confirmNoted(this, preview, () => confirmNow(this, preview, checked));
+  }
+
+  #noteSent(by: Caller, order: SentOrder): void {
+    const account = this.opts.accountKey;
+    if (by.kind === "ai") this.opts.onAiOrder?.(by, { ...order, ...(account && { account }) });
   }
 
   /** Refuses a caller who may not send the order, before its token is spent: the order still waits for its user. */
@@ -283,7 +307,7 @@ export class TradeGuard {
     const isHeld = preview.onlyUserSends && !preview.left && byAi();
     const reason = isHeld
       ? because("slip_unread")
-      : whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules());
+      : (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules()) ?? leftBehind(this, preview));
     if (!reason) return;
     this.#reject(preview, remarks("reasons", [reason]));
     throw new Refusal([reason]);
@@ -429,6 +453,9 @@ export class TradeGuard {
   condRecord(outcome: AuditOutcome, { id, ...end }: CondEnd): void {
     if (outcome === "executed" || outcome === "unknown") this.sent.add(false, end.at);
     if (outcome === "unknown") this.unsure.leave(end.request).lostAt = this.now();
+    if (outcome === "executed" || outcome === "unknown") {
+      this.#noteSent(theCall().by, openedOrder(end.request, end.symbol, conditionalToken(id)));
+    }
     this.audit.record(outcome, { ...end, token: conditionalToken(id), action: "open" });
   }
 }

@@ -1,10 +1,12 @@
 import { isDeepStrictEqual } from "node:util";
+import type { SentOrder } from "../../shared/orders.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
-import type { Caller } from "../call/call.ts";
+import { type Caller, lastingName } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
+import { newOrderOf, withSent } from "./also-sent.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { Held, OrderChange } from "./previews/prepared.ts";
 import type { OutOrder } from "./unsure-orders.ts";
@@ -30,6 +32,10 @@ export interface Confirmable {
   left?: ExecutionMode;
   /** Its yes is there, but others go first. */
   awaitsTurn?: boolean;
+  /** For a new order: those that the same AI has sent since, on any account. */
+  alsoSent?: readonly SentOrder[];
+  /** The entries beside which its AI wants this one, or was told that it would come. */
+  beside?: readonly string[];
   /** For what closes: the profit that its preview told, and when. */
   gain?: { result: number; at: number };
 }
@@ -145,6 +151,20 @@ export class OpenPreviews {
     const isLike = (other: StoredPreview | Bundle) =>
       other !== preview && !other.declined && !other.awaitsTurn && isSame(other.by, preview.by);
     return [...this.#open.values()].filter((other) => isLike(other) && isDeepStrictEqual(addsUp(other), what));
+  }
+
+  /** Those that were made after this one. */
+  after(preview: StoredPreview | Bundle): (StoredPreview | Bundle)[] {
+    const all = [...this.#open.values()];
+    return all.slice(all.indexOf(preview) + 1);
+  }
+
+  /** Notes what an AI has sent on its other new orders, which still wait for an answer. Answers those. */
+  noteSent(by: Caller, order: SentOrder): Confirmable[] {
+    const ai = lastingName(by);
+    const others = [...this.#open.values()].filter((other) => ai && lastingName(other.by) === ai && newOrderOf(other));
+    for (const other of others) other.alsoSent = withSent(other.alsoSent ?? [], order);
+    return others;
   }
 
   /** Drops the single previews that have run out. */

@@ -10,6 +10,7 @@ import type { TradeGuard } from "./guard.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
 import { openRequest, prepareOpen } from "./previews/new-order.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
+import { holdUnread } from "./unread.ts";
 import { volumeProblems } from "./volume-problems.ts";
 
 /** A market order without stop loss and take profit. */
@@ -37,11 +38,13 @@ export async function quickOpen(
   { within_seconds = Number.POSITIVE_INFINITY, ...quick }: QuickOrder,
 ): Promise<ConfirmResult> {
   const { era } = guard;
-  const leavesBy = guard.now() + within_seconds * 1000;
+  const asked = guard.now();
+  const leavesBy = asked + within_seconds * 1000;
   const account = guard.opts.account();
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
   guard.holdDeclined(symbol, quick.side);
   const order = { ...quick, type: "market" } as const;
+  await holdUnread(guard, { ...order, symbol }, asked);
 
   const burst = guard.quickBurst;
   if (burst && goesOn(guard, burst, account, symbol, quick)) {

@@ -40,8 +40,12 @@ test.each<[string, Preview, Partial<Position>[], number, number]>([
 test("a waiting order is warned of margin that won't be free when its price comes", async () => {
   const { guard } = nearStopOut(hedge);
   const lock = (price: number) => guard.previewOpen({ ...LOT, type: "stop", price, sl: price - 1 });
-  expect(await lock(2039)).not.toHaveProperty("why");
-  expect((await lock(2040)).why).toMatchObject([{ code: "order_margin_short", facts: { margin: 5, free: 0 } }]);
+  const opposite = { code: "opposite_filled" };
+  expect((await lock(2039)).why).toMatchObject([opposite]);
+  expect((await lock(2040)).why).toMatchObject([
+    { code: "order_margin_short", facts: { margin: 5, free: 0 } },
+    opposite,
+  ]);
 });
 
 test.each<[string, Partial<Position>[], string[]]>([

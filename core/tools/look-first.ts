@@ -174,6 +174,7 @@ export async function lookingFirst(
   if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
     const where = { account: account.key, tools: AND.format(tools) };
+    if (tool.does === "sends") account.guard.toldFirst.look(lastingName(), account.guard.now());
     if (isSending) throw refuse("order_on_its_way", where);
     const parts = lost.flatMap(({ partly }) => partly ?? []);
     throw parts.length < lost.length ? refuse("order_unread", where) : refuse("part_unread", { ...where, why: parts });

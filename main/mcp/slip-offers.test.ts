@@ -51,6 +51,13 @@ test("each offer stays until it is put away itself", () => {
   expect(tokens()).toEqual(["b"]);
 });
 
+test("what its AI has sent meanwhile is told with the offer, also to a page that is loaded anew", () => {
+  const orders = [{ entry: "c", about: { action: "open", symbol: "XAUUSD" }, order: "BUY MARKET 0.04 XAUUSD" }];
+  offers.alsoSent("a", orders);
+  expect(pushed.at(-1)).toEqual(["onSlipAlsoSent", "a", orders]);
+  expect(offers.waiting).toMatchObject([{ alsoSent: orders }]);
+});
+
 test("the window is told what an AI's own confirmation of the offer came to, unless it still waits", () => {
   pushed = [];
   offers.called({ ...confirmation, tool: "get_positions" });

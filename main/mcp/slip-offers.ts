@@ -1,4 +1,4 @@
-import type { ConfirmResult, SlipOffer } from "../../shared/orders.ts";
+import type { ConfirmResult, SentOrder, SlipOffer } from "../../shared/orders.ts";
 import type { Push } from "../page/push.ts";
 import type { CallReport } from "./client-session.ts";
 
@@ -47,6 +47,14 @@ export class SlipOffers {
   /** The user has put the slip away, or the AI's next question took its place. */
   closed(token: unknown): void {
     this.#offers = this.#offers.filter(({ offer }) => offer.preview.confirm_token !== token);
+  }
+
+  /** The new orders that the AI of this offer has sent meanwhile. */
+  alsoSent(token: string, alsoSent: readonly SentOrder[]): void {
+    this.#offers = this.#offers.map((each) =>
+      each.offer.preview.confirm_token === token ? { ...each, offer: { ...each.offer, alsoSent } } : each,
+    );
+    this.#hooks.push("onSlipAlsoSent", token, alsoSent);
   }
 
   /** Told of every finished call of an AI client. */

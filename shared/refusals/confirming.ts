@@ -86,6 +86,22 @@ export const CONFIRMING_REASONS = {
     id: "Order yang sama disiapkan sekali lagi sesudahnya, jadi yang ini tidak dikirim.",
     en: "The same order was prepared once more after this one, so this one was not sent.",
   }),
+  /** `prepared` are still to be confirmed, `sent` have gone out since; all of the same AI. */
+  order_left_behind: wording<{
+    symbol: string;
+    prepared: readonly { order: string; token: string }[];
+    sent: readonly string[];
+  }>({
+    ai: ({ prepared, sent }) => {
+      const newer = [
+        ...prepared.map(({ order, token }) => `prepared ${order} (confirm_token ${token})`),
+        ...sent.map((order) => `sent ${order}`),
+      ];
+      return `nothing was sent now: since this preview you have ${newer.join(" and ")}, and this order would come on top. If the newer one was meant instead, don't confirm this one. If the user wants both, confirm this same token again`;
+    },
+    id: "Sesudah menyiapkan order ini, AI menyiapkan atau mengirim order lain untuk {symbol}, jadi yang ini belum dikirim.",
+    en: "After preparing this order, the AI prepared or sent another one for {symbol}, so this one has not been sent yet.",
+  }),
   limits_changed: wording({
     ai: "the limits or the mode changed during the preview; run the preview again",
     id: "Batas risiko atau mode berganti saat preview dibuat. Buat preview baru.",

@@ -40,7 +40,7 @@ const heldForAi = (symbol: string, orders: readonly HeldOrders[]): string =>
     .join(" and ");
 
 const ADDS_FOR_AI =
-  "This order adds to that: it neither changes nor replaces it. To make a position smaller use preview_close_position with the lots to close; to move a waiting order preview_modify_order, to remove it preview_cancel_order. Keep this one only if the user wants both";
+  "This order adds to that: it neither changes nor replaces it. To make a position smaller use preview_close_position with the lots to close, to move its stop loss or take profit preview_modify_position; to move a waiting order preview_modify_order, to remove it preview_cancel_order. Keep this one only if the user wants both";
 
 const crossed =
   (text: string) =>
@@ -337,10 +337,23 @@ export const ORDER_REASONS = {
     en: ({ symbol, orders }) =>
       `You already have ${held(symbol, orders, "at")}. This order adds to it and does not replace it. Send this one only if you want both.`,
   }),
+  /** Of an order that would have been sent at once. `why` is what a preview would have told of it. */
+  order_unmeant: wording<{ why: readonly Reason[] }>({
+    ai: ({ why }, say) =>
+      `nothing was sent yet, since nobody reads this order beforehand: ${why.map(say).join("; ")}. If the user wants this order all the same, make the same call again`,
+    id: "Belum dikirim. {why}",
+    en: "Not sent yet. {why}",
+  }),
   opposite_held: wording<{ symbol: string; held: "BUY" | "SELL"; volume: number }>({
     ai: "{held} {volume} {symbol} is open, and this order doesn't reduce it: it opens a second position against it. To close it or a part of it, use preview_close_position",
     id: "Anda memegang {held} {volume} lot {symbol}. Order ini tidak menguranginya, tetapi membuka posisi kedua yang berlawanan.",
     en: "You hold {held} {volume} lot {symbol}. This order does not reduce it: it opens a second position against it.",
+  }),
+  /** Of an order that waits for its price. `level`: what closes the position there. */
+  opposite_filled: wording<{ symbol: string; held: "BUY" | "SELL"; volume: number; level: "SL" | "TP" }>({
+    ai: "{held} {volume} {symbol} is open, and this order won't close or reduce it once the price comes: it opens a second position against it. To get out at that price, set the {level} of the position there (preview_modify_position)",
+    id: "Anda memegang {held} {volume} lot {symbol}. Saat harganya tercapai, order ini tidak menutupnya, tetapi membuka posisi kedua yang berlawanan. Untuk keluar di harga itu, pasang {level} posisinya di sana.",
+    en: "You hold {held} {volume} lot {symbol}. Once its price is reached, this order does not close it but opens a second position against it. To get out at that price, set the position's {level} there.",
   }),
   opposite_waits: wording<{ symbol: string; waits: "BUY" | "SELL"; price: number }>({
     ai: "a {waits} STOP at {price} waits on {symbol} as well: when one of them fills, the other isn't cancelled and may fill too",

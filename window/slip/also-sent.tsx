@@ -1,13 +1,13 @@
 import { t } from "../../shared/i18n/t.ts";
+import type { SentOrder } from "../../shared/orders.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
 import { sentLine } from "./order-line.ts";
-import type { SlipPreview } from "./preview.ts";
 
 interface SlipAlsoSentProps {
-  /** What the same AI has prepared, too, and what has gone out since. */
-  sent: SlipPreview;
+  /** The same AI's, gone out while this one waits. */
+  sent: readonly SentOrder[];
   /** What its user calls that AI. */
   sender: string | undefined;
   /** The key of the slip's account. */
@@ -18,14 +18,21 @@ interface SlipAlsoSentProps {
 export function SlipAlsoSent({ sent, sender = "AI", account }: SlipAlsoSentProps) {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
-  const other = sent.account === account ? undefined : accounts.find(({ key }) => key === sent.account);
-  const order = other ? `${sentLine(sent)} (${accountName(other, hidden)})` : sentLine(sent);
+  const lines = sent.map((order) => {
+    const other = order.account === account ? undefined : accounts.find(({ key }) => key === order.account);
+    return other ? `${sentLine(order)} (${accountName(other, hidden)})` : sentLine(order);
+  });
   return (
     <p className="slip-caution" role="status">
-      {t(
-        "Sementara itu {order} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau keduanya.",
-        { order, sender },
-      )}
+      {lines.length === 1
+        ? t(
+            "Sementara itu {order} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau keduanya.",
+            { order: lines[0], sender },
+          )
+        : t(
+            "Sementara itu {orders} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau semuanya.",
+            { orders: lines.join(", "), sender },
+          )}
     </p>
   );
 }

@@ -1,4 +1,4 @@
-import type { BundleProgress, ConfirmResult } from "../../shared/orders.ts";
+import type { BundleProgress, ConfirmResult, SentOrder } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
@@ -245,6 +245,12 @@ export class SlipDesk {
     }
     // Where a no stood, there is what came of the order now.
     if (isAsked && asking.phase.at !== "ready") asking.comeUnderHand();
+  };
+
+  /** The new orders that the AI which prepared the one with this token has sent meanwhile. */
+  alsoSent = (token: string, orders: readonly SentOrder[]): void => {
+    const asking = [...this.#slips, ...this.#waiting];
+    asking.find(({ request }) => request.preview?.confirm_token === token)?.noteSent(orders);
   };
 
   progressed = (report: BundleProgress): void => {

@@ -9,7 +9,10 @@ type PreviewTool = ToolThat<{ does: "previews" }>;
 export type SlipOrder = { [Name in PreviewTool]: { tool: Name; args: ToolArgs<Name> } }[PreviewTool];
 
 /** With an order to preview, or with the preview that an AI client has made. */
-export type SlipRequest = ((SlipOrder & { preview?: undefined }) | (SlipOffer & { args?: undefined })) & {
+export type SlipRequest = (
+  | (SlipOrder & { preview?: undefined; alsoSent?: undefined })
+  | (SlipOffer & { args?: undefined })
+) & {
   title: string;
   /** The AI that asks by itself, told apart from every other. None when the user opens the slip. */
   from?: string;

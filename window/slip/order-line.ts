@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import type { SentOrder } from "../../shared/orders.ts";
 import { givenPriceText, lotText } from "../base/format.ts";
 import { typeName } from "../base/type-name.ts";
 import type { SlipPreview } from "./preview.ts";
@@ -15,14 +16,12 @@ export const orderLine = (preview: SlipPreview): string =>
   inOwnFigures(preview.order ?? "");
 
 /** A new order where another may have the same line: waiting orders are told apart by their prices. */
-export function sentLine(preview: SlipPreview): string {
-  const { about, trigger_price, entry_price } = preview;
-  const price = trigger_price ?? entry_price;
-  const waits = about.action === "open" && about.type !== "market" && price;
-  return waits ? `${orderLine(preview)} @ ${givenPriceText(price)}` : orderLine(preview);
+export function sentLine({ order, price }: SentOrder): string {
+  const line = slipOrderTitle({ order }) ?? inOwnFigures(order);
+  return price ? `${line} @ ${givenPriceText(price)}` : line;
 }
 
-function slipOrderTitle(preview: SlipPreview): string | undefined {
+function slipOrderTitle(preview: Partial<SlipPreview>): string | undefined {
   const grid = /^GRID (BUY|SELL) (LIMIT|STOP) (\d+) orders (\S+)$/.exec(preview.order ?? "");
   if (grid) {
     const [, side, kind, n, symbol] = grid;
@@ -31,7 +30,7 @@ function slipOrderTitle(preview: SlipPreview): string | undefined {
   return preview.bulk_action ? bulkTitle(preview) : gridActionTitle(preview);
 }
 
-function bulkTitle({ bulk_action: action, scope, positions = 0, orders = 0 }: SlipPreview): string {
+function bulkTitle({ bulk_action: action, scope, positions = 0, orders = 0 }: Partial<SlipPreview>): string {
   const symbol = scope?.symbol ?? t("semua simbol");
   const where = scope?.side ? `${scope.side} ${symbol}` : symbol;
   const n = positions + orders;
@@ -47,7 +46,7 @@ const GRID_ACTION_TITLES = {
   close_all: "Tutup grid {id}, {symbol}",
 } as const;
 
-function gridActionTitle({ grid_action: action, grid_id: id = 0, order }: SlipPreview): string | undefined {
+function gridActionTitle({ grid_action: action, grid_id: id = 0, order }: Partial<SlipPreview>): string | undefined {
   return action && t(GRID_ACTION_TITLES[action], { id, symbol: lastWord(order) });
 }
 

@@ -175,7 +175,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
           {t("Anda menekan tepat saat slip ini muncul. AI tidak bisa mengirimnya sampai Anda menjawab sekali lagi.")}
         </p>
       )}
-      {phase.at === "ready" && slip.alsoSent && newOrderSymbol(phase.preview) && (
+      {phase.at === "ready" && slip.alsoSent.length > 0 && newOrderSymbol(phase.preview) && (
         <SlipAlsoSent sent={slip.alsoSent} sender={slip.request.sender} account={slip.account} />
       )}
       {phase.at === "previewing" && (

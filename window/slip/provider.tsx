@@ -39,6 +39,7 @@ function useOffers(desk: SlipDesk): void {
     const stops = [
       windowApi.onSlip(show),
       windowApi.onSlipAnswered(desk.answered),
+      windowApi.onSlipAlsoSent(desk.alsoSent),
       windowApi.onBundleProgress(desk.progressed),
       listen("zuv:chat-asked", desk.putChatAside),
       listen("zuv:chat-stopped", desk.putChatAside),

@@ -39,9 +39,10 @@ function desk(first: Partial<SlipSurroundings> = {}) {
   desk.follow({ ...around, ...first });
   const open = ({
     preview,
+    alsoSent,
     ...rest
-  }: Pick<SlipRequest, "preview" | "from" | "sender" | "ofChat" | "onDone" | "onClose"> = {}) => {
-    const what = preview ? { preview } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
+  }: Pick<SlipRequest, "preview" | "from" | "sender" | "ofChat" | "alsoSent" | "onDone" | "onClose"> = {}) => {
+    const what = preview ? { preview, alsoSent } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
     desk.open({ title: "Order", tool: "preview_order" as const, ...what, ...rest });
     return desk.shown()!;
   };
@@ -479,19 +480,16 @@ test("after a yes to an AI's order its next one is asked about at once", async (
   expect(slips.shown()?.request.preview).toBe(next);
 });
 
-test.each([
-  ["on the right account", { account: "Real:2" }, "b"],
-  ["on the other side", { about: { ...about, side: "SELL" } }, "b"],
-  ["with other lots", {}, "a"],
-])("an AI's order that it corrected %s tells that the other one was sent before it can be", (_, change, confirmed) => {
-  const { desk: slips, open, clock } = desk();
-  open({ from: "claude", preview });
-  const right = open({ from: "claude", preview: { ...preview, ...change, confirm_token: "b" } });
-  expect(slips.shown()).toBe(right);
-  slips.answered(confirmed, sent as never);
-  clock.now += 1000;
-  if (confirmed === "b") slips.close(right);
-  expect(slips.shown()).toMatchObject({ phase: { at: "ready" }, alsoSent: { confirm_token: confirmed } });
+test("an AI's order tells which others its AI has sent meanwhile, also while it waits behind another", () => {
+  const { desk: slips, open } = desk();
+  const order = { entry: "c", account: "Real:1", about, order: "BUY MARKET 0.04 XAUUSD" };
+  const behind = open({ from: "claude", preview });
+  const next = { ...preview, confirm_token: "b", about: { ...about, side: "SELL" } };
+  const shown = open({ from: "claude", preview: next, alsoSent: [{ ...order, account: "Real:2" }] });
+  slips.alsoSent("a", [order]);
+  slips.alsoSent("gone", [order]);
+  expect([behind.alsoSent, behind.isOvertaken]).toEqual([[order], true]);
+  expect([shown.alsoSent[0].account, shown.isOvertaken]).toEqual(["Real:2", false]);
 });
 
 test("an AI's order that was prepared after its last one was sent says nothing of that", () => {
@@ -500,7 +498,7 @@ test("an AI's order that was prepared after its last one was sent says nothing o
   slips.answered("a", sent as never);
   clock.now += 1;
   const next = open({ from: "claude", preview: { ...preview, confirm_token: "b" } });
-  expect([slips.shown() === next, next.alsoSent, next.isOvertaken]).toEqual([true, undefined, false]);
+  expect([slips.shown() === next, next.isOvertaken]).toEqual([true, false]);
 });
 
 test("an AI's newest question stands before its earlier ones; with other lots or levels it takes the old one's place", () => {
@@ -637,8 +635,7 @@ test("an order that the chat prepares anew stands before the one that it correct
   asked[0].answer(sent);
   await vi.waitFor(() => expect(right.phase.at).toBe("done"));
   slips.close(right);
-  const old = slips.shown()!;
-  expect([old.request.preview?.confirm_token, old.alsoSent?.confirm_token]).toEqual(["1.0 lots", "0.1 lots"]);
+  expect(slips.shown()?.request.preview?.confirm_token).toBe("1.0 lots");
 });
 
 test("no AI's slip comes over somebody who is writing", async () => {

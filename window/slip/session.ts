@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import type { BundleProgress, BundleStep, ConfirmResult, NotMeant } from "../../shared/orders.ts";
+import type { BundleProgress, BundleStep, ConfirmResult, NotMeant, SentOrder } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
@@ -7,7 +7,7 @@ import { actorNow } from "../base/data/actor.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
-import { bundleStepCount, marketEntry, newOrderSymbol, type SlipPreview } from "./preview.ts";
+import { bundleStepCount, marketEntry, type SlipPreview } from "./preview.ts";
 
 const RECENT_STEPS = 4;
 /** An answer to an order usually comes sooner. */
@@ -114,7 +114,7 @@ export class SlipSession {
   #isOvertaken = false;
   #cameUnderHandAt = Number.NEGATIVE_INFINITY;
   #isKept = false;
-  #alsoSent: SlipPreview | undefined;
+  #alsoSent: readonly SentOrder[];
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
 
@@ -132,6 +132,7 @@ export class SlipSession {
     this.place = id;
     this.userConfirms = request.preview !== undefined || !actorNow();
     this.#openedOn = around?.active;
+    this.#alsoSent = request.alsoSent ?? [];
     this.#around = around;
     this.#outside = outside;
     this.#made = outside.now();
@@ -186,18 +187,20 @@ export class SlipSession {
     return this.#isOvertaken;
   }
 
-  /** The new order of the same AI that went out, or may have, while this one waited: it may have been meant instead. */
-  get alsoSent(): SlipPreview | undefined {
+  /** The new orders of the same AI that went out, or may have, while this one waited: they may have been meant instead. */
+  get alsoSent(): readonly SentOrder[] {
     return this.#alsoSent;
   }
 
+  noteSent(orders: readonly SentOrder[]): void {
+    this.#alsoSent = orders;
+    this.#isOvertaken ||= orders.some(({ account }) => account === this.account);
+    this.#changed();
+  }
+
   overtake(other: SlipSession): void {
-    const { request } = other;
-    const preview = previewOf(other.phase);
-    if (preview?.mode !== "LIVE" || this.#made > other.#ended) return;
-    this.#isOvertaken ||= other.account === this.account;
-    const isOwn = request.from !== undefined && request.from === this.request.from;
-    if (isOwn && newOrderSymbol(preview)) this.#alsoSent = preview;
+    const isLive = previewOf(other.phase)?.mode === "LIVE";
+    this.#isOvertaken ||= isLive && this.#made <= other.#ended && other.account === this.account;
   }
 
   /** The key of the account that the order is for. */

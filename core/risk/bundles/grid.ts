@@ -11,6 +11,7 @@ import { distanceProblems, gridDistanceWarnings } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { dayLossAtStops } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
+import { oppositeWarnings } from "../previews/new-order.ts";
 import {
   freeAt,
   freedAt,
@@ -95,6 +96,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
       ...(type === "limit" && { waits: `${request.side}_LIMIT` }),
     }),
   );
+  warnings.push(...oppositeWarnings({ type: legs[0].type, side: request.side }, symbol, holdings));
   warnings.push(...insideSpreadWarnings(info, ofGrid));
   const spread = fixed(moneyPerPrice(info, Math.min(...legs.map(({ volume }) => volume))) * (info.ask - info.bid), 2);
   if (basket !== undefined && basket < spread) {

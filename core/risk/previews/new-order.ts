@@ -224,7 +224,7 @@ function doubtsOf(
  * adds to it. In AI Chat that may be meant at any time. Other AIs may build up a position by themselves, and are told only of
  * what was just sent.
  */
-function addingWarnings(
+export function addingWarnings(
   { audit, opts }: TradeGuard,
   side: Side,
   symbol: string,
@@ -250,7 +250,7 @@ function addingWarnings(
   return [because(told.length === recent.length ? "adds_to_recent" : "adds_to_held", { symbol, orders })];
 }
 
-/** A market order against what is open, or a breakout order against one that waits on the other side. */
+/** An order against what is open, or a breakout order against one that waits on the other side. */
 export function oppositeWarnings(
   { type, side }: Pick<NewOrder, "type" | "side">,
   symbol: string,
@@ -258,13 +258,17 @@ export function oppositeWarnings(
 ): Reason[] {
   const opposite = holdings.filter((held) => held.side !== side);
   const open = opposite.filter((held) => held.isOpen);
-  if (type === "market" && open.length > 0) {
-    const volume = exact(sum(open, (one) => one.volume));
-    return [because("opposite_held", { symbol, held: open[0].side, volume })];
+  const warnings: Reason[] = [];
+  if (open.length > 0) {
+    const facts = { symbol, held: open[0].side, volume: exact(sum(open, (one) => one.volume)) };
+    const level = type === "limit" ? "TP" : "SL";
+    warnings.push(
+      type === "market" ? because("opposite_held", facts) : because("opposite_filled", { ...facts, level }),
+    );
   }
   const breakout = opposite.find((held) => held.waits?.endsWith("_STOP"));
-  if (type !== "stop" || !breakout) return [];
-  return [because("opposite_waits", { symbol, waits: breakout.side, price: breakout.from })];
+  if (type !== "stop" || !breakout) return warnings;
+  return [...warnings, because("opposite_waits", { symbol, waits: breakout.side, price: breakout.from })];
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

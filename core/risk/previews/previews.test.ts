@@ -221,6 +221,16 @@ test("an order against what is open or waits says that it neither reduces nor en
   const codes = async (order: NewOrder) => (await guard.previewOpen(order)).why?.map(({ code }) => code) ?? [];
   expect(await codes({ ...sell, sl: 2010 })).toEqual(["opposite_held"]);
   expect(await codes({ ...buy, type: "stop", price: 2010, sl: 1980 })).toEqual(["opposite_waits"]);
+  const later = { code: "opposite_filled", facts: { symbol: "XAUUSD", held: "BUY", volume: 0.2 } };
+  for (const [type, price, level] of [
+    ["limit", 2010, "TP"],
+    ["stop", 1990, "SL"],
+  ] as const) {
+    const { why } = await guard.previewOpen({ ...sell, type, price, sl: 2020 });
+    expect(why).toEqual([{ ...later, facts: { ...later.facts, level } }]);
+  }
+  const grid = { symbol: "XAUUSD", side: "SELL", kind: "limit", orders: 2, step: 5, volume: 0.1 } as const;
+  expect((await guard.previewGrid(grid)).why).toContainEqual(expect.objectContaining({ code: "opposite_held" }));
   expect(await codes({ ...buy, sl: 1980 })).toEqual([]);
 });
 

@@ -18,6 +18,8 @@ import { refuseStray } from "../../risk/distances.ts";
 import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
 import { offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
+import { oppositeWarnings } from "../../risk/previews/new-order.ts";
+import { holdingsOn } from "../../risk/stop-out.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -197,6 +199,12 @@ export const conditionalTools = [
         const facts = { limit: "max_daily_loss_usd", loss, most, orders: others.length } as const;
         if (others.length > 0 && loss > most) warnings.push(because("day_loss_with_waiting", facts));
       }
+
+      // A market order that waits for its price is a limit or a stop order to whoever holds a position.
+      const isLimit = (order.side === "SELL") === type.endsWith("above");
+      const waits = kind === "market" ? (isLimit ? "limit" : "stop") : kind;
+      const held = (await holdingsOn(broker, symbol)).filter(({ isOpen }) => isOpen);
+      warnings.push(...oppositeWarnings({ type: waits, side: order.side }, symbol, held));
 
       const onClose = type.startsWith("close");
       if (tf && !onClose) throw unfit("timeframe goes with close_above / close_below: this condition watches the bid");

@@ -59,6 +59,7 @@ test.each([
   ["set_conditional_order", { condition: "price_above", level: 20, sl: -20 }],
 ])("%s is held after a no, also when called twice at once, until its AI has had time to ask", async (tool, levels) => {
   const { guard } = core.rt.accounts.get(core.rt.active!)!;
+  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
   const refused = await call("preview_order", buy);
   const from = Math.round(refused.entry_price);
   const near = Object.entries(levels).map(([key, by]) => [

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startCore } from "../../../test/core-runtime.ts";
-import { begin } from "../../call/call.ts";
+import { begin, callerNamed } from "../../call/call.ts";
 
 const REPEATED = "only the newest preview of it can be sent";
 
@@ -37,9 +37,69 @@ test("an AI that previews the same order twice sends it once; one more is previe
     await call("preview_order", buy, "Other"),
   ];
   const before = lots();
-  for (const [i, { confirm_token }] of three.entries())
-    await call("confirm_trade", { confirm_token }, i === 2 ? "Other" : "Model");
+  const confirm = (i: number) =>
+    call("confirm_trade", { confirm_token: three[i].confirm_token }, i === 2 ? "Other" : "Model");
+  // The second may have been meant instead of the first: that goes once it is asked for again.
+  await expect(confirm(0)).rejects.toThrow(`prepared BUY MARKET 0.01 XAUUSD (confirm_token ${three[1].confirm_token})`);
+  for (const i of three.keys()) await confirm(i);
   expect(lots() - before).toBeCloseTo(0.03);
+  await core.stop();
+});
+
+test("what an AI has prepared or sent since stops its earlier preview once, and its user's press never", async () => {
+  const told: string[] = [];
+  const core = await startCore({
+    hooks: { onAlsoSent: (token, orders) => void told.push(`${token} ${orders.at(-1)?.order}`) },
+  });
+  const terminal = await core.terminal();
+  const by = callerNamed("mcp", "Model");
+  const call = (tool: string, input: object) => begin(by, () => core.call(tool, { ...input }), { thread: {} });
+  const prepare = async (volume: number, more = {}): Promise<string> =>
+    (await call("preview_order", { symbol: "XAUUSD", side: "BUY", volume, ...more })).confirm_token;
+  const confirm = (confirm_token: string) => call("confirm_trade", { confirm_token });
+  terminal.setPrice("XAUUSD", 4800);
+
+  const [whole, elsewhere] = [await prepare(0.2), await prepare(0.03, { symbol: "EURUSD" })];
+  const half = await prepare(0.1);
+  await expect(confirm(whole)).rejects.toThrow(`you have prepared BUY MARKET 0.1 XAUUSD (confirm_token ${half})`);
+  await confirm(half);
+  expect(told).toEqual([`${whole} BUY MARKET 0.1 XAUUSD`, `${elsewhere} BUY MARKET 0.1 XAUUSD`]);
+  await confirm(elsewhere);
+  expect([...terminal.account.positions.values()].map(({ volume }) => volume)).toEqual([0.1, 0.03]);
+
+  const [one, other] = [await prepare(0.05), await prepare(0.06)];
+  told.length = 0;
+  const targets = { symbol: "XAUUSD", side: "BUY", volume: 0.05, sl: 4780, tps: [4820, 4830] };
+  await call("place_bracket_order", targets).catch(() => call("place_bracket_order", targets));
+  expect(told.filter((text) => text.startsWith(one))).toEqual([
+    `${one} BUY MARKET 0.03 XAUUSD`,
+    `${one} BUY MARKET 0.05 XAUUSD`,
+  ]);
+  await expect(confirm(other)).rejects.toThrow("you have sent BUY MARKET 0.05 XAUUSD, and");
+  expect(await core.call("confirm_trade", { confirm_token: one })).toMatchObject({ executed: true });
+  await core.stop();
+});
+
+test.each([
+  ["quick_order", {}],
+  ["place_bracket_order", { sl: 4780, tps: [4820, 4830] }],
+])("%s that adds to what was just sent, or goes against it, is sent once its AI asks again", async (tool, levels) => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.02, ...levels };
+  const send = (more: object = {}) =>
+    begin(callerNamed("mcp", "Model"), () => core.call(tool, { ...buy, ...more }), { thread: {} });
+  await send();
+  const adds = "the user already has BUY 0.02 XAUUSD";
+  const both = await Promise.allSettled([send(), send()]);
+  for (const one of both) expect(one).toMatchObject({ reason: { message: expect.stringContaining(adds) } });
+  await send();
+  await expect(send()).rejects.toThrow("the user already has BUY 0.04 XAUUSD");
+  const sell = { side: "SELL", ...("sl" in levels && { sl: 4820, tps: [4780, 4770] }) };
+  await expect(send(sell)).rejects.toThrow("BUY 0.04 XAUUSD is open, and this order doesn't reduce it");
+  expect(await send(sell)).toMatchObject({ executed: true });
+  expect(await core.call(tool, buy)).toMatchObject({ executed: true });
   await core.stop();
 });
 

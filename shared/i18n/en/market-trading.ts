@@ -329,6 +329,8 @@ export const marketTrading = {
     "Prepared before the order that has just gone out. The figures and warnings here don't count it yet.",
   "Sementara itu {order} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau keduanya.":
     "Meanwhile {order} has gone to the broker, also from {sender}. Send this one only if you want both.",
+  "Sementara itu {orders} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau semuanya.":
+    "Meanwhile {orders} have gone to the broker, also from {sender}. Send this one only if you want all of them.",
   "Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda.":
     "After this one, you have {n} more slip{+s} from AIs to answer.",
   "Berlaku {n} detik lagi": "Valid for {n} more second{+s}",

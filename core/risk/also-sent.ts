@@ -1,0 +1,80 @@
+import type { SentOrder } from "../../shared/orders.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import type { OpenRequest } from "../bridge/records.ts";
+import { theCall } from "../call/call.ts";
+import { isSame } from "../call/may.ts";
+import type { Bundle } from "./bundles/bundle.ts";
+import type { TradeGuard } from "./guard.ts";
+import { aiStopReason } from "./halt.ts";
+import type { StoredPreview } from "./open-previews.ts";
+import { fixed } from "./volume.ts";
+
+type Opens = Pick<OpenRequest, "side" | "type" | "volume" | "price">;
+
+/** `entry`: what is shared by the orders that are one entry. */
+export function openedOrder({ side, type, volume, price }: Opens, symbol: string, entry: string): SentOrder {
+  const order = `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`;
+  return { entry, about: { action: "open", symbol, side, type }, order, volume, ...(price && { price }) };
+}
+
+/** What a yes to this preview sends, if that is a new order or a grid. */
+export function newOrderOf(preview: StoredPreview | Bundle): SentOrder | undefined {
+  const { token, symbol } = preview;
+  if (!("legs" in preview)) {
+    const { request, bracket = token } = preview;
+    return request.action === "open" ? openedOrder(request, symbol, bracket) : undefined;
+  }
+  const [leg] = preview.legs.flatMap(({ preview: { request } }) => (request.action === "open" ? request : []));
+  if (!leg) return undefined;
+  const { side } = leg;
+  const type = String(preview.asked.kind);
+  const order = `GRID ${side} ${type.toUpperCase()} ${preview.legs.length} orders ${symbol}`;
+  return { entry: token, about: { action: "grid", symbol, side, type }, order };
+}
+
+/** The list with one more order in it. Those of one entry are told as one. */
+export function withSent(sent: readonly SentOrder[], order: SentOrder): SentOrder[] {
+  const { entry, about, volume = 0 } = order;
+  const before = sent.find((other) => other.entry === entry);
+  const { side, type } = about as Pick<Opens, "side" | "type">;
+  const all = before
+    ? {
+        ...order,
+        ...openedOrder({ ...order, side, type, volume: fixed(volume + before.volume!, 8) }, about.symbol, entry),
+      }
+    : order;
+  return [...sent.filter((other) => other !== before), all];
+}
+
+/**
+ * An AI that corrects an order leaves its first preview behind, and confirming that one as well would make two orders. So it
+ * is refused once for whatever this AI has prepared or sent for the symbol since; asked again, both are meant.
+ */
+export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): Reason | undefined {
+  const { by, arranged } = theCall();
+  const order = newOrderOf(preview);
+  const isRead = "legs" in preview || (!preview.bracket && preview.leavesBy === undefined);
+  if (by.kind !== "ai" || by.click || arranged || !order || !isRead) return undefined;
+  // It is refused for good.
+  if (preview.declined || guard.expired(preview) || aiStopReason(guard, true)) return undefined;
+  const { symbol, account, beside = [] } = preview;
+  const later = guard.previews
+    .after(preview)
+    .filter((other) => other.symbol === symbol && isSame(other.by, by) && newOrderOf(other))
+    .filter((other) => !other.declined && !guard.expired(other));
+  // What is confirmed at the same time is meant as well.
+  const prepared = later.filter(({ token, awaitsTurn }) => !awaitsTurn && !beside.includes(token));
+  const sent = (preview.alsoSent ?? []).filter(
+    (other) => other.account === account && other.about.symbol === symbol && !beside.includes(other.entry),
+  );
+  // An AI that is told of several at once isn't told again at each of them.
+  const told = [order.entry, ...later.map(({ token }) => token), ...sent.map(({ entry }) => entry)];
+  for (const each of [preview, ...later]) each.beside = [...(each.beside ?? []), ...told];
+  if (prepared.length + sent.length === 0) return undefined;
+  return because("order_left_behind", {
+    symbol,
+    prepared: prepared.map((other) => ({ order: newOrderOf(other)!.order, token: other.token })),
+    sent: sent.map((other) => other.order),
+  });
+}
