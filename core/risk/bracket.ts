@@ -76,12 +76,12 @@ export interface Bracket {
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
 export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
   const { era, mode } = guard;
-  const asked = guard.now();
+  const read = guard.toldFirst.times;
   const { side, type = "market", price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
   guard.holdDeclined(symbol, side);
   await guard.broker.prime({ symbol });
-  await holdUnread(guard, { symbol, side, type }, asked);
+  await holdUnread(guard, { symbol, side, type }, read);
   const volumes = await legVolumes(guard, request, symbol);
   const { server_time } = await guard.broker.getAccount();
   const info = await guard.broker.getSymbolInfo(symbol);

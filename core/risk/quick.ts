@@ -38,13 +38,13 @@ export async function quickOpen(
   { within_seconds = Number.POSITIVE_INFINITY, ...quick }: QuickOrder,
 ): Promise<ConfirmResult> {
   const { era } = guard;
-  const asked = guard.now();
-  const leavesBy = asked + within_seconds * 1000;
+  const read = guard.toldFirst.times;
+  const leavesBy = guard.now() + within_seconds * 1000;
   const account = guard.opts.account();
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
   guard.holdDeclined(symbol, quick.side);
   const order = { ...quick, type: "market" } as const;
-  await holdUnread(guard, { ...order, symbol }, asked);
+  await holdUnread(guard, { ...order, symbol }, read);
 
   const burst = guard.quickBurst;
   if (burst && goesOn(guard, burst, account, symbol, quick)) {

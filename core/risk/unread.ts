@@ -12,7 +12,8 @@ type Tickets = readonly (number | undefined)[];
 /** What each AI was told of an account's positions and waiting orders, instead of sending its own order at once. */
 export class ToldFirst {
   /** By the AI, the symbol and the side of its order. */
-  readonly #told = new Map<string, { at: number; tickets: Tickets }>();
+  readonly #told = new Map<string, { at: number; nth: number; tickets: Tickets }>();
+  #times = 0;
   readonly #looks = new Map<string | undefined, number>();
 
   /** This AI's order was refused until it has looked for an earlier one: it knows what is there once it asks again. */
@@ -27,15 +28,21 @@ export class ToldFirst {
     return now - at < REMEMBERED_MS;
   }
 
-  tell(order: string, at: number, tickets: Tickets): void {
-    this.#told.set(order, { at, tickets });
+  /** How often anybody was told by now. */
+  get times(): number {
+    return this.#times;
   }
 
-  /** `asked`: when its AI made the call. What it was told later it hadn't read yet. */
-  knows(order: string, asked: number, tickets: Tickets): boolean {
+  tell(order: string, at: number, tickets: Tickets): void {
+    this.#times += 1;
+    this.#told.set(order, { at, nth: this.#times, tickets });
+  }
+
+  /** `read`: how often anybody had been told when its AI made the call. What it was told later it hadn't read yet. */
+  knows(order: string, now: number, read: number, tickets: Tickets): boolean {
     const told = this.#told.get(order);
-    const isFresh = told && told.at <= asked && asked - told.at < REMEMBERED_MS;
-    return isFresh === true && tickets.every((ticket) => told!.tickets.includes(ticket));
+    if (!told || told.nth > read || now - told.at >= REMEMBERED_MS) return false;
+    return tickets.every((ticket) => told.tickets.includes(ticket));
   }
 }
 
@@ -46,17 +53,18 @@ export class ToldFirst {
 export async function holdUnread(
   guard: TradeGuard,
   { symbol, side, type }: Pick<NewOrder, "symbol" | "side" | "type">,
-  asked: number,
+  /** `times` of `toldFirst` as the call began. */
+  read: number,
 ): Promise<void> {
   const { by } = theCall();
   // A click in the window has the user's permission for itself.
-  if (by.kind !== "ai" || by.click || guard.toldFirst.hasLooked(lastingName(by), asked)) return;
+  if (by.kind !== "ai" || by.click || guard.toldFirst.hasLooked(lastingName(by), guard.now())) return;
   await guard.broker.prime({ symbol });
   const holdings = await holdingsOn(guard.broker, symbol);
   const why = [...addingWarnings(guard, side, symbol, holdings), ...oppositeWarnings({ type, side }, symbol, holdings)];
   const order = JSON.stringify([lastingName(by), symbol, side]);
   const tickets = holdings.map(({ ticket }) => ticket);
-  if (why.length === 0 || guard.toldFirst.knows(order, asked, tickets)) return;
+  if (why.length === 0 || guard.toldFirst.knows(order, guard.now(), read, tickets)) return;
   guard.toldFirst.tell(order, guard.now(), tickets);
   throw guard.refusal({ action: "open", symbol, side }, symbol, [because("order_unmeant", { why })]);
 }
