@@ -1,4 +1,5 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
+import { inTerminal } from "../act/terminal.ts";
 import { USER_IDLE_MS, userIsIdle } from "../guide/user-idle.ts";
 import { type WindowRequest, whoAsks } from "../op.ts";
 
@@ -34,8 +35,15 @@ export function tellAbout(request: WindowRequest, control: Element): string | un
 
 /** Throws if the control acts on something that the AI doesn't know of. */
 export function checkAsTold(request: WindowRequest, control: Element): void {
-  const mark = control.closest(ABOUT);
-  if (mark && !isKnown(whoAsks(request), mark)) throw refuse("control_means_other", { now: aboutOf(control) ?? "" });
+  const [who, mark] = [whoAsks(request), control.closest(ABOUT)];
+  if (!mark || isKnown(who, mark)) return;
+  if (inTerminal(control)) {
+    // No map shows its sessions: an AI learns which one is there from its first step in it, and from this refusal.
+    const isFirst = !told.get(mark)?.has(who);
+    note(who, mark);
+    if (isFirst) return;
+  }
+  throw refuse("control_means_other", { now: aboutOf(control) ?? "" });
 }
 
 /** Where an AI's own action has brought the keyboard. */
