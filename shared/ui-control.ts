@@ -115,6 +115,8 @@ export interface UiElement {
   zone?: "deny" | "confirm" | "acts_at_once";
   /** The permission that operating it takes. */
   kind?: string;
+  /** What operating it acts on, where its name doesn't say so. */
+  about?: string;
   region?: string;
   offscreen?: true;
 }
@@ -163,6 +165,8 @@ export interface UiActionAnswer extends ScreenPlace {
   action: "click" | "set_value" | "select" | "key";
   kind?: string;
   target: string;
+  /** What it acted on, where the target's name doesn't say so. */
+  about?: string;
   /** One of these two: how the control stands now, or that it has left the page. */
   state?: ControlState;
   gone?: true;

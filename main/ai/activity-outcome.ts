@@ -136,10 +136,12 @@ export const wasUntaken = (tool: string, answer: () => Answer): boolean =>
 /** What a call that went well was about, where that stands only in its answer. */
 export function detailOf(tool: string, answer: () => Answer): string {
   if (tool.startsWith("ui_") || tool === "highlight_ui") {
-    const target = textOf(answer().target)
+    const { target: told, about } = answer();
+    const target = textOf(told)
       .replace(/\s*\([^()]*\)\s*$/, "")
       .trim();
-    return target && target !== "(unnamed)" ? `“${oneLine(target, 60)}”` : "";
+    const name = target && target !== "(unnamed)" && `“${oneLine(target, 60)}”`;
+    return [name, oneLine(textOf(about), 80)].filter(Boolean).join(", ");
   }
   if (ALERT_TOOLS.has(tool)) {
     const { condition, symbol, kind, threshold, currency } = answer();

@@ -7,6 +7,11 @@ test.each([
   ["ui_click", { done: true, target: "Tutup (button)" }, { status: "ok", detail: "“Tutup”" }],
   [
     "ui_click",
+    { target: "Buy (button)", about: "0,01 lot XAUUSD" },
+    { status: "ok", detail: "“Buy”, 0,01 lot XAUUSD" },
+  ],
+  [
+    "ui_click",
     { done: false, target: "Buy (button)" },
     { status: "error", detail: "“Buy”", error: "Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah." },
   ],

@@ -223,6 +223,16 @@ export const PERMISSION_REASONS = {
     id: "Tidak dilakukan karena Anda sedang memakai aplikasi.",
     en: "Not done, since you were using the app.",
   }),
+  control_means_other: wording<{ now: string }>({
+    ai: "held back, so nothing was sent or changed: what this control acts on has changed since you last looked. Now it is {now}. Map again, and press only if that is what the user asked for.",
+    id: "Ditahan, jadi tidak ada yang dikirim atau diubah: yang dituju tombol itu sudah berubah sejak AI melihatnya. Sekarang {now}.",
+    en: "Held back, so nothing was sent or changed: what the button acts on has changed since the AI looked. Now it is {now}.",
+  }),
+  keyboard_moved: wording({
+    ai: "held back, so nothing was sent or changed: the keyboard is no longer where your last action left it; the user may have opened or chosen something. Map again, and give the ref of the control that the key is for.",
+    id: "Ditahan, jadi tidak ada yang dikirim atau diubah: keyboard sudah berpindah sejak langkah AI sebelumnya.",
+    en: "Held back, so nothing was sent or changed: the keyboard has moved on since the AI's step before.",
+  }),
   guide_ended: wording({
     ai: "the account changed or the window was locked before this was done. Map again.",
     id: "Tidak dilakukan: akun berganti atau ZUV terkunci sebelum itu.",

@@ -129,7 +129,7 @@ test("a yes is for the order or position that the question named, and the user m
   await bar.getByRole("button", { name: "Always let every AI use the order buttons" }).waitFor();
   await lot.fill("0.20");
   await bar.getByRole("button", { name: "Allow" }).click();
-  expect(await buying).toContain("the screen changed");
+  expect(await buying).toContain("has changed since you last looked");
   expect(volumes()).toEqual(before);
 
   const { magic } = terminal.options;
@@ -141,6 +141,55 @@ test("a yes is for the order or position that the question named, and the user m
   await page.locator(`[data-ticket="${ticket}"]`).waitFor({ state: "detached" });
   await bar.getByRole("button", { name: "Allow" }).click();
   expect(await closing).toContain("is not on screen any more");
+});
+
+test("an AI presses for what it was told and what it has set itself, not for what its user has changed since", async () => {
+  const { page, terminal, ai, act, refOf } = await openWithAi({ beastSeen: true, instantCloseEvery: true });
+  const { positions } = terminal.account;
+  const lot = page.getByLabel("Lot for quick orders");
+  await page.evaluate(async () => {
+    const limits = await zuv.riskGet();
+    if (limits.ok && limits.data) await zuv.riskSave({ ...limits.data, max_lot_per_order: 1 });
+  });
+  await page.evaluate(`location.hash = "/pasar"`);
+  const buy = await refOf("Buy, Beast");
+  await act("ui_set_value", "Lot for quick orders", { value: "0.02" });
+  expect(await ask(ai, "ui_click", { ref: buy })).toMatchObject({ done: true, about: "0.02 lot XAUUSD, without SL" });
+  await expect.poll(() => [...positions.values()].map(({ volume }) => volume)).toEqual([0.02]);
+  await lot.fill("0.20");
+  await expect(ask(ai, "ui_click", { ref: buy })).rejects.toThrow(
+    "has changed since you last looked. Now it is 0.20 lot",
+  );
+
+  terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true });
+  await page.getByRole("button", { name: "Show Toolbox" }).click();
+  const symbols = page.getByLabel("Symbols shown");
+  await symbols.selectOption("EURUSD");
+  const closeAll = page.getByRole("button", { name: /^CLOSE ALL/ });
+  const { elements } = await ask<UiMapAnswer>(ai, "find_ui", { query: "CLOSE ALL", role: "button" });
+  expect(elements).toMatchObject([{ about: expect.stringContaining("0.10 lot EURUSD") }]);
+  await symbols.selectOption("");
+  await expect(ask(ai, "ui_click", { ref: elements[0].ref })).rejects.toThrow("Now it is 2 positions");
+
+  // The key was for the field, and the user has opened a question since.
+  await act("ui_set_value", "Lot for quick orders", { value: "0.03" });
+  await page
+    .getByRole("row", { name: /EURUSD/ })
+    .getByRole("button", { name: /^(CLOSE|TAKE CUAN) / })
+    .click();
+  await page.getByRole("dialog").waitFor();
+  await expect(ask(ai, "ui_key", { key: "Enter" })).rejects.toThrow("the keyboard is no longer where");
+  await page.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
+  expect(positions.size).toBe(2);
+
+  // Nor does the user close more than they had the list show.
+  await symbols.selectOption("EURUSD");
+  await closeAll.hover();
+  await act("ui_select", "Symbols shown", { option: "All symbols" });
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.getByRole("dialog").getByText("It asks this time").waitFor();
+  expect(positions.size).toBe(2);
 });
 
 const CONTROLS = `

@@ -117,6 +117,10 @@ unixTest("on the market screen, what the user began is not an AI's to undo, save
   await ask(ai, "ui_set_value", { ref: "terminal", value: "echo $((1 + 1))\recho $((2 + 2))\n" });
   await enter();
   await shows(page, "\n2 echo 4\n");
+  // What its user has typed in another session isn't the AI's to send off.
+  await ask(ai, "ui_set_value", { ref: "terminal", value: "echo" });
+  await button("New session").click();
+  await expect(enter()).rejects.toThrow("Now it is Terminal 2");
 
   // A suggestion is still there to be chosen after the question about it.
   await ask(ai, "open_screen", { screen: "otomasi" });

@@ -32,12 +32,17 @@ export interface CloseOffer {
 export const profitSum = (positions: readonly ListedPosition[]): number =>
   positions.reduce((sum, { profit }) => sum + orNaN(profit), 0);
 
+const askedOf = (ask: CloseAsk): readonly number[] => (ask.kind === "one" ? [ask.ticket] : ask.tickets);
+
+/** Tells two questions apart, whichever of their positions are in profit by now. */
+export const askText = (ask: CloseAsk): string => [ask.kind, ...askedOf(ask)].join(" ");
+
 export function closeOffer(
   ask: CloseAsk,
   list: readonly ListedPosition[],
   progress?: Pick<CloseProgress, "sum">,
 ): CloseOffer {
-  const asked = ask.kind === "one" ? [ask.ticket] : ask.tickets;
+  const asked = askedOf(ask);
   const only = ask.kind === "all" ? "win" : ask.kind === "close" ? (ask.only ?? "all") : "all";
   const offered = list.filter((position) => asked.includes(position.ticket) && PROFIT_FILTERS[only](position));
   const amount = progress?.sum ?? profitSum(offered);

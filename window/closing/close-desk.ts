@@ -74,6 +74,7 @@ export class CloseDesk {
     const held =
       isPressHeld("account") ||
       isPressHeld("screen") ||
+      isPressHeld("list") ||
       (this.#host().followsChart && isPressHeld("chart")) ||
       isUnaccepted() ||
       (ask.kind === "one" && this.moved.isHeld(ask.ticket));

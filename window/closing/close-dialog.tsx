@@ -21,7 +21,7 @@ import {
   useInstantCloseAll,
   useInstantCloseEvery,
 } from "../slip/quick-settings.ts";
-import { type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } from "./close-ask.ts";
+import { askText, type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } from "./close-ask.ts";
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
 import { useGridRests } from "./grid-rest.ts";
@@ -130,7 +130,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       onClose={busy ? undefined : onCancel}
       className="close-dialog"
       actions={actions}
-      ai={aiConfirm("position", entriesText(offer.offered))}
+      ai={aiConfirm("position", entriesText(offer.offered), askText(ask))}
     >
       {held && (
         <p className="warn" role="alert">

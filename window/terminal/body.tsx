@@ -4,6 +4,7 @@ import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { keyboardTaken } from "../base/widgets/layers.ts";
 import { withoutKeys } from "./input.ts";
 import { activeEmulator, mountTerminal, typeIntoActive } from "./sessions.ts";
+import { tabName } from "./starter/agents.ts";
 import { StarterCard } from "./starter/cards.tsx";
 import { activeTab, terminalTabs } from "./tabs.ts";
 
@@ -31,6 +32,7 @@ interface TerminalBodyProps {
 export function TerminalBody({ symbol, closed }: TerminalBodyProps) {
   const { tabs, active } = terminalTabs.use();
   const tab = activeTab();
+  const name = tab && tabName(tab.agent, tabs.indexOf(tab));
   const body = useRef<HTMLDivElement>(null);
   const screens = useRef<HTMLDivElement>(null);
 
@@ -52,7 +54,7 @@ export function TerminalBody({ symbol, closed }: TerminalBodyProps) {
   }, [active, tabs.length]);
 
   return (
-    <div ref={body} className="tm-body" inert={closed} {...aiConfirm("terminalInput")}>
+    <div ref={body} className="tm-body" inert={closed} {...aiConfirm("terminalInput", name, String(active))}>
       <div className="tm-session">
         {tab?.error && (
           <p className="tm-error" role="alert">

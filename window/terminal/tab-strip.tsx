@@ -7,7 +7,7 @@ import { Icon } from "../base/widgets/icons.tsx";
 import { ContextMenu } from "../base/widgets/menu.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { activeEmulator, closeAllTabs, closeOtherTabs, closeTerminalTab } from "./sessions.ts";
-import { aiCliAgents } from "./starter/agents.ts";
+import { tabName } from "./starter/agents.ts";
 import { activateTab, newTerminalTab, terminalTabs } from "./tabs.ts";
 
 const intoView = (tab: HTMLElement | null) => void tab?.scrollIntoView({ block: "nearest", inline: "nearest" });
@@ -40,7 +40,7 @@ export function TabStrip() {
                 setMenu({ tab: key, x: event.clientX, y: event.clientY });
               }}
             >
-              {agent ? aiCliAgents[agent].name : t("Terminal {n}", { n: i + 1 })}
+              {tabName(agent, i)}
             </button>
             <IconButton
               small

@@ -100,6 +100,8 @@ export function uiKey(request: WindowRequest) {
     line: `${t("Menekan")} ${key}`,
     sentence: `${t("Tekan")} ${key}: ${shownName(el)}`,
     operates: () => (onlyCloses ? [] : operatedBy(key, el)),
+    unnamed: !ref,
+    onlyLeaves: key === "Escape",
     run: () => press(el, key),
   });
 }

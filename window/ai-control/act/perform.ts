@@ -12,6 +12,7 @@ import { mapRoot } from "../map/dialogs.ts";
 import { screenPlace, uiGeneration } from "../map/refs.ts";
 import { roleOf } from "../map/roles.ts";
 import { isShown } from "../map/shown.ts";
+import { asItsDoing, checkAsTold, checkKeyboard } from "../map/told.ts";
 import { actionKindOf } from "../map/zones.ts";
 import type { WindowRequest } from "../op.ts";
 import { wait } from "../waits.ts";
@@ -33,6 +34,10 @@ export interface UiAction {
   sentence: string;
   /** The controls whose zones decide, where that isn't just `el`: a key may operate others through it. */
   operates?(): Element[];
+  /** It goes to whatever has the keyboard. */
+  unnamed?: boolean;
+  /** It at most closes what is open, whatever that is. */
+  onlyLeaves?: boolean;
   run(): OwnFields | undefined;
 }
 
@@ -47,11 +52,16 @@ function checkUsable({ el, ref }: UiAction): void {
 }
 
 /** Throws when the action can't be done as the page stands now. */
-function examine(action: UiAction) {
+function examine(request: WindowRequest, action: UiAction) {
   // First: what has left the page has no zone any more either, and would pass for one that is closed to AIs.
   if (!isShown(action.el)) throw new Error(`"${action.ref}" is not on screen any more. Map again.`);
-  const demands = (action.operates?.() ?? [action.el]).map(demandOf);
+  const operated = action.operates?.() ?? [action.el];
+  const demands = operated.map(demandOf);
   checkUsable(action);
+  if (!action.onlyLeaves) {
+    if (action.unnamed) checkKeyboard(request);
+    for (const control of operated) checkAsTold(request, control);
+  }
   // Without figures: a price in a control's name may change while the control stays the same.
   const words = roleOf(action.el) && accessibleName(action.el).replace(/[\d\s.,+−-]/g, "");
   return { demands, meaning: JSON.stringify([uiGeneration(), demands, words]) };
@@ -69,7 +79,7 @@ const OUTCOME_UNTOLD =
  * and only if in that very moment the control is still what was checked and what the user may have been asked about.
  */
 export async function performUiAction(request: WindowRequest, action: UiAction): Promise<UiActionAnswer> {
-  const examined = { generation: uiGeneration(), ...examine(action) };
+  const examined = { generation: uiGeneration(), ...examine(request, action) };
   return inTurn(request, (checkWanted) => perform(request, action, examined, checkWanted));
 }
 
@@ -92,7 +102,7 @@ async function perform(
     await waitUserIdle(request);
     checkStillWanted(request);
     checkWanted();
-    if (examine(action).meaning !== meaning) {
+    if (examine(request, action).meaning !== meaning) {
       throw new Error(`the screen changed around "${ref}" before this was done. Map again.`);
     }
   } catch (error) {
@@ -104,15 +114,18 @@ async function perform(
   const before = controlsNow();
   // Read before the action, which may remove the control from the page.
   const [kind, nameBefore] = [actionKindOf(el), accessibleName(el)];
-  const granted = demands.findLast((demand) => demand.kind)?.kind;
+  const { kind: granted, about } = demands.findLast((demand) => demand.kind) ?? {};
   pressCursor();
   const { by: source, session, client } = request;
   const actor = AI_ACTOR.safeParse({ source, session, client, granted }).data;
   let own: OwnFields | undefined;
-  const why_not = whyNotTaken(() => {
-    own = touchAs(actor, action.run);
+  const why_not = await asItsDoing(request, async () => {
+    const why = whyNotTaken(() => {
+      own = touchAs(actor, action.run);
+    });
+    await settleDom();
+    return why;
   });
-  await settleDom();
   clearHighlightAfter(TARGET_STAYS_MS);
 
   const after = controlsNow();
@@ -124,6 +137,7 @@ async function perform(
     action: action.action,
     ...(kind && { kind }),
     target: `${(el.isConnected ? accessibleName(el) : nameBefore) || "(unnamed)"} (${roleOf(el) ?? "element"})`,
+    ...(about && { about }),
     ...(el.isConnected ? { state: controlState(el) } : { gone: true }),
     ...own,
     changed: { appeared: missingFrom(before, after), disappeared: missingFrom(after, before) },

@@ -1,6 +1,7 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { isPermissionKind } from "../../../shared/settings.ts";
 import { askUserConsent } from "../guide/consent.ts";
+import { aboutOf } from "../map/told.ts";
 import { actionKindOf, aiZoneOf, permissionFor, type ZoneMark } from "../map/zones.ts";
 import type { WindowRequest } from "../op.ts";
 
@@ -16,8 +17,7 @@ interface Demand {
 export function demandOf(element: Element): Demand {
   const mark = aiZoneOf(element);
   if (mark.zone === "deny") throw refuse("control_not_for_ai");
-  const about = element.closest("[data-ai-about]")?.getAttribute("data-ai-about") ?? undefined;
-  return { kind: actionKindOf(element, mark), zone: mark.zone, about };
+  return { kind: actionKindOf(element, mark), zone: mark.zone, about: aboutOf(element) };
 }
 
 /** Returns when all demands are allowed. Refusals come before any question, and a kind is asked about once. */

@@ -6,7 +6,7 @@ import { until } from "../waits.ts";
 import { checkStillWanted } from "./guide.ts";
 import { guideNow, setGuide } from "./state.ts";
 
-const USER_IDLE_MS = 1500;
+export const USER_IDLE_MS = 1500;
 const BUSY_WAIT_MS = 8000;
 /** Somebody who fills in a form also stops to think. */
 const FILLING_MS = 30_000;

@@ -22,7 +22,8 @@ function scoreOf({ structural, offscreen }: CollectedItem, name: string, words: 
 }
 
 /** The controls, headings and dialogs whose name or tip holds all the words, in sight or not. */
-export function uiFind({ query, role, limit, perms }: WindowRequest): UiMapAnswer {
+export function uiFind(request: WindowRequest): UiMapAnswer {
+  const { query, role, limit } = request;
   const text = squeezeText(String(query ?? ""), 120).toLowerCase();
   if (!text) throw new Error('give the text to look for, e.g. "ekspor PDF" or "Watchlist"');
   const words = text.split(" ");
@@ -45,7 +46,7 @@ export function uiFind({ query, role, limit, perms }: WindowRequest): UiMapAnswe
     note: MAP_NOTE,
     elements: elementRecords(
       best.map(({ item }) => item),
-      perms,
+      request,
     ),
     ...(matches.length === 0 && { hint: root === document.body ? NOTHING_FOUND : onlyDialog(root) }),
   };

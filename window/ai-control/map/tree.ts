@@ -10,7 +10,8 @@ const SCROLL_NOTE =
   "More controls are outside the visible part (long lists, lower page); ui_scroll brings them in, find_ui searches them too.";
 
 /** The controls in sight, of the whole screen or of one region. */
-export function uiTree({ region, all, limit, perms }: WindowRequest): UiMapAnswer {
+export function uiTree(request: WindowRequest): UiMapAnswer {
+  const { region, all, limit } = request;
   const started = performance.now();
   const place = screenPlace();
   const collected = collectControls(mapRoot().root, all === true);
@@ -21,7 +22,7 @@ export function uiTree({ region, all, limit, perms }: WindowRequest): UiMapAnswe
   }
   const items = region ? collected.filter(({ element }) => regionOf(element, memo) === region) : collected;
   const inSight = items.filter(({ offscreen }) => !offscreen);
-  const elements = elementRecords(inSight.slice(0, limitWithin(limit, 10, 300)), perms, memo);
+  const elements = elementRecords(inSight.slice(0, limitWithin(limit, 10, 300)), request, memo);
   const truncated = inSight.length > elements.length;
   const outOfView = items.length - inSight.length;
   return {

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { ChartViewAnswer } from "../../../shared/chart-view.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
+import { asItsDoing } from "../../ai-control/map/told.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { until } from "../../ai-control/waits.ts";
 import type { ChartViewHandle } from "../../market/handles/chart-view.ts";
@@ -39,8 +40,10 @@ async function setView(request: WindowRequest): Promise<ChartViewAnswer> {
   requireControl(request, "Tell them what to open instead of moving the chart.");
   const move = fieldsOf(request, MOVE);
   const { view } = await ensureMarketScreen();
-  orThrow(view.set(move));
-  const still = await settled(view);
+  const still = await asItsDoing(request, () => {
+    orThrow(view.set(move));
+    return settled(view);
+  });
   const now = view.get();
   return {
     ...chartViewAnswer(now),

@@ -3,7 +3,7 @@ import { type Failure, failed } from "../../../shared/result.ts";
 import { isStrayKey } from "./stray-keys.ts";
 import { isOperated, notTaken } from "./untaken-presses.ts";
 
-const PLACES = ["mode", "account", "chart", "symbol", "row", "lot", "screen"] as const;
+const PLACES = ["mode", "account", "chart", "symbol", "row", "list", "lot", "screen"] as const;
 /** What a press acts on. Right after a change, the user's press may still be meant for the one before. */
 type Place = (typeof PLACES)[number];
 
@@ -26,7 +26,7 @@ const told = new Set<Place>();
 /** What the user has called for here isn't on the screen yet. */
 const awaited = new Set<Place>();
 
-/** Another account, chart, row or screen has come under the hand, a lot that the user hasn't set, or real money. */
+/** Another account, chart, row or screen has come under the hand, a list or lot that the user hasn't set, or real money. */
 export function holdPresses(place: Place): void {
   heldUntil[place] = performance.now() + NEW_MS;
   told.delete(place);
@@ -53,8 +53,8 @@ export async function holdUntilHere(place: Place, change: Promise<unknown>): Pro
  * until it pauses. A key does nothing real on a button to which the keyboard has only come back.
  */
 export function isPressHeld(place: Place): boolean {
-  // What is operated by its name is meant, wherever it stands.
-  if (place === "screen" && isOperated()) return false;
+  // What is operated by its name is meant, wherever it stands. An AI's press is for what that AI knows of the list.
+  if ((place === "screen" || place === "list") && isOperated()) return false;
   if (place === "screen" && isStrayKey()) return true;
   const now = performance.now();
   const isHeld = now < heldUntil[place] || awaited.has(place);
@@ -62,7 +62,7 @@ export function isPressHeld(place: Place): boolean {
   if (!isHeld || goesOn) atIt[place] = now;
   if (!isHeld) return false;
   notTaken(
-    "what this press acts on had just changed (the screen, the account, the chart, a row, the lot or the mode), so the window held it back. Look at the screen, and press again if it is still meant.",
+    "what this press acts on had just changed (the screen, the account, the chart, a row, the list, the lot or the mode), so the window held it back. Look at the screen, and press again if it is still meant.",
   );
   if (goesOn) heldUntil[place] = now + PAUSE_MS;
   else if (!told.has(place)) {

@@ -16,6 +16,7 @@ export interface AiMark {
   "data-ai-area"?: AreaKind;
   "data-ai-hard"?: "";
   "data-ai-about"?: string;
+  "data-ai-exactly"?: string;
 }
 
 export const AI_ALLOW: AiMark = { "data-ai": "allow" };
@@ -26,10 +27,12 @@ export const AI_HARD_DENY: AiMark = { "data-ai": "deny", "data-ai-hard": "" };
 export const aiAllow = (area: AreaKind): AiMark => ({ "data-ai": "allow", "data-ai-area": area });
 /**
  * `about` says what a press acts on, where the control's own name doesn't: which position, or how many lots of what. The
- * user reads it in the question, and their yes is void once it has changed.
+ * user reads it in the question, and their yes is void once it has changed. So is the press of an AI that was told something
+ * else. `exactly` takes its place there if the words leave out what matters, or change with the price.
  */
-export const aiConfirm = (kind: ConfirmKind, about?: string): AiMark => ({
+export const aiConfirm = (kind: ConfirmKind, about?: string, exactly?: string): AiMark => ({
   "data-ai": "confirm",
   "data-ai-kind": kind,
   "data-ai-about": about,
+  "data-ai-exactly": exactly,
 });

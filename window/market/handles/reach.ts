@@ -1,6 +1,7 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { checkMayCome, userJustStopped } from "../../ai-control/guide/guide.ts";
 import { userFillsForm } from "../../ai-control/guide/user-idle.ts";
+import { asItsDoing } from "../../ai-control/map/told.ts";
 import { type WindowRequest, whoAsks } from "../../ai-control/op.ts";
 import { redrawn, until } from "../../ai-control/waits.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
@@ -74,7 +75,10 @@ export const changing =
   (change: (screen: MarketScreenHandle, request: WindowRequest) => unknown) =>
   async (request: WindowRequest): Promise<unknown> => {
     requireControl(request);
-    const answer = await change((await ensureMarketScreen()).screen, request);
-    await redrawn();
-    return answer;
+    const { screen } = await ensureMarketScreen();
+    return asItsDoing(request, async () => {
+      const answer = await change(screen, request);
+      await redrawn();
+      return answer;
+    });
   };

@@ -60,6 +60,7 @@ function SideButton({ side }: { side: Side }) {
   const queue = useBeastQueue();
   const flying = quickOrders.flying.usePart((out) => (account ? out.get(account) : undefined));
   const field = side === "BUY" ? "ask" : "bid";
+  const what = `${lotText(quickLot.lot)} lot ${facts?.symbol ?? symbol}`;
 
   const press = (event: MouseEvent<HTMLElement>) => {
     // After a click with the mouse the button gives up the focus: a later Enter or Space is meant for something else.
@@ -87,7 +88,7 @@ function SideButton({ side }: { side: Side }) {
         aria-disabled={(mode !== "beast" && flying !== undefined) || undefined}
         onKeyDown={pressOnce}
         onClick={press}
-        {...aiConfirm("order", `${lotText(quickLot.lot)} lot ${facts?.symbol ?? symbol}, ${t("tanpa SL")}`)}
+        {...aiConfirm("order", `${what}, ${t("tanpa SL")}`, `${mode} ${what}`)}
       >
         <TradeModeCaption side={side} mode={mode} />
       </button>

@@ -9,7 +9,7 @@ import { profitSum } from "../../closing/close-ask.ts";
 import { entriesText, type ListedPosition } from "../../closing/position-rules.ts";
 import { useInstantCloseAll, useInstantCloseEvery } from "../../slip/quick-settings.ts";
 import { BulkManageMenu } from "../bulk-menu.tsx";
-import { sideOf } from "./lists.ts";
+import { shownPositions, sideOf } from "./lists.ts";
 import type { Panel } from "./use-panel.ts";
 
 export const NO_FILTERS = { f: "all", of: "all", buy: false, sell: false, own: false } as const;
@@ -53,12 +53,15 @@ const ticketsOf = (positions: readonly ListedPosition[]) => positions.map(({ tic
 
 /** Closes what is shown: those in profit, or all. The second keeps its place while the first comes and goes. */
 export function CloseShownButtons({ panel }: { panel: Panel }) {
-  const { figures, desk, busy, currency, table, view, scope, scopeName } = panel;
+  const { figures, desk, busy, currency, table, view, scope, scopeName, positions, can } = panel;
   const { closable, winners, losing, locked } = figures;
   const [instantWinners, instantAll] = [useInstantCloseAll(), useInstantCloseEvery()];
   if (closable.length === 0) return null;
   // A symbol that was chosen by name stays, whichever chart is active.
   const of = scope !== undefined && ` ${scopeName}`;
+  // Which of them are in profit changes with every price, and is no other choice.
+  const chosen = ticketsOf(shownPositions(positions, { ...view, f: "all", sort: "oldest" }, can));
+  const exactly = (atOnce: boolean) => [atOnce, view.f, ...chosen].join(" ");
   return (
     <div className="close-shown">
       {winners.length > 0 && (
@@ -66,7 +69,7 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
           small={table}
           className="close-shown-winners"
           disabled={busy}
-          {...aiConfirm("position", entriesText(winners))}
+          {...aiConfirm("position", entriesText(winners), exactly(instantWinners))}
           onClick={() => desk.ask({ kind: "all", tickets: ticketsOf(winners) }, instantWinners)}
         >
           <b>TAKE CUANS {instantWinners && <BoltIcon />}</b>
@@ -83,7 +86,7 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
         small={table}
         className="close-shown-all"
         disabled={busy}
-        {...aiConfirm("position", entriesText(closable))}
+        {...aiConfirm("position", entriesText(closable), exactly(instantAll))}
         title={t("Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.")}
         onClick={() => desk.ask({ kind: "close", tickets: ticketsOf(closable), locked, only: view.f }, instantAll)}
       >

@@ -1,11 +1,13 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
+import { actorNow } from "../../base/data/actor.ts";
+import { holdPresses } from "../../base/state/held-presses.ts";
 import { CloseDesk } from "../../closing/close-desk.ts";
 import { closingKey, closingNow } from "../../closing/close-one.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
-import { positionsView, toolboxView } from "../list-views.ts";
+import { type PositionsViewState, positionsView, toolboxView } from "../list-views.ts";
 import { usePriceDigits } from "../use-price-digits.ts";
 import { listFigures } from "./figures.ts";
 import { followsChart, inScope, pricesFor, scopeOf, shownOrders, shownPositions } from "./lists.ts";
@@ -56,7 +58,11 @@ export function usePanel(props: PositionsPanelProps) {
     ...{ currency, view, scope, positions, orders, shown, figures, worths, priceFor, digitsOf, desk, closed, busy },
     shownOrders: waiting,
     scopeName: scope === undefined ? t("semua simbol") : nameOf(scope),
-    setView: kept.patch,
+    setView(fields: Partial<PositionsViewState>) {
+      // The next press on a close may still be meant for what the user had the list show.
+      if (actorNow()) holdPresses("list");
+      kept.patch(fields);
+    },
     orderRow: (order: ListedOrder): OrderRowProps => ({ ...row(order), order, now: priceFor(order) }),
     positionRow: (position: ListedPosition): PositionRowProps => ({
       ...row(position),

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { AI_CLIS, type AiCli } from "../../../shared/ai-clients.ts";
-import type { Phrase } from "../../../shared/i18n/t.ts";
+import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { stored } from "../../base/state/stored.ts";
 
 interface AiCliAgent {
@@ -47,3 +47,7 @@ export const aiCliAgents: Record<AiCli, AiCliAgent> = {
 };
 
 export const chosenAgent = stored("zuv.term.ai", z.enum(AI_CLIS), "claude");
+
+/** By the AI program that runs in it, or by its place. */
+export const tabName = (agent: AiCli | null, place: number): string =>
+  agent ? aiCliAgents[agent].name : t("Terminal {n}", { n: place + 1 });

@@ -1,0 +1,74 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
+import { inTerminal } from "../act/terminal.ts";
+import { USER_IDLE_MS, userIsIdle } from "../guide/user-idle.ts";
+import { type WindowRequest, whoAsks } from "../op.ts";
+
+/**
+ * An AI takes seconds from its look at the screen to its press, and the user goes on meanwhile. What always holds: a press
+ * acts on what that AI was told, or on what it has made of that itself, and never on what has come there since.
+ */
+
+const ABOUT = "[data-ai-about]";
+
+/** By the element that says what a press acts on, and by AI. */
+const told = new WeakMap<Element, Map<string, string>>();
+
+/** What a press on the control acts on, in the user's words. */
+export const aboutOf = (control: Element): string | undefined =>
+  control.closest(ABOUT)?.getAttribute("data-ai-about") ?? undefined;
+
+const marks = () => [...document.querySelectorAll(ABOUT)];
+const exactly = (mark: Element) => mark.getAttribute("data-ai-exactly") ?? mark.getAttribute("data-ai-about") ?? "";
+
+const isKnown = (who: string, mark: Element) => told.get(mark)?.get(who) === exactly(mark);
+
+function note(who: string, mark: Element): void {
+  told.set(mark, (told.get(mark) ?? new Map()).set(who, exactly(mark)));
+}
+
+/** Answers what the AI is told of the control. */
+export function tellAbout(request: WindowRequest, control: Element): string | undefined {
+  const mark = control.closest(ABOUT);
+  if (mark) note(whoAsks(request), mark);
+  return aboutOf(control);
+}
+
+/** Throws if the control acts on something that the AI doesn't know of. */
+export function checkAsTold(request: WindowRequest, control: Element): void {
+  const [who, mark] = [whoAsks(request), control.closest(ABOUT)];
+  if (!mark || isKnown(who, mark)) return;
+  if (inTerminal(control)) {
+    // No map shows its sessions: an AI learns which one is there from its first step in it, and from this refusal.
+    const isFirst = !told.get(mark)?.has(who);
+    note(who, mark);
+    if (isFirst) return;
+  }
+  throw refuse("control_means_other", { now: aboutOf(control) ?? "" });
+}
+
+/** Where an AI's own action has brought the keyboard. */
+let broughtTo: { who: string; element: Element | null } | undefined;
+
+/** Throws if the key of an AI that names no control would meet one to which somebody else has brought the keyboard. */
+export function checkKeyboard(request: WindowRequest): void {
+  const isOwn = broughtTo?.who === whoAsks(request) && broughtTo.element === document.activeElement;
+  if (!isOwn) throw refuse("keyboard_moved");
+}
+
+/**
+ * Does what changes the window for an AI, which then knows what has become of the controls that it knew, and what has opened.
+ * If the user's hand was at work at that time, the change may be theirs.
+ */
+export async function asItsDoing<T>(request: WindowRequest, act: () => T): Promise<Awaited<T>> {
+  const who = whoAsks(request);
+  const begun = Date.now();
+  const unknown = new Set(marks().filter((mark) => !isKnown(who, mark)));
+  const before = document.activeElement;
+  const answer = await act();
+  if (userIsIdle(Date.now() - begun + USER_IDLE_MS)) {
+    for (const mark of marks()) if (!unknown.has(mark)) note(who, mark);
+    const { activeElement: element } = document;
+    if (element !== before) broughtTo = { who, element };
+  }
+  return answer;
+}
