@@ -55,6 +55,18 @@ test("an AI doesn't take the user away from a form that they fill in", async () 
   await ask(ai, "open_screen", { screen: "pasar" });
 });
 
+test("an AI that fills in a field leaves the keyboard to the one in which its user writes", async () => {
+  const { page, dataDir } = await openRoad();
+  const ai = await joinAi(dataDir);
+  await page.evaluate(`location.hash = "/order"`);
+  const [stop, target] = [page.getByLabel("Stop loss"), page.getByLabel("Take profit")];
+  await stop.pressSequentially("23");
+  const { elements } = await ask<UiMapAnswer>(ai, "find_ui", { query: "Take profit" });
+  await ask(ai, "ui_set_value", { ref: elements[0].ref, value: "2400" });
+  await page.keyboard.type("10");
+  expect([await stop.inputValue(), await target.inputValue()]).toEqual(["2310", "2400"]);
+});
+
 test("where an AI's bar has moved the positions under the hand, a close at one press asks first", async () => {
   const { page, dataDir, terminal } = await openRoad({ instantClose: true });
   const ai = await joinAi(dataDir);

@@ -4,7 +4,7 @@ import { whyNotTaken } from "../../base/state/untaken-presses.ts";
 import { checkStillWanted, showGuide, showUndone } from "../guide/guide.ts";
 import { ensureInView } from "../guide/in-view.ts";
 import { clearHighlight, clearHighlightAfter, pointAt, pressCursor } from "../guide/pointer.ts";
-import { waitUserIdle } from "../guide/user-idle.ts";
+import { besideUser, waitUserIdle } from "../guide/user-idle.ts";
 import { accessibleName } from "../map/accessible-name.ts";
 import { collectControls } from "../map/collect-controls.ts";
 import { controlState } from "../map/control-state.ts";
@@ -121,7 +121,7 @@ async function perform(
   let own: OwnFields | undefined;
   const why_not = await asItsDoing(request, async () => {
     const why = whyNotTaken(() => {
-      own = touchAs(actor, action.run);
+      own = besideUser(el, () => touchAs(actor, action.run));
     });
     await settleDom();
     return why;

@@ -32,6 +32,23 @@ export function userFillsForm(): boolean {
   return field.isConnected && field.closest("#content") !== null && field.closest(".xterm") === null;
 }
 
+/**
+ * Does what an AI does to `control`. If the user is in the midst of another field, the keyboard goes back there, to the place
+ * where they were writing: the rest would go into the AI's field.
+ */
+export function besideUser<T>(control: Element, act: () => T): T {
+  const field = document.activeElement;
+  const isText = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
+  const writes = isText && entered?.field === field && userFillsForm();
+  const place = writes && ([field.selectionStart, field.selectionEnd] as const);
+  const answer = act();
+  if (place && field !== control && document.activeElement === control) {
+    field.focus({ preventScroll: true });
+    if (place[0] !== null) field.setSelectionRange(...place);
+  }
+  return answer;
+}
+
 function noteAct({ isTrusted, target, type }: Event): void {
   const answersTheAi = target instanceof Element && target.closest("[data-ai-overlay]");
   if (!isTrusted || answersTheAi) return;
