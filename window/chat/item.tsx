@@ -10,6 +10,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Markdown } from "../base/widgets/markdown.tsx";
 import { useIsUnanswered, useSlipAside } from "../slip/open-slip.ts";
+import { orderLine } from "../slip/order-line.ts";
 import { outcomeLine } from "../slip/outcome.tsx";
 import { toolStepLabel } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
@@ -33,6 +34,13 @@ function Detail({ detail, account }: Pick<ToolStep, "detail" | "account">) {
   );
 }
 
+/** As its slip says it, with the ticket that the slip has in its head. */
+function previewLine(order: string): string {
+  const ticket = /\((?:ticket|order) (\d+)\)$/.exec(order)?.[1];
+  const line = orderLine({ order });
+  return ticket && !line.includes(ticket) ? `${line} #${ticket}` : line;
+}
+
 function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
   const { name, input, status, error, why, detail, file, preview, account, token, outcome } = step;
   const whose = useNameElsewhere()(account);
@@ -52,7 +60,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
           <div className="chat-offer">
             {preview && (
               <p>
-                Preview{whose && ` (${whose})`}: {[preview, detail].filter(Boolean).join(", ")}
+                Preview{whose && ` (${whose})`}: {[previewLine(preview), detail].filter(Boolean).join(", ")}
               </p>
             )}
             {outcome && (

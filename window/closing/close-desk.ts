@@ -90,12 +90,18 @@ export class CloseDesk {
     if (ask.kind === "one") return;
     const { account, positions } = this.#host();
     const n = positions.filter(({ ticket }) => ask.tickets.includes(ticket)).length;
-    if (n === 0) return;
+    if (n === 0 && ask.kind === "all") return;
+    const [gone, others] = [ask.tickets.length - n, positions.length - n];
     const isLoss = ask.kind === "close" && ask.only === "lose";
     const left = isLoss ? t("{n} dilewati: sudah tidak rugi.", { n }) : t("{n} dilewati: sudah tidak untung.", { n });
+    const notes = [
+      ...(n > 0 ? [left] : []),
+      ...(gone > 0 ? [t("{n} dilewati: sudah tertutup.", { n: gone })] : []),
+      ...(others > 0 && ask.kind === "close" ? [t("{n} posisi lain tetap terbuka.", { n: others })] : []),
+    ];
     const kind = ask.kind === "all" ? "TAKE CUANS" : "TUTUP SEMUA";
     const begun = this.#outside.now();
-    pushCloseReceipt({ kind, account, begun, asked: n, rows: [], validated: 0, notes: [left] });
+    pushCloseReceipt({ kind, account, begun, asked: ask.tickets.length, rows: [], validated: 0, notes });
   };
 
   readonly stop = (): void => {

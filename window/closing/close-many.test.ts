@@ -442,6 +442,10 @@ test("a question that goes by itself tells what stays open", () => {
   const before = closeReceipts.get().length;
   desk.lapse({ kind: "all", tickets: [9] });
   expect(closeReceipts.get()).toHaveLength(before);
+  // Whoever was about to close all would take it for that, though another has opened.
+  desk.lapse({ kind: "close", tickets: [9], locked: 0, only: "all" });
+  const notes = ["1 dilewati: sudah tertutup.", "2 posisi lain tetap terbuka."];
+  expect(closeReceipts.get().at(-1)).toMatchObject({ rows: [], notes });
 });
 
 test("right after a change of account an instant close asks, for the press may be meant for the other one's row", () => {

@@ -8,8 +8,8 @@ import type { SlipPreview } from "./preview.ts";
 const inOwnFigures = (order: string): string =>
   order.replace(/(?<!\S)\d+\.\d+(?!\S)/g, (figure) => lotText(Number(figure)));
 
-/** What the slip asks about, in one line. */
-export const orderLine = (preview: SlipPreview): string =>
+/** What the slip asks about, in one line. Of a preview that is told elsewhere, `order` is enough. */
+export const orderLine = (preview: Partial<SlipPreview>): string =>
   slipOrderTitle(preview) ??
   slipCloseTitle(preview.order ?? "") ??
   slipChangeTitle(preview.order ?? "") ??

@@ -10,7 +10,7 @@ import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";
 import { SlipSteps, stepLabel } from "./steps.tsx";
-import { leftWaitingText } from "./still-waiting.tsx";
+import { leftWaitingText, openedBeside } from "./still-waiting.tsx";
 
 const steps = [
   { step: "order 1", sent: true },
@@ -62,6 +62,8 @@ test("whoever cancels all pending orders reads what still waits", () => {
     "Masih menunggu dan bisa membuka posisi: order pending 1, order bersyarat 1, tugas terjadwal 2. Order bersyarat dibatalkan di Otomasi.",
   );
   expect(leftWaitingText(["order 11", "order 12", "order 13"], orders, undefined)).toBe("");
+  const open = (...tickets: number[]) => tickets.map((ticket) => ({ ticket }));
+  expect([open(11, 12), open(14), open(10, 14)].map((now) => openedBeside([11, 12], now))).toEqual([0, 1, undefined]);
 });
 
 test("progress estimates the rest from the third step on, and keeps refused and unanswered apart", () => {

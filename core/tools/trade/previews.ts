@@ -4,6 +4,7 @@ import { autoStops } from "../../risk/auto-stops.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { APPROVAL, clickedPrice, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
+import { stillWaiting } from "./still-waiting.ts";
 
 const distance = z.number().min(0).default(0);
 
@@ -77,7 +78,13 @@ export const previewTools = [
       tickets: z.array(ticket).min(1).max(500),
       only_profit: z.boolean().optional().describe("Close only those that are in profit at that moment, swap included"),
     },
-    run: ({ tickets, only_profit }, rt) => rt.account().guard.previewCloseMany(tickets, only_profit),
+    async run({ tickets, only_profit }, rt) {
+      const { guard, broker } = rt.account();
+      const preview = await guard.previewCloseMany(tickets, only_profit);
+      const isOfAll = !only_profit && (await broker.getPositions()).every(({ ticket }) => tickets.includes(ticket));
+      const still_waiting = isOfAll && (await stillWaiting(rt));
+      return { ...preview, ...(still_waiting && { still_waiting }) };
+    },
   }),
 
   defineTool({

@@ -160,7 +160,7 @@ function Cards<Entry extends { ticket: number }>({ panel, entries, noMatch, chil
   return (
     <Empty>
       {noMatch}
-      <Button small onClick={() => panel.setView(NO_FILTERS)}>
+      <Button small onClick={() => panel.setView({ ...NO_FILTERS, all: true, sym: "" })}>
         {t("Tampilkan semua")}
       </Button>
     </Empty>
