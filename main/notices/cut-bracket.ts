@@ -35,5 +35,5 @@ function question({ symbol, targets, rule, why }: CutBracket, whose: string | un
 export function tellCutBracket(shell: Shell, bracket: CutBracket): Promise<void> {
   const { account } = bracket;
   const ask = () => question(bracket, shell.services.runtime!.book.noteName(account));
-  return tellAndLead(shell, account, ask, "ringkasan");
+  return tellAndLead(shell, account, ask, "ringkasan:posisi");
 }

@@ -98,7 +98,7 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
       buttons: [t("Mengerti")],
     };
   };
-  return tellAndLead(shell, account, question, "ringkasan");
+  return tellAndLead(shell, account, question, "ringkasan:posisi");
 }
 
 export function tellCutChanges(shell: Shell, { account, symbol, ofGrid }: CutChanges): Promise<void> {
@@ -116,7 +116,7 @@ export function tellCutChanges(shell: Shell, { account, symbol, ofGrid }: CutCha
       buttons: [ofGrid ? t("Buka panel Grid") : t("Lihat posisi"), t("Nanti")],
     };
   };
-  return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan");
+  return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan:posisi");
 }
 
 export function tellCutRequest(shell: Shell, { account, what, symbol, asked, undone }: CutRequest): Promise<void> {
@@ -149,5 +149,5 @@ export function tellCutRequest(shell: Shell, { account, what, symbol, asked, und
     };
     return { kind: "warning", ...texts[what](), buttons: [t("Lihat posisi"), t("Nanti")] };
   };
-  return tellAndLead(shell, account, question, "ringkasan");
+  return tellAndLead(shell, account, question, "ringkasan:posisi");
 }
