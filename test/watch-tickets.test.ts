@@ -85,7 +85,7 @@ test.each(["", " and lost the answer"])(
     await desk.tick();
     expect(watchBoard(rt, BOARD_SETTINGS, null).findings[0]).toMatchObject({ sl: 0, leaves_stop: false });
     expect(briefFor(watches, gold, { now: Date.now(), language: "id" })).toContain(
-      "the position has none, so set it now",
+      "the position has none until move_sl sets it",
     );
     expect(await acted(gold, { do: "move_sl", sl: 1990, ticket: ticket!, reason })).toMatchObject({ status: "done" });
     expect(terminal.account.positions.get(ticket!)?.sl).toBe(1990);

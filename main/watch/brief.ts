@@ -35,7 +35,9 @@ function ticketLines(watches: WatchStore, watchId: number, tickets: WatchTicket[
         ? `sent without a stop loss (stop idea ${first_sl})`
         : `stop loss at the start ${first_sl}`;
     const unset =
-      own_sl === 0 && finding?.size ? ", which the broker did not set: the position has none, so set it now" : "";
+      own_sl === 0 && finding?.size
+        ? ", which the broker did not set: the position has none until move_sl sets it"
+        : "";
     const theirs = own_sl === null ? ", changed by the user since: leave it where it is" : "";
     const why = finding?.reason;
     const entry = finding?.entry ? ` (found at ${finding.entry})` : "";
