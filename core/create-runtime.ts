@@ -24,6 +24,7 @@ import { withGridName } from "./risk/bundles/grid-result.ts";
 import { tellCutBrackets } from "./risk/cut-brackets.ts";
 import { tellCutRequests } from "./risk/cut-requests.ts";
 import { noteConfirmed } from "./risk/filled.ts";
+import { lookForLost } from "./risk/found-again.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import { tellLostRules } from "./risk/lost-rules.ts";
@@ -341,7 +342,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
   const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges, tellCutRequests];
-  const settled = [recordEquity, ...cut, tellLostRules, settleLostAnswers];
+  const lookForOthers = async ({ accounts }: Runtime, key: string) => {
+    const known = accounts.get(key);
+    if (known) await lookForLost(known.guard);
+  };
+  const settled = [recordEquity, ...cut, tellLostRules, settleLostAnswers, lookForOthers];
   const onceSettled = (account: string, heard: number | null) => {
     const steps = () => [recoverDeals(rt, account, heard), ...settled.map((step) => step(rt, account))];
     setTimeout(() => Promise.all(steps()), SETTLED_MS).unref();

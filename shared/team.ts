@@ -156,6 +156,8 @@ const hand = z.object({
   unruled: z.object({ tries: z.number(), at: z.number() }).optional(),
   /** The orders that still need the plan's protection rule once they fill, though the case has ended: its user changed them. */
   owed: z.array(z.number()).optional(),
+  /** The positions that the broker opened without their stop or their target. */
+  unset: z.array(z.number()).optional(),
   /** The stops that the guard asked for. */
   stops: z.array(z.number()).optional(),
   /** The price has been back past the entry since the guard was asked about the stop: if it returns, ask again. */

@@ -175,6 +175,23 @@ describe("sending", () => {
     expect([opens(), told(id).at(-1)]).toEqual([1, "Aturan pengaman dipasang di EA: SL ke entry di +4."]);
   });
 
+  test.each(["", " and lost the answer"])(
+    "levels that the broker left out%s are told, and nobody's change",
+    async (lost) => {
+      const { approved, desk, terminal, told } = await teamCore();
+      const id = await approved({ tps: [2010] });
+      terminal.account.takesLevels = false;
+      if (lost) terminal.fault("trade", { drop: "after", times: 1, match: isOpening });
+      await desk.execute(id);
+      await vi.waitUntil(async () => (await desk.recover(id)).status === "active");
+      expect(told(id).filter((text) => text.includes("TANPA stop loss"))).toHaveLength(1);
+      expect((await desk.track(id)).status).toBe("active");
+      const [position] = terminal.account.positions.values();
+      position.sl = 1980;
+      await vi.waitUntil(async () => (await desk.track(id)).outcome === "taken_over");
+    },
+  );
+
   test("an order that never arrived is called refused only after six looks", async () => {
     const { approved, desk, terminal, rt, key, opens, team } = await teamCore();
     const id = await approved();

@@ -73,6 +73,28 @@ test.each(["the program", "MT5"])("a stop that its user has changed in %s stays 
   expect((await acted(gold, { do: "close", ...on })).status).toBe("done");
 });
 
+test.each(["", " and lost the answer"])(
+  "a stop that the broker left out%s is told, and the AI may set it",
+  async (lost) => {
+    const { acted, watch, found, terminal, desk, rt, watches } = await watchCore();
+    terminal.account.takesLevels = false;
+    if (lost) terminal.fault("trade", { drop: "after", times: 1, match: isReal });
+    const gold = watch();
+    const [{ ticket, status_note }] = await found(gold, {});
+    expect(status_note).toMatch(/^Buy 0,01 lot XAUUSD dibuka\. Posisi #\d+ terbuka TANPA stop loss/);
+    await desk.tick();
+    expect(watchBoard(rt, BOARD_SETTINGS, null).findings[0]).toMatchObject({ sl: 0, leaves_stop: false });
+    expect(briefFor(watches, gold, { now: Date.now(), language: "id" })).toContain(
+      "the position has none until move_sl sets it",
+    );
+    expect(await acted(gold, { do: "move_sl", sl: 1990, ticket: ticket!, reason })).toMatchObject({ status: "done" });
+    expect(terminal.account.positions.get(ticket!)?.sl).toBe(1990);
+    // From now on a stop that its user changes is theirs again.
+    terminal.account.positions.get(ticket!)!.sl = 1980;
+    await vi.waitUntil(() => desk.tick().then(() => watchBoard(rt, BOARD_SETTINGS, null).findings[0].leaves_stop));
+  },
+);
+
 test.each([
   ["its user", "closed by the user before stop or target"],
   ["its AI", "closed before stop or target"],

@@ -1,7 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
+import type { TradeReply } from "../bridge/records.ts";
 import { asProgram } from "../call/call.ts";
-import { findOrder, foundTickets } from "../desks/find-order.ts";
+import { findOrder, foundOf, foundTickets } from "../desks/find-order.ts";
+import { addWarnings } from "../risk/filled.ts";
+import { noteFound } from "../risk/found-again.ts";
 import { ownMagics } from "../risk/magic.ts";
 import type { Runtime } from "../runtime.ts";
 import { ordersOfRows, searchFor } from "./maybe-sent.ts";
@@ -31,6 +34,9 @@ export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<bool
   } else {
     rt.automations.patch(row.id, { status: "sent", data: { ...data, result: { order } } });
     noteSent(rt, row, true, {});
+    const result: TradeReply = { order };
+    addWarnings(result, await noteFound(guard, foundOf([order], found)));
+    rt.automations.patch(row.id, { data: { ...data, result } });
   }
   return true;
 }

@@ -303,8 +303,13 @@ test.each(["1.23", "1.27"])("orders on a symbol that the broker has renamed end,
   expect(row(id)).toMatchObject({ status: "failed", data: { fate: "refused", why: [{ code: "symbol_unknown" }] } });
 });
 
-test.each(["1.23", "1.27"])("an order that opened otherwise than promised says so, under expert %s", async (ea) => {
-  await start(ea);
+test.each([
+  ["1.23", ""],
+  ["1.23", " whose answer was lost"],
+  ["1.27", ""],
+])("an order that opened otherwise than promised says so, under expert %s%s", async (ea, lost) => {
+  await start(ea, { terminal: { reconnectEvery: 20 } });
+  if (lost) terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
   const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1, sl: 1900, comment: "" } as const;
   const id = ea === "1.27" ? await arm(2010, { order }) : add({ type: "price_above", level: 2010 }, { order });
   await pass();

@@ -41,6 +41,13 @@ export const foundTickets = ({ orders, positions, closed }: FoundOrder): number[
   ...new Set([...[...positions, ...orders].map(({ ticket }) => ticket), ...closed.map((deal) => deal.position_id)]),
 ];
 
+/** What was found of the orders with these tickets. */
+export const foundOf = (tickets: readonly number[], { orders, positions, closed }: FoundOrder): FoundOrder => ({
+  orders: orders.filter(({ ticket }) => tickets.includes(ticket)),
+  positions: positions.filter(({ ticket }) => tickets.includes(ticket)),
+  closed: closed.filter((deal) => tickets.includes(deal.position_id)),
+});
+
 /**
  * Looks for orders whose answer was lost, by their comment. Answers nothing if one is still missing and the broker
  * can't be asked in the end: its fate stays unknown.

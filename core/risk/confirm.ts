@@ -8,6 +8,7 @@ import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import { sleptSince, theCall } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
+import { followLost } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
@@ -226,7 +227,10 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
       const offTick = await offTickOf(guard, preview.request, preview.symbol, error);
       throw offTick.length > 0 ? new Refusal(offTick) : outdated(told);
     }
-    if (opens) guard.sent.add();
+    if (opens) {
+      guard.sent.add();
+      void followLost(guard, preview.token);
+    }
     throw told;
   }
   if (out) guard.unsure.end(out, result.order);

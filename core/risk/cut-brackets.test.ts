@@ -33,7 +33,7 @@ test("entries that had gone when the program ended are told, and so is a break-e
       { tp: 2010, state: first },
       { tp: 2020, state: "open" },
     ];
-    return { account, symbol: "XAUUSD", targets, rule };
+    return { account, symbol: "XAUUSD", targets, rule, why: [] };
   };
   expect(told).toEqual([entryWith("ended", "missing"), entryWith("open")]);
   await terminal.stop();

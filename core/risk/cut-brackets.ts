@@ -1,13 +1,15 @@
 import { errorText } from "../../shared/error-text.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
 import { sanitize } from "../bridge/wire.ts";
 import { asProgram } from "../call/call.ts";
-import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
+import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
+import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
 import { tellEach } from "./tell-each.ts";
@@ -20,9 +22,9 @@ export interface CutBracket {
   targets: { tp: number; state: "open" | "waiting" | "ended" | "unsent" }[];
   /** Whether what is open or waits has the break-even rule that was asked for; absent if it has had it all along. */
   rule?: "set" | "missing";
+  /** What its user must know of the positions. */
+  why: readonly Reason[];
 }
-
-type Entries = Omit<FoundOrder, "closed">;
 
 /**
  * Tells the user of each entry with several targets that the program's end has cut short, as soon as the account's
@@ -54,11 +56,11 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     // What was seen may belong to another entry like this one that was cut short as well.
     await noteLostOrders(known.guard, [...seen.positions, ...seen.orders, ...seen.closed]);
     const { sent, tickets } = sentNow();
-    const isOwn = ({ ticket }: { ticket: number }) => tickets.includes(ticket);
-    const found = { positions: seen.positions.filter(isOwn), orders: seen.orders.filter(isOwn) };
+    const found = foundOf(tickets, seen);
     const targets = legs.map(({ token, tp }) => ({ tp, state: stateOf(found, sent.get(token)) }));
     const rule = await ruleOf(rt, known, request, found);
-    const cut: CutBracket = { account, symbol, targets, rule };
+    const why = await noteFound(known.guard, found);
+    const cut: CutBracket = { account, symbol, targets, rule, why };
     return async () => {
       await rt.hooks.onBracketCut(cut);
       known.guard.unsure.told(tickets);
@@ -73,7 +75,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
 }
 
 function stateOf(
-  { orders, positions }: Entries,
+  { orders, positions }: FoundOrder,
   ticket: number | null | undefined,
 ): CutBracket["targets"][number]["state"] {
   if (!ticket) return "unsent";
@@ -86,7 +88,7 @@ async function ruleOf(
   rt: Runtime,
   account: TradingAccount,
   { break_even, waits }: BracketUnderWay,
-  { positions, orders }: Entries,
+  { positions, orders }: FoundOrder,
 ): Promise<CutBracket["rule"]> {
   if (!break_even) return undefined;
   const { broker, guard } = account;

@@ -32,6 +32,9 @@ interface Carried {
 type Asked = Pick<NewOrder, "symbol" | "volume" | "price" | "sl" | "tp">;
 type Promised = Asked & Pick<Carried, "reply">;
 
+/** An order that was found again has no answer with a deal, only its lots. */
+const hasFilled = ({ deal, filled_volume }: Carried["reply"]): boolean => Boolean(deal || filled_volume);
+
 type Outside = Pick<TradeGuard, "broker" | "limits" | "opts">;
 
 /**
@@ -44,7 +47,7 @@ export async function noteFilled(guard: Outside, carried: readonly Carried[]): P
     reply.order && (order?.sl || order?.tp) ? { reply, ...order } : [],
   );
   const [trouble, ...areRead] = await Promise.all([
-    promised.some(({ reply }) => reply.deal)
+    promised.some(({ reply }) => hasFilled(reply))
       ? Promise.race([lookAt(guard, promised), sleep(LOOK_MS, [because("levels_unchecked")], { ref: false })])
       : [],
     ...carried.map(({ reply }) => noteVolume(guard, reply)),
@@ -71,7 +74,7 @@ async function lookAt(guard: Outside, promised: readonly Promised[], again = tru
       ...one,
       position: positions.find(({ ticket }) => ticket === one.reply.order),
     }));
-    if (again && open.some(({ reply, position }) => reply.deal && !position)) {
+    if (again && open.some(({ reply, position }) => hasFilled(reply) && !position)) {
       setTimeout(() => void lookAt(guard, promised, false), AGAIN_MS).unref();
       return [];
     }
@@ -101,7 +104,7 @@ async function riskAsFilled(
   if (most === null) return [];
   const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
   const loss = sum(open, ({ reply, position, volume, price, sl }) => {
-    if (!sl || (reply.deal && !position)) return 0;
+    if (!sl || (hasFilled(reply) && !position)) return 0;
     const filled = position
       ? { distance: Math.abs(position.price_open - sl), volume: position.volume }
       : { distance: lostDistance(Math.abs((price ?? sl) - sl), info), volume };

@@ -204,6 +204,7 @@ export class AuditLog {
       bracket TEXT,
       ticket INTEGER NOT NULL
     )`);
+    addColumns(this.#db, "found_orders", { untold: "INTEGER" });
     // The orders that are on their way: each stands here until the log has its outcome. So does a whole grid, beside them.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
@@ -440,16 +441,16 @@ export class AuditLog {
   }
 
   /** The orders of an AI client (`lastingName`) whose answers were lost within the last `ms`, also where its user sent them. */
-  lostBy(client: string | undefined, account: string, ms: number): { symbol: string | null; request: unknown }[] {
+  lostBy(client: string | undefined, account: string, ms: number): Pick<AuditEntry, "token" | "symbol" | "request">[] {
     const since = new Date(Date.now() - ms).toISOString();
-    return sql<{ symbol: string | null; request: string }>(
+    return sql<Pick<AuditRow, "token" | "symbol" | "request">>(
       this.#db,
-      `SELECT symbol, request FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+      `SELECT token, symbol, request FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
        AS lost WHERE outcome = 'unknown' AND at > ? AND EXISTS (SELECT 1 FROM audit AS asked
          WHERE (asked.id = lost.id OR asked.token = lost.token) AND asked.source || coalesce(':' || asked.client, '') = ?)`,
     )
       .all(account, since, client ?? "")
-      .map(({ symbol, request }) => ({ symbol, request: JSON.parse(request) }));
+      .map((row) => ({ ...row, request: JSON.parse(row.request) }));
   }
 
   /** Where an AI client (`lastingName`) last asked for an order. */
@@ -473,6 +474,18 @@ export class AuditLog {
        AND token IN (SELECT value FROM json_each(?))`,
     ).all(account, JSON.stringify(tokens));
     return new Map(rows.map(({ token, ticket }) => [token, ticket]));
+  }
+
+  /** What was asked for with the orders that have these tickets, also where their answers were lost. */
+  askedWith(account: string, tickets: readonly number[]): Map<number, OpenRequest> {
+    const rows = sql<{ ticket: number; request: string }>(
+      this.#db,
+      `SELECT json_extract(detail, '$.order') AS ticket, request FROM audit
+       WHERE account = ? AND ${TAKEN} AND json_extract(detail, '$.order') IN (SELECT value FROM json_each(?))
+       UNION ALL SELECT ticket, request FROM found_orders JOIN audit USING (token)
+       WHERE found_orders.account = ? AND ${LOST} AND ticket IN (SELECT value FROM json_each(?))`,
+    ).all(account, JSON.stringify(tickets), account, JSON.stringify(tickets));
+    return new Map(rows.map(({ ticket, request }) => [ticket, JSON.parse(request)]));
   }
 
   /** What the newest order with this comment trades, of those that the broker has taken. */
@@ -533,12 +546,21 @@ export class AuditLog {
 
   /** What has this ticket at the broker is that order. */
   foundOrder(account: string, { token, bracket }: UnansweredOrder, ticket: number): void {
-    sql(this.#db, "INSERT OR REPLACE INTO found_orders (token, account, bracket, ticket) VALUES (?, ?, ?, ?)").run(
-      token,
-      account,
-      bracket,
-      ticket,
-    );
+    sql(
+      this.#db,
+      "INSERT OR REPLACE INTO found_orders (token, account, bracket, ticket, untold) VALUES (?, ?, ?, ?, 1)",
+    ).run(token, account, bracket, ticket);
+  }
+
+  /** Those of these tickets that were found after a lost answer, and that nobody has asked for here before. */
+  takeUntold(account: string, tickets: readonly number[]): number[] {
+    return sql<{ ticket: number }>(
+      this.#db,
+      `UPDATE found_orders SET untold = NULL
+       WHERE account = ? AND untold = 1 AND ticket IN (SELECT value FROM json_each(?)) RETURNING ticket`,
+    )
+      .all(account, JSON.stringify(tickets))
+      .map(({ ticket }) => ticket);
   }
 
   /** Whether a cancel of this order went out lately. */

@@ -49,12 +49,15 @@ export function userChangedPosition(
 ): boolean {
   const { plan, hand } = one;
   const stops = [plan.sl, ...(hand.stops ?? [])];
-  return positions.some(
-    (position) =>
-      !isAmong(one, position.tp, plan.tps) ||
-      !(isAmong(one, position.sl, stops) || isByRule(one, position)) ||
-      isMoved(position.ticket),
-  );
+  return positions.some((position) => {
+    const { ticket, sl, tp } = position;
+    const isUnset = (level: number) => level === 0 && hand.unset?.includes(ticket);
+    return (
+      !(isUnset(tp) || isAmong(one, tp, plan.tps)) ||
+      !(isUnset(sl) || isAmong(one, sl, stops) || isByRule(one, position)) ||
+      isMoved(ticket)
+    );
+  });
 }
 
 const isEntry = ({ entry }: Deal) => entry === "IN";

@@ -8,16 +8,18 @@ import {
   toUser,
   userWords,
 } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Broker } from "../broker/broker.ts";
 import { hasItsBroker, LineError, lineBroke } from "../broker/line.ts";
 import { going, inNameOf, sleptSince, theCall } from "../call/call.ts";
-import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
+import { daysSince, type FoundOrder, findOrder, foundOf, foundTickets } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
+import { noteFound } from "../risk/found-again.ts";
 import { ownMagics } from "../risk/magic.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
@@ -141,7 +143,7 @@ export async function send(
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
   // Which orders are missing is told below, once it is known.
   const asFilled = bracket.why?.filter((reason) => !isFor([reason], "targets_unsent")) ?? [];
-  if (asFilled.length > 0) move(notice(asFilled.map(toUser).join(" ")));
+  tellOpened(job, asFilled);
   if (taken.length < expected) return recover(job);
   record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "");
   if (plan.order_type === "market") await protectIn(job, ticketsOf(taken));
@@ -206,6 +208,9 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   }
   const legs = [...new Map([...foundLegs(found), ...taken].map((leg) => [leg.ticket, leg])).values()];
   if (legs.length === 0) return void job.move(notSent(absent));
+  // Of those that were answered the case tells already.
+  const untold = foundTickets(found).filter((ticket) => !taken.some((leg) => leg.ticket === ticket));
+  const why = await noteFound(job.guard, foundOf(untold, found));
   job.move(
     notice(
       ct(
@@ -213,8 +218,18 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
       ),
     ),
   );
+  tellOpened(job, why);
   record(job, legs, ct("sambungan terputus"));
   await protectIn(job, ticketsOf(found.positions));
+}
+
+/** `why`: what its user must know of the positions. */
+function tellOpened(job: Job, why: readonly Reason[]): void {
+  if (why.length === 0) return;
+  job.move(notice(why.map(toUser).join(" ")));
+  const without = why.filter((reason) => isFor([reason], "opened_without_stop", "opened_without_target"));
+  const unset = without.flatMap(({ facts }) => (facts as { tickets: number[] }).tickets);
+  if (unset.length > 0) job.move(remember({ unset: [...(job.read().hand.unset ?? []), ...unset] }));
 }
 
 const ticketsOf = (entries: { ticket: number }[]) => entries.map(({ ticket }) => ticket).sort((a, b) => a - b);

@@ -1,10 +1,13 @@
 import { isRecord, recordOf } from "../../shared/is-record.ts";
-import { isFor, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
+import { isFor, reasonsOf, refuse, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import { type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
+import { foundOf } from "../desks/find-order.ts";
+import { noteFound } from "../risk/found-again.ts";
+import { noteLostOrders } from "../risk/lost-orders.ts";
 import type { Confirmable } from "../risk/open-previews.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { AnyTool } from "./tool.ts";
@@ -91,6 +94,16 @@ function shows({ symbol, min_profit }: Args, order: LostOrder): boolean {
   // One of the two may lack what the broker appends to its names.
   const [asked, lost] = [String(symbol).trim().toUpperCase(), order.symbol.toUpperCase()];
   return lost !== "" && (lost.startsWith(asked) || asked.startsWith(lost));
+}
+
+/** What a client must know of its lost orders that are positions now: it had no answer that told. */
+async function troubleOfLost({ key, broker, guard }: TradingAccount): Promise<readonly Reason[]> {
+  const { audit } = guard;
+  const positions = await broker.getPositions();
+  await noteLostOrders(guard, positions);
+  const tokens = audit.lostBy(lastingName(), key, REMEMBERED_MS).flatMap(({ token }) => token ?? []);
+  const tickets = [...audit.sentWith(tokens, key).values()].filter((ticket) => ticket !== null);
+  return noteFound(guard, foundOf(tickets, { positions, orders: [], closed: [] }));
 }
 
 /** Notes an order of an AI as one that is on its way; answers how to end that. */
@@ -198,6 +211,8 @@ export async function lookingFirst(
         const left = lostOn(account, thread).filter(({ unread }) => unread.size > 0);
         thread.lost?.set(account.key, left);
         if (![...(thread.lost?.values() ?? [])].some((orders) => orders.length > 0)) thread.looked?.();
+        const why = tool.name === "get_positions" ? await troubleOfLost(account) : [];
+        if (why.length > 0) return { ...answer, warning: why.map(toAi).join("; ") };
       }
     }
     if (isRecord(answer) && answer.fate === "unknown") note();

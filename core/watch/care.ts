@@ -12,7 +12,7 @@ import { ct } from "../text/ct.ts";
 import { type Books, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
 import { orderText, placedText, stopEnding, voidEnding } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
-import { isStopOfOthers } from "./prices.ts";
+import { isStopOfOthers, isStopUnset } from "./prices.ts";
 
 /** How long after its closing a ticket's outcome is looked for. */
 const SETTLE_MS = 3 * 86_400_000;
@@ -93,7 +93,8 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
   const position = positions.get(own.ticket);
   const shown = position ?? orders.get(own.ticket);
   if (!shown) return;
-  if (own.own_sl !== null && isStopOfOthers(own, shown)) watches.tickets.setOwnSl(own, null);
+  if (isStopUnset(own, shown)) watches.tickets.setOwnSl(own, 0);
+  else if (own.own_sl !== null && isStopOfOthers(own, shown)) watches.tickets.setOwnSl(own, null);
   const { price_open: price, sl, tp, volume } = shown;
   const levels = { filled: position !== undefined, price, sl, tp, volume };
   if (isDeepStrictEqual(levels, own.levels)) return;

@@ -39,12 +39,17 @@ export function priceLeft({ side, order_type, entry, sl, tp }: Finding, price: n
 /** The broker rounds a stop by less than this part of the risk; whoever moves one moves it further. */
 const ROUNDED = 0.01;
 
+/** Some brokers open an order without its stop. What the first look doesn't find, nobody has removed. */
+export const isStopUnset = ({ levels }: WatchTicket, { sl }: Pick<Position, "sl">): boolean =>
+  levels === null && sl === 0;
+
 /**
  * Whether anybody but its watch has changed the stop that a ticket has at the broker. One that is still where the last look
  * saw it wasn't: the terminal may be late to show what the watch has just done.
  */
 export function isStopOfOthers(own: WatchTicket, { price_open, sl }: Pick<Position, "price_open" | "sl">): boolean {
   if (own.own_sl === null) return true;
+  if (isStopUnset(own, { sl })) return false;
   return sl !== own.levels?.sl && Math.abs(sl - own.own_sl) > Math.abs(price_open - own.first_sl) * ROUNDED + NOISE;
 }
 

@@ -1,5 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, isOfLimits, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
+import { because, isFor, isOfLimits, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import { LineError, persistence } from "../broker/line.ts";
@@ -9,6 +10,7 @@ import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import { answerLost } from "../risk/fate.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
+import { noteFound } from "../risk/found-again.ts";
 import { ownMagics } from "../risk/magic.ts";
 import { ct } from "../text/ct.ts";
 import {
@@ -142,15 +144,16 @@ async function conclude(job: Job, finding: WatchFinding, { order, size, cutNote 
   }
   const manual = size === null;
   const ticket = answer?.result.order;
-  const found = ticket ? { ticket } : await lookFor(job, finding, manual);
+  const found = ticket
+    ? { ticket, why: await noteFilled(job.guard, [{ reply: answer.result, order }]) }
+    : await lookFor(job, finding, manual);
   if (!found) return;
   if (!found.ticket) {
     const unnumbered = ct("Broker menjawab tanpa nomor order dan ordernya tidak terlihat di MT5: {what}.", { what });
     return notSent(job, finding, answer ? unnumbered : lostAndAbsent(what));
   }
-  const why = answer ? await noteFilled(job.guard, [{ reply: answer.result, order }]) : [];
-  if (answer) addWarnings(answer.result, why);
-  const text = [sentText(finding, what, manual), cutNote, ...why.map(toUser)].filter(Boolean).join(" ");
+  if (answer) addWarnings(answer.result, found.why);
+  const text = sentText(finding, what, manual, found.why, cutNote);
   book(job, finding, found.ticket, text);
   tell("sent", { watch_id, finding: id }, text);
 }
@@ -162,17 +165,18 @@ export async function resume(job: Job, finding: WatchFinding): Promise<void> {
   const manual = lot !== null && size === null;
   const found = await lookFor(job, finding, manual);
   if (!found) return;
-  const { ticket } = found;
+  const { ticket, why } = found;
   // The user was told that the order's fate is unknown: now tell what became of it.
   if (status_note !== null && lot !== null) {
     const what = orderText(finding, lot);
     if (!ticket) return notSent(job, finding, lostAndAbsent(what));
-    const text = sentText(finding, what, manual);
+    const text = sentText(finding, what, manual, why);
     book(job, finding, ticket, text);
     return job.tell("sent", { watch_id, finding: id }, text);
   }
   if (ticket) {
-    book(job, finding, ticket, ct("Order terkirim tepat sebelum aplikasi ditutup (tiket {ticket}).", { ticket }));
+    const text = ct("Order terkirim tepat sebelum aplikasi ditutup (tiket {ticket}).", { ticket });
+    book(job, finding, ticket, [text, ...why.map(toUser)].join(" "));
   } else {
     const note =
       lot === null
@@ -184,8 +188,12 @@ export async function resume(job: Job, finding: WatchFinding): Promise<void> {
   job.changed();
 }
 
-/** Answers nothing while the broker can't be asked; the finding then says so, once. */
-async function lookFor(job: Job, finding: WatchFinding, manual: boolean): Promise<{ ticket?: number } | undefined> {
+/** Answers nothing while the broker can't be asked; the finding then says so, once. `why`: what its user must know. */
+async function lookFor(
+  job: Job,
+  finding: WatchFinding,
+  manual: boolean,
+): Promise<{ ticket?: number; why: readonly Reason[] } | undefined> {
   const { id, watch_id, symbol, created_at } = finding;
   const { findings } = job.watches;
   const mark = orderComment(finding);
@@ -198,7 +206,7 @@ async function lookFor(job: Job, finding: WatchFinding, manual: boolean): Promis
     since: findings.leftAfter(id),
     pauseMs: job.lostMs,
   });
-  if (found) return { ticket: foundTickets(found).at(0) };
+  if (found) return { ticket: foundTickets(found).at(0), why: await noteFound(job.guard, found) };
   if (finding.status_note !== null) return undefined;
   const text = ct(
     manual
@@ -241,11 +249,15 @@ function refusalText(error: unknown, { symbol }: WatchFinding): string {
 const slept = () => ct("Komputer tidur saat order ini diproses, jadi order tidak dikirim.");
 const lostAndAbsent = (what: string) => ct("MT5 tidak menjawab, dan ordernya tidak ada di MT5: {what}.", { what });
 
-function sentText({ order_type, entry: price = 0, sl }: WatchFinding, what: string, manual: boolean): string {
-  if (order_type === "market") {
-    return manual
-      ? ct("{what} dibuka tanpa SL dan TP (keluar manual).", { what })
+/** `why`: what its user must know of the position. */
+function sentText(finding: WatchFinding, what: string, manual: boolean, why: readonly Reason[], cutNote = ""): string {
+  const { order_type, entry: price = 0, sl } = finding;
+  const opened = () => {
+    if (manual) return ct("{what} dibuka tanpa SL dan TP (keluar manual).", { what });
+    return isFor(why, "opened_without_stop")
+      ? ct("{what} dibuka.", { what })
       : ct("{what} dibuka, SL {sl}.", { what, sl });
-  }
-  return placedText(what, manual, { filled: false, price, sl });
+  };
+  const text = order_type === "market" ? opened() : placedText(what, manual, { filled: false, price, sl });
+  return [text, cutNote, ...why.map(toUser)].filter(Boolean).join(" ");
 }

@@ -1,6 +1,7 @@
 import type { CutBracket } from "../../core/risk/cut-brackets.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
 import type { Shell } from "../shell.ts";
 import { tellAndLead } from "./cut-grid.ts";
 import { figure } from "./notifier.ts";
@@ -13,11 +14,12 @@ function targetText({ tp: price, state }: CutBracket["targets"][number]): string
   return t("Target {tp}: tidak terkirim, dan ZUV tidak mengirimnya lagi.", { tp });
 }
 
-function question({ symbol, targets, rule }: CutBracket, whose: string | undefined): MessageBox {
+function question({ symbol, targets, rule, why }: CutBracket, whose: string | undefined): MessageBox {
   const isLeft = targets.some(({ state }) => state === "open" || state === "waiting");
   const detail = [
     t("ZUV tertutup saat mengirim entry ini."),
     targets.map(targetText).join("\n"),
+    ...why.map(toUser),
     rule === "set" && t("Aturan break-even yang diminta belum sempat terpasang. ZUV baru saja memasangnya."),
     rule === "missing" && t("Aturan break-even yang diminta tidak terpasang: SL tidak pindah sendiri ke harga entry."),
   ];
@@ -33,5 +35,5 @@ function question({ symbol, targets, rule }: CutBracket, whose: string | undefin
 export function tellCutBracket(shell: Shell, bracket: CutBracket): Promise<void> {
   const { account } = bracket;
   const ask = () => question(bracket, shell.services.runtime!.book.noteName(account));
-  return tellAndLead(shell, account, ask, "ringkasan");
+  return tellAndLead(shell, account, ask, "ringkasan:posisi");
 }

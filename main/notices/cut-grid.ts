@@ -3,6 +3,7 @@ import type { CutChanges, CutGrid, CutOrder } from "../../core/risk/bundles/cut-
 import type { CutRequest } from "../../core/risk/cut-requests.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
 import type { Shell } from "../shell.ts";
 import { figure } from "./notifier.ts";
 
@@ -10,7 +11,7 @@ const LOCK_LOOK_MS = 1000;
 
 /** Its first button leads to the grid where there is something left of it. */
 function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: string): MessageBox {
-  const { orders, filled, waiting, isOpen, unsetTarget } = grid;
+  const { orders, filled, waiting, isOpen, unsetTarget, why } = grid;
   const symbol = grid.symbol + (whose ? ` (${whose})` : "");
   const lost = orders - filled - waiting;
   const detail = [
@@ -19,6 +20,7 @@ function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: str
       filled,
       waiting,
     }),
+    ...why.map(toUser),
     lost > 0 && t("{n} order lainnya tidak ada di broker, dan ZUV tidak mengirimnya lagi.", { n: lost }),
     unsetTarget !== undefined &&
       t("Target total {n} {currency} tidak terpasang: EA tidak menutup grid ini saat untungnya tercapai.", {
@@ -66,7 +68,7 @@ export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
 }
 
 export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
-  const { account, symbol, side, volume, hasArrived, hasClosed } = order;
+  const { account, symbol, side, volume, hasArrived, hasClosed, why } = order;
   const question = (): MessageBox => {
     const name = shell.services.runtime!.book.noteName(account);
     const what = { side, volume: figure(volume, 8), symbol: symbol + (name ? ` (${name})` : "") };
@@ -82,9 +84,10 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
       return {
         kind: "warning",
         message: t("Order {side} {volume} {symbol} sudah terkirim", what),
-        detail: t(
-          "ZUV tertutup saat mengirim order ini, tetapi broker sudah menerimanya. Kalau dikirim lagi, jadinya dua.",
-        ),
+        detail: [
+          t("ZUV tertutup saat mengirim order ini, tetapi broker sudah menerimanya. Kalau dikirim lagi, jadinya dua."),
+          ...why.map(toUser),
+        ].join("\n\n"),
         buttons: [t("Lihat posisi"), t("Nanti")],
       };
     }
@@ -95,7 +98,7 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
       buttons: [t("Mengerti")],
     };
   };
-  return tellAndLead(shell, account, question, "ringkasan");
+  return tellAndLead(shell, account, question, "ringkasan:posisi");
 }
 
 export function tellCutChanges(shell: Shell, { account, symbol, ofGrid }: CutChanges): Promise<void> {
@@ -113,7 +116,7 @@ export function tellCutChanges(shell: Shell, { account, symbol, ofGrid }: CutCha
       buttons: [ofGrid ? t("Buka panel Grid") : t("Lihat posisi"), t("Nanti")],
     };
   };
-  return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan");
+  return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan:posisi");
 }
 
 export function tellCutRequest(shell: Shell, { account, what, symbol, asked, undone }: CutRequest): Promise<void> {
@@ -146,5 +149,5 @@ export function tellCutRequest(shell: Shell, { account, what, symbol, asked, und
     };
     return { kind: "warning", ...texts[what](), buttons: [t("Lihat posisi"), t("Nanti")] };
   };
-  return tellAndLead(shell, account, question, "ringkasan");
+  return tellAndLead(shell, account, question, "ringkasan:posisi");
 }

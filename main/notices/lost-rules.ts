@@ -31,5 +31,5 @@ function question({ stops, grids }: LostRules, whose: string | undefined): Messa
 export function tellLostRules(shell: Shell, lost: LostRules): Promise<void> {
   const { account } = lost;
   const ask = () => question(lost, shell.services.runtime!.book.noteName(account));
-  return tellAndLead(shell, account, ask, "ringkasan");
+  return tellAndLead(shell, account, ask, "ringkasan:posisi");
 }

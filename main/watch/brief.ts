@@ -34,10 +34,14 @@ function ticketLines(watches: WatchStore, watchId: number, tickets: WatchTicket[
       finding?.size === null
         ? `sent without a stop loss (stop idea ${first_sl})`
         : `stop loss at the start ${first_sl}`;
+    const unset =
+      own_sl === 0 && finding?.size
+        ? ", which the broker did not set: the position has none until move_sl sets it"
+        : "";
     const theirs = own_sl === null ? ", changed by the user since: leave it where it is" : "";
     const why = finding?.reason;
     const entry = finding?.entry ? ` (found at ${finding.entry})` : "";
-    return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${theirs}${why ? `; opened because: ${quoted(why)}` : ""}`;
+    return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${unset}${theirs}${why ? `; opened because: ${quoted(why)}` : ""}`;
   };
   const open = [
     "These are the orders and positions this watch opened that are not closed yet; get_positions and get_pending_orders show how they stand now:",

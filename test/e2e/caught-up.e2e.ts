@@ -73,6 +73,7 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
 test("an entry with several targets that was cut short by a kill is told, and gets its break-even rule", async () => {
   const { page, terminal, dataDir, program } = await openConnected({ onboardingDone: true, dryRun: false });
   const { positions } = terminal.account;
+  await page.getByRole("tab", { name: "Kejadian" }).click();
   terminal.fault("trade", { silent: true, match: ({ dry }) => dry === "0" && positions.size === 1 });
   const { bid } = terminal.market.quote(terminal.market.named("XAUUSD"));
   await page.evaluate((price) => {
@@ -87,6 +88,8 @@ test("an entry with several targets that was cut short by a kill is told, and ge
   await told.getByText(/(posisinya terbuka\.\s+Target .*){2}tidak terkirim/).waitFor();
   await told.getByText("ZUV baru saja memasangnya").waitFor();
   expect([...terminal.expert.autos.keys()]).toEqual([...positions.keys()]);
+  await next.getByRole("tab", { name: "Kejadian", selected: true }).waitFor();
   await told.getByRole("button", { name: "Lihat posisi" }).click();
+  await next.getByRole("tab", { name: "Posisi", selected: true }).waitFor();
   expect(positions.size).toBe(2);
 });

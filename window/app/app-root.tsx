@@ -29,6 +29,7 @@ import { useListedOrders, useListedPositions } from "../closing/use-listed-posit
 import { FirstRunDialog } from "../connection/first-run.tsx";
 import { DroppedOrdersNote } from "../market/trading/dropped-note.tsx";
 import { UnsureOrdersNote } from "../market/trading/unsure-note.tsx";
+import { overviewTab } from "../orders/overview-tab.ts";
 import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
@@ -71,11 +72,12 @@ function useRoute() {
   return route;
 }
 
-/** The main process asks for a screen, "otomasi:pt" for a tab of it, "tim:12" for a case of the team. */
+/** The main process asks for a screen, "otomasi:pt" or "ringkasan:posisi" for a tab of it, "tim:12" for a case of the team. */
 function openAsked(asked: string, unasked?: "unasked"): void {
   if (unasked && !mayTakeElsewhere()) return;
   const [route, part] = asked.split(":");
   if (route === "tim") selectedCase.set(Number(part) || undefined);
+  else if (part === "posisi") overviewTab.set(part);
   else if (part) askedTab.set(part);
   if (unasked) void holdWhatMoves(() => go(route));
   else go(route);

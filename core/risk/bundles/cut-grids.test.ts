@@ -50,8 +50,8 @@ test.each([false, true])(
     await expect
       .poll(() => told, { timeout: 20_000 })
       .toEqual([
-        { account, side: "BUY", ...order, hasArrived: true, hasClosed },
-        { account, side: "SELL", ...order, hasArrived: false, hasClosed: false },
+        { account, side: "BUY", ...order, hasArrived: true, hasClosed, why: [] },
+        { account, side: "SELL", ...order, hasArrived: false, hasClosed: false, why: [] },
       ]);
     await expect.poll(() => second.rt.audit.cutOrders(account)).toEqual([]);
     expect([...warned, await isWarned({ side: "BUY" })]).toEqual([true, true, false]);

@@ -1,10 +1,12 @@
 import { because } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { Side } from "../../bridge/records.ts";
 import { sanitize } from "../../bridge/wire.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { asProgram } from "../../call/call.ts";
 import { brokerTimeAt, daysSince, findOrder, foundTickets } from "../../desks/find-order.ts";
 import type { Runtime } from "../../runtime.ts";
+import { noteFound } from "../found-again.ts";
 import { setLate } from "../lost-rules.ts";
 import { ownMagics } from "../magic.ts";
 import { tellEach } from "../tell-each.ts";
@@ -22,6 +24,8 @@ export interface CutGrid {
   isOpen: boolean;
   /** The profit at which the whole grid was to be closed; absent if the expert watches it, or none was wanted. */
   unsetTarget?: number;
+  /** What its user must know of the positions. */
+  why: readonly Reason[];
 }
 
 /** A single order that was on its way when the program ended. */
@@ -34,6 +38,8 @@ export interface CutOrder {
   hasArrived: boolean;
   /** It was filled, and its position has closed since. */
   hasClosed: boolean;
+  /** What its user must know of the position. */
+  why: readonly Reason[];
 }
 
 /** Changes to several entries, such as closing a grid, that the program's end has cut short. */
@@ -70,7 +76,8 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const lacksTarget = basket !== undefined && isOpen && !(await isWatched(known.broker, grid_id));
     const isSetNow = lacksTarget && (await asProgram(() => setLate(rt, known, { id: grid_id, target: basket })));
     const unsetTarget = lacksTarget && !isSetNow ? basket : undefined;
-    const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget };
+    const why = await noteFound(known.guard, found);
+    const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget, why };
     return async () => {
       await rt.hooks.onGridCut(cut);
       known.guard.unsure.told(foundTickets(found));
@@ -79,9 +86,9 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
         return;
       }
       if (unsetTarget !== undefined) {
-        const why = [because("grid_target_cut", { target: unsetTarget })];
+        const lacking = [because("grid_target_cut", { target: unsetTarget })];
         rt.events.addPushed(
-          { event: "warning", symbol, why, time: rt.bridge.brokerTime(account) ?? undefined },
+          { event: "warning", symbol, why: lacking, time: rt.bridge.brokerTime(account) ?? undefined },
           account,
         );
       }
@@ -109,8 +116,9 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     if (!found) return;
     const hasArrived = foundTickets(found).length > 0;
     const hasClosed = hasArrived && found.orders.length + found.positions.length === 0;
+    const why = await noteFound(known.guard, found);
     return async () => {
-      await rt.hooks.onOrderCut({ account, symbol, side, volume, hasArrived, hasClosed });
+      await rt.hooks.onOrderCut({ account, symbol, side, volume, hasArrived, hasClosed, why });
       known.guard.unsure.told(foundTickets(found));
       rt.audit.arrived(token);
     };

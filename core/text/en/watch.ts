@@ -33,6 +33,7 @@ export const watch = {
   'Tidak dikirim: broker tidak menerima masa berlaku pada order {symbol}. Tanpa masa berlaku, order bisa tertinggal di broker saat aplikasi tertutup. Minta entry di harga pasar di kolom "Yang dicari", atau pasang order ini sendiri.':
     "Not sent: the broker takes no expiry on {symbol} orders. Without one, an order could be left at the broker while the app is closed. Ask for entries at the market price under What to look for, or place this order yourself.",
   "{what} dibuka, SL {sl}.": "{what} opened, SL {sl}.",
+  "{what} dibuka.": "{what} opened.",
   "{what} terisi di {price}.": "{what} filled at {price}.",
   "{what} terpasang di {price}, SL {sl}.": "{what} placed at {price}, SL {sl}.",
   "{what} dibuka tanpa SL dan TP (keluar manual).": "{what} opened without SL or TP (manual exit).",

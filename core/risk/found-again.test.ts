@@ -1,0 +1,82 @@
+import { expect, test } from "vitest";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import { begin } from "../call/call.ts";
+import { lookForLost } from "./found-again.ts";
+import "../../test/owners-call.ts";
+
+type Core = Awaited<ReturnType<typeof startCore>>;
+
+const order = { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl: 4000 };
+
+const bare = ({ account }: SimulatedTerminal) =>
+  ["opened_without_stop", "opened_without_target"].map((code) => ({
+    code,
+    facts: { tickets: [...account.positions.keys()] },
+  }));
+
+async function warnings({ call }: Core): Promise<readonly Reason[][]> {
+  const { events } = await call("get_events", { kind: "warning" });
+  return events.map(({ data }: { data: { why: Reason[] } }) => data.why);
+}
+
+test.each([
+  ["a single order", "preview_order", { type: "market", tp: 6000 }],
+  ["an entry with several targets", "place_bracket_order", { tps: [5500, 6000] }],
+  ["a grid", "preview_grid", { kind: "limit", orders: 2, step: 2, sl_mode: "price", tp_mode: "price", tp: 6000 }],
+])(
+  "of %s that the program's end has cut short its user hears which levels the broker left out",
+  async (_, tool, more) => {
+    const first = await startCore();
+    const port = Number(first.rt.bridge.address.split(":")[1]);
+    const terminal = await startTerminal({ port, reconnectEvery: 20 });
+    await expect.poll(() => first.rt.online().length).toBe(1);
+    terminal.account.takesLevels = false;
+    // As if the program had been killed before it noted or told any outcome.
+    Object.assign(first.rt.audit, { record: () => {}, arrived: () => {} });
+    Object.assign(first.rt.accounts.get(first.rt.active!)!.guard.opts, { onTrouble: undefined });
+    const { confirm_token } = await first.call(tool, { ...order, ...more });
+    if (confirm_token) await first.call("confirm_trade", { confirm_token });
+    await first.stop();
+
+    const told: (readonly Reason[])[] = [];
+    const tell = async ({ why }: { why: readonly Reason[] }) => void told.push(why);
+    const second = await startCore({
+      folder: first.folder,
+      cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+      hooks: { onOrderCut: tell, onBracketCut: tell, onGridCut: tell },
+    });
+    await expect.poll(() => told, { timeout: 20_000 }).toEqual([bare(terminal)]);
+    expect(await warnings(second)).toEqual([bare(terminal)]);
+    await terminal.stop();
+    await second.stop();
+  },
+  40_000,
+);
+
+test.each([
+  ["with the line", { drop: "after" }, 60_000],
+  ["alone", { garbage: "{" }, 1],
+] as const)(
+  "so do they, once, where an answer was lost %s, and an AI that looks",
+  async (_, fault, lostMs) => {
+    const core = await startCore();
+    const terminal = await core.terminal({ reconnectEvery: 20 });
+    terminal.account.takesLevels = false;
+    const { guard } = core.rt.accounts.get(core.rt.active!)!;
+    Object.assign(guard.opts, { lostMs });
+    terminal.fault("trade", { ...fault, times: 1, match: ({ dry }) => dry === "0" });
+    const thread = {};
+    const asAi = (tool: string, input = {}) =>
+      begin({ kind: "ai", client: "mcp" }, () => core.call(tool, input), { thread });
+    const { confirm_token } = await asAi("preview_order", { ...order, type: "market", tp: 6000 });
+    await expect(asAi("confirm_trade", { confirm_token })).rejects.toThrow("MAY");
+    await expect.poll(() => warnings(core), { timeout: 20_000 }).toEqual([bare(terminal)]);
+    expect(await asAi("get_positions")).toMatchObject({ warning: expect.stringContaining("WITHOUT the stop loss") });
+    await lookForLost(guard);
+    expect(await warnings(core)).toHaveLength(1);
+    await core.stop();
+  },
+  40_000,
+);
