@@ -330,7 +330,7 @@ describe("waiting", () => {
     terminal.setPrice("XAUUSD", 4000);
   });
 
-  test("the close of a part tells what is still open", async () => {
+  test("a close tells what it brought with its swap, and that of a part what is still open", async () => {
     const { ticket } = terminal.open({ ...BUY, volume: 0.3 });
     const part = await waiting({ kinds: ["position_closed"] });
     terminal.close(ticket, 0.1);
@@ -338,8 +338,11 @@ describe("waiting", () => {
     const rest = await waiting({ kinds: ["position_closed"] });
     // Reads the positions for a moment to come.
     await core.call("preview_close_position", { ticket });
+    terminal.account.positions.get(ticket)!.swap = -5;
     terminal.close(ticket);
-    expect(await rest.answer).not.toHaveProperty("still_open_volume");
+    const { data, result_with_swap_and_costs: net, ...told } = await rest.answer;
+    expect(told).not.toHaveProperty("still_open_volume");
+    expect(net).toBeCloseTo(data.profit - 5);
   });
 
   test("a level that is reached answers at once; no quote is no low price", async () => {

@@ -19,6 +19,8 @@ export interface DealsStamp {
 
 interface KnownDeals {
   stamp: DealsStamp["stamp"];
+  /** The account's, as they were read: a broker may correct a deal, which the stamp doesn't show. */
+  balance: number;
   /** The list is complete from here on; 0 for the whole history. */
   from: number;
   at: number;
@@ -73,7 +75,8 @@ export class DealHistory {
     const from = days === 0 ? 0 : current.now - days * DAY;
     if (this.#isShort && (days === 0 || days > HISTORY_DAYS)) this.#known.delete(balance);
     let known = this.#known.get(balance);
-    const isUnchanged = known?.stamp === current.stamp && current.now - known.at < JOINED_S;
+    const isSame = known?.stamp === current.stamp && Object.is(known.balance, current.accountBalance);
+    const isUnchanged = isSame && current.now - known!.at < JOINED_S;
     if (known && isUnchanged) known.at = current.now;
     if (!known || known.from > from || !isUnchanged) {
       known = await this.#refresh(known, days, from, balance, current);
@@ -92,7 +95,7 @@ export class DealHistory {
     days: number,
     from: number,
     balance: boolean,
-    { stamp, now }: DealsStamp,
+    { stamp, now, accountBalance }: DealsStamp,
   ): Promise<KnownDeals> {
     const reachesBack = known && known.from <= from && known.from <= now - HISTORY_DAYS * DAY;
     if (reachesBack && now - known.at < JOINED_S) {
@@ -103,12 +106,12 @@ export class DealHistory {
       const list = [...older.filter((deal) => !tickets.has(deal.ticket)), ...recent];
       // If the broker has archived deals and carried over their balance, both would count: read everything anew.
       if (list.filter(isCarried).length === known.list.filter(isCarried).length) {
-        return { stamp, from: known.from, at: now, list };
+        return { stamp, balance: accountBalance, from: known.from, at: now, list };
       }
     }
     let span = days;
     if (known && known.from < from) span = known.from === 0 ? 0 : Math.ceil((now - known.from) / DAY);
     const list = await this.#readDeals(span, balance);
-    return { stamp, from: span === 0 ? 0 : now - span * DAY, at: now, list };
+    return { stamp, balance: accountBalance, from: span === 0 ? 0 : now - span * DAY, at: now, list };
   }
 }

@@ -234,6 +234,16 @@ test("deals that the broker archives meanwhile don't count beside the balance ca
   expect(await broker.getHistory(0, true)).toEqual(carried);
 });
 
+test("a deal that the broker has corrected is read again, though its stamp is the same", async () => {
+  const of = (balance: number) => ({ account: { ...snapshot.account, balance }, deals_stamp: 1 });
+  const answers = { snapshot: of(650), history: [{ ...deal(1, NOW), profit: 150 }] };
+  const { broker } = expert(answers);
+  await broker.getHistory(7);
+  const corrected = [{ ...deal(1, NOW), profit: -50 }];
+  Object.assign(answers, { snapshot: of(450), history: corrected });
+  expect(await broker.getHistory(7)).toEqual(corrected);
+});
+
 test("old deals that the terminal has loaded meanwhile are there without a reconnect", async () => {
   const deals = [
     { ...deal(1, NOW - 90 * DAY), profit: 500 },

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
+import { dealNet } from "../../analysis/deals.ts";
 import { round } from "../../analysis/round.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
@@ -53,6 +54,15 @@ async function openVolumes({ broker }: TradingAccount): Promise<Map<unknown, num
     .then(() => broker.getPositions())
     .catch(() => []);
   return new Map(open.map(({ ticket, volume }) => [ticket, volume]));
+}
+
+/** What closing deals have brought with swap and costs, which their events leave out. */
+async function netResults({ broker }: TradingAccount): Promise<Map<unknown, number>> {
+  const deals = await broker
+    .prime({ history: true })
+    .then(() => broker.getHistory(1))
+    .catch(() => []);
+  return new Map(deals.map((deal) => [deal.ticket, dealNet(deal)]));
 }
 
 function reached(bid: number, above: number | undefined, below: number | undefined) {
@@ -133,9 +143,8 @@ export const waitTools = [
           if (events.length === 0) throw error;
         });
         if (events.length === 0) return level && { ...level, waited_s: round(waited(), 1) };
-        const volumes = events.some((event) => waitKind(event) === "position_closed")
-          ? await openVolumes(account)
-          : undefined;
+        const hasClosed = events.some((event) => waitKind(event) === "position_closed");
+        const [volumes, nets] = hasClosed ? await Promise.all([openVolumes(account), netResults(account)]) : [];
         // An answer that nobody gets leaves them unheard.
         signal.throwIfAborted();
         unheard.events = unheard.events.filter((event) => !events.includes(event));
@@ -143,8 +152,14 @@ export const waitTools = [
         const [first, ...rest] = rows.map((stored) => {
           const { data, received_at: at } = stored;
           const event = waitKind(stored)!;
-          const left = event === "position_closed" ? volumes?.get(data.position_id) : undefined;
-          return { event, data, ...(left && { still_open_volume: left }), at };
+          const closed = event === "position_closed";
+          const left = closed ? volumes?.get(data.position_id) : undefined;
+          const net = closed ? nets?.get(data.deal) : undefined;
+          return {
+            ...{ event, data, at },
+            ...(left && { still_open_volume: left }),
+            ...(net !== undefined && { result_with_swap_and_costs: round(net) }),
+          };
         });
         const also = [...rest, ...(level ? [level] : [])];
         return { ...first, waited_s: round(waited(), 1), ...(also.length > 0 && { also }), ...cut };
