@@ -93,7 +93,7 @@ const WATCH_SLIPS = `
   new MutationObserver((changes) => {
     for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
       const send = node.querySelector?.(".slip-send");
-      if (send) ready.push(!send.disabled);
+      if (send) ready.push(!send.disabled && !send.ariaDisabled);
     }
   }).observe(document.body, { subtree: true, childList: true });
 `;
