@@ -85,6 +85,12 @@ export class CloseDesk {
 
   readonly cancel = (): void => this.#state.patch({ ask: undefined });
 
+  /** The run goes on, and its receipt comes with its end. */
+  readonly putAway = (): void => {
+    this.cancel();
+    this.#host().onHold(false);
+  };
+
   /** Its question goes by itself: whoever was about to say yes must not take that for their closing. */
   readonly lapse = (ask: CloseAsk): void => {
     if (ask.kind === "one") return;

@@ -30,6 +30,8 @@ import "./close-dialog.css";
 
 /** Whoever has looked at the question for so long may have left it: a key that is hit then is no yes. */
 const LEFT_MS = 10_000;
+/** The broker usually answers sooner. */
+const LATE_MS = 3000;
 
 interface CloseAllDialogProps {
   ask: CloseAsk;
@@ -50,6 +52,8 @@ interface CloseAllDialogProps {
   progress?: CloseProgress;
   onStop?(): void;
   onCancel(): void;
+  /** Leaves a running close of all to itself. */
+  onPutAway?(): void;
   /** Nothing is left of what it asked about. */
   onOver?(ask: CloseAsk): void;
   onConfirm(ask: CloseAsk): void;
@@ -57,7 +61,7 @@ interface CloseAllDialogProps {
 
 /** Stands between a close button and the broker; its owner does the closing. */
 export function CloseAllDialog(props: CloseAllDialogProps) {
-  const { ask, list, currency, isStray, busy, progress, onStop, onCancel, onOver, onConfirm } = props;
+  const { ask, list, currency, isStray, busy, progress, onStop, onCancel, onPutAway, onOver, onConfirm } = props;
   const { mode, accounts, active } = useApp();
   const armed = useArmed("by a press", ask.kind !== "close");
   // The press that opened it may have been meant for a position of the account before, as may those that follow.
@@ -65,6 +69,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const asksNoMore = { one: useInstantClose(), all: useInstantCloseAll(), close: useInstantCloseEvery() }[ask.kind];
   const offer = closeOffer(ask, list, progress);
   const gridRests = useGridRests(offer.offered);
+  const isLate = useLate(progress?.done);
   const over = offer.offered.length === 0 && !progress;
   useEffect(() => {
     if (!over || busy) return;
@@ -92,11 +97,25 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       <Dialog
         title={t("MENUTUP…")}
         className="close-dialog"
-        actions={!progress.together && <Stop onStop={onStop} />}
+        actions={
+          <>
+            {!progress.together && <Stop onStop={onStop} />}
+            {isLate && onPutAway && (
+              <Button onClick={onPutAway} {...SINGLE_PRESS}>
+                {t("Kembali")}
+              </Button>
+            )}
+          </>
+        }
         ai={aiConfirm("position")}
       >
         {amount}
         <Progress {...progress} />
+        {isLate && (
+          <p className="warn" role="status">
+            {t("MT5 belum menjawab. Kembali tidak menghentikan penutupan; hasilnya tampil begitu dijawab.")}
+          </p>
+        )}
       </Dialog>
     );
   }
@@ -176,6 +195,17 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       )}
     </Dialog>
   );
+}
+
+/** Whether nothing more has closed for so long that its user may have something more urgent to do. */
+function useLate(done: number | undefined): boolean {
+  const [lateAt, setLateAt] = useState<number>();
+  useEffect(() => {
+    if (done === undefined) return;
+    const timer = setTimeout(() => setLateAt(done), LATE_MS);
+    return () => clearTimeout(timer);
+  }, [done]);
+  return done !== undefined && lateAt === done;
 }
 
 const lots = (positions: readonly ListedPosition[]) =>

@@ -371,6 +371,8 @@ export const marketTrading = {
   "Mode berganti sejak preview dibuat. Order ini tidak dikirim; buat preview baru.":
     "The mode changed since the preview was made. This order was not sent; make a new preview.",
   "{n} belum pasti": "{n} not certain",
+  "MT5 belum menjawab. Kembali tidak menghentikan penutupan; hasilnya tampil begitu dijawab.":
+    "MT5 has not answered yet. Going back does not stop the closing; the result appears as soon as it answers.",
   "MT5 belum menjawab. Menutup slip ini tidak menghentikan pengirimannya; hasilnya tampil begitu dijawab.":
     "MT5 hasn't answered yet. Closing this slip doesn't stop the sending; the outcome shows once there is an answer.",
   "Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.":

@@ -34,6 +34,8 @@ function MarketPositions({ table }: { table?: boolean }) {
   if (!active || !positions || !orders) return null;
   return (
     <PositionsPanel
+      // A close that hangs on one account keeps none of another waiting.
+      key={active.key}
       {...{ table, digits, can }}
       account={active.key}
       chartSymbol={brokerSymbol ?? ""}

@@ -40,6 +40,7 @@ function CloseQuestion({ panel }: { panel: Panel }) {
       digits={digitsOf(offered[0]?.symbol ?? "")}
       onStop={desk.stop}
       onCancel={desk.cancel}
+      onPutAway={desk.putAway}
       onOver={desk.lapse}
       onConfirm={(confirmed) => void desk.run(confirmed)}
     />,
