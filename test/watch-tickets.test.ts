@@ -73,6 +73,16 @@ test.each(["the program", "MT5"])("a stop that its user has changed in %s stays 
   expect((await acted(gold, { do: "close", ...on })).status).toBe("done");
 });
 
+test("a stop that the watch was moving when the program ended is its own", async () => {
+  const { gold, on, terminal, desk, rt, watches } = await entered();
+  const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
+  await desk.tick();
+  watches.actions.add(gold.id, 1, { do: "move_sl", sl: 1995, ...on }, Date.now());
+  terminal.account.positions.get(on.ticket)!.sl = 1995;
+  await vi.waitUntil(() => desk.tick().then(() => card().sl === 1995));
+  expect([watches.actions.of(gold.id, 1)[0].status, card().leaves_stop]).toEqual(["unknown", false]);
+});
+
 test.each(["", " and lost the answer"])(
   "a stop that the broker left out%s is told, and the AI may set it",
   async (lost) => {

@@ -94,7 +94,9 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
   const shown = position ?? orders.get(own.ticket);
   if (!shown) return;
   if (isStopUnset(own, shown)) watches.tickets.setOwnSl(own, 0);
-  else if (own.own_sl !== null && isStopOfOthers(own, shown)) watches.tickets.setOwnSl(own, null);
+  else if (own.own_sl !== null && isStopOfOthers(own, shown)) {
+    watches.tickets.setOwnSl(own, watches.actions.mayHaveSet(own, shown.sl) ? shown.sl : null);
+  }
   const { price_open: price, sl, tp, volume } = shown;
   const levels = { filled: position !== undefined, price, sl, tp, volume };
   if (isDeepStrictEqual(levels, own.levels)) return;

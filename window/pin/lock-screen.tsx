@@ -139,7 +139,8 @@ function PinForgotView({ file, titleId, onBack }: { file: string; titleId: strin
 function StillRunning({ pin }: { pin: PinView }) {
   const { status, accounts } = useApp();
   const total = accounts.length;
-  const online = accounts.filter((account) => account.online).length;
+  // A terminal without its broker protects nothing and fills nothing that its user could count on.
+  const online = accounts.filter((account) => account.online && account.brokerUp !== false).length;
   const positions = accounts.reduce((sum, { last }) => sum + (last?.positions ?? 0), 0);
   if (status?.startFailed) {
     return (

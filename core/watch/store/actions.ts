@@ -43,6 +43,12 @@ export class Actions {
     return this.#where(ended, watch_id, ticket).some(({ action }) => action.do === "close");
   }
 
+  /** Whether an action of which nobody knows what came of it was to put this ticket's stop there. */
+  mayHaveSet({ watch_id, ticket }: Pick<WatchTicket, "watch_id" | "ticket">, sl: number): boolean {
+    const unknown = "watch_id = ? AND json_extract(data, '$.ticket') = ? AND status = 'unknown'";
+    return this.#where(unknown, watch_id, ticket).some(({ action }) => "sl" in action && action.sl === sl);
+  }
+
   undone(): WatchAction[] {
     return this.#where("status = 'new'");
   }
