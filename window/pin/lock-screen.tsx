@@ -156,7 +156,9 @@ function StillRunning({ pin }: { pin: PinView }) {
           ? t("{online} dari {total} akun terhubung", { online, total })
           : online > 0
             ? t("EA terhubung")
-            : t("EA belum terhubung")}
+            : accounts.some((account) => account.online)
+              ? t("MT5 terputus dari broker")
+              : t("EA belum terhubung")}
       </li>
       {positions > 0 && <li>{t("{n} posisi terbuka", { n: positions })}</li>}
       <li>{t("Pantau, Tim Trading AI, dan alert tetap berjalan")}</li>

@@ -43,6 +43,7 @@ export const pin = {
   "Terminal AI beberapa menit tidak dipakai. AI di dalamnya tetap bekerja.":
     "The AI Terminal has not been used for a while. The AI in it goes on working.",
   "Masukkan PIN untuk memberi tugas ke AI di Terminal.": "Enter the PIN to give the AI in the Terminal a task.",
+  "MT5 terputus dari broker": "MT5 has lost its broker",
   "Masukkan PIN untuk membuka Terminal AI.": "Enter the PIN to open the AI Terminal.",
   "Buka dengan Windows Hello": "Unlock with Windows Hello",
   "Sidik jari di Mac. Di Windows memakai Windows Hello. PIN tetap bisa dipakai.":
