@@ -59,6 +59,8 @@ export interface Unheard {
 
 /** What lasts from one call of a client to its next. */
 export interface Thread {
+  /** Tells the talks of one client apart: what was read in one isn't known in another. */
+  readonly talk?: number;
   /**
    * What the client may mean when it names no account: the one that it named last, or that its last answer was about.
    * Several when it could only read their answers together. It is replaced, never changed in place.

@@ -100,8 +100,9 @@ export class WindowOperations {
     const by_user = request.routine === true && !byAi();
     const what = request.op.startsWith("view_") ? "chart" : "screen";
     // A call that is taken back may be so from outside of it.
-    const who = callIfAny() && lastingName();
-    return this.#hooks.asking.ask("chart", what, { ...request, by_user, who }, limitMs);
+    const call = callIfAny();
+    const who = call && lastingName();
+    return this.#hooks.asking.ask("chart", what, { ...request, by_user, who, talk: call?.thread?.talk }, limitMs);
   }
 
   /** Tells the user in the window's AI bar. Nobody waits for it. */

@@ -10,6 +10,9 @@ import { type WindowRequest, whoAsks } from "../op.ts";
 
 const ABOUT = "[data-ai-about]";
 
+/** One conversation of an AI doesn't know what another has looked at. */
+const whoLooks = (request: WindowRequest): string => `${whoAsks(request)} ${request.talk ?? ""}`;
+
 /** By the element that says what a press acts on, and by AI. */
 const told = new WeakMap<Element, Map<string, string>>();
 
@@ -29,13 +32,13 @@ function note(who: string, mark: Element): void {
 /** Answers what the AI is told of the control. */
 export function tellAbout(request: WindowRequest, control: Element): string | undefined {
   const mark = control.closest(ABOUT);
-  if (mark) note(whoAsks(request), mark);
+  if (mark) note(whoLooks(request), mark);
   return aboutOf(control);
 }
 
 /** Throws if the control acts on something that the AI doesn't know of. */
 export function checkAsTold(request: WindowRequest, control: Element): void {
-  const [who, mark] = [whoAsks(request), control.closest(ABOUT)];
+  const [who, mark] = [whoLooks(request), control.closest(ABOUT)];
   if (!mark || isKnown(who, mark)) return;
   if (inTerminal(control)) {
     // No map shows its sessions: an AI learns which one is there from its first step in it, and from this refusal.
@@ -51,7 +54,7 @@ let broughtTo: { who: string; element: Element | null } | undefined;
 
 /** Throws if the key of an AI that names no control would meet one to which somebody else has brought the keyboard. */
 export function checkKeyboard(request: WindowRequest): void {
-  const isOwn = broughtTo?.who === whoAsks(request) && broughtTo.element === document.activeElement;
+  const isOwn = broughtTo?.who === whoLooks(request) && broughtTo.element === document.activeElement;
   if (!isOwn) throw refuse("keyboard_moved");
 }
 
@@ -60,7 +63,7 @@ export function checkKeyboard(request: WindowRequest): void {
  * If the user's hand was at work at that time, the change may be theirs.
  */
 export async function asItsDoing<T>(request: WindowRequest, act: () => T): Promise<Awaited<T>> {
-  const who = whoAsks(request);
+  const who = whoLooks(request);
   const begun = Date.now();
   const unknown = new Set(marks().filter((mark) => !isKnown(who, mark)));
   const before = document.activeElement;

@@ -12,6 +12,8 @@ const NEW_MS = 2500;
 const READ_MS = 500;
 /** A hand that was at it already when the change came reads nothing before it has paused for this long. */
 const PAUSE_MS = 1000;
+/** Between two presses of one that are made fast on purpose. */
+const ROW_MS = 500;
 /** From the beginning of a press to its click. */
 const CLICK_MS = 100;
 
@@ -50,9 +52,10 @@ export async function holdUntilHere(place: Place, change: Promise<unknown>): Pro
  *
  * What always holds: right after a change the first press does nothing real, nor does any that follows before the reason can
  * be seen; the next one does, however fast the presses come. Only a row of presses that began before the change does nothing
- * until it pauses. A key does nothing real on a button to which the keyboard has only come back.
+ * until it pauses; `inRows`: so does every row, where people press again and again. A key does nothing real on a button to
+ * which the keyboard has only come back.
  */
-export function isPressHeld(place: Place): boolean {
+export function isPressHeld(place: Place, inRows = false): boolean {
   // What is operated by its name is meant, wherever it stands. An AI's press is for what that AI knows of the list.
   if ((place === "screen" || place === "list") && isOperated()) return false;
   if (place === "screen" && isStrayKey()) return true;
@@ -65,6 +68,7 @@ export function isPressHeld(place: Place): boolean {
     "what this press acts on had just changed (the screen, the account, the chart, a row, the list, the lot or the mode), so the window held it back. Look at the screen, and press again if it is still meant.",
   );
   if (goesOn) heldUntil[place] = now + PAUSE_MS;
+  else if (inRows) heldUntil[place] = now + ROW_MS;
   else if (!told.has(place)) {
     told.add(place);
     heldUntil[place] = now + READ_MS;
@@ -102,7 +106,7 @@ export const strayKeyText = (): string =>
 export function whyHeld(): string | undefined {
   if (isStrayKey()) return strayKeyText();
   // Asked about one after the other, the second would hold the next press too.
-  const [account, screen] = (["account", "screen"] as const).map(isPressHeld);
+  const [account, screen] = (["account", "screen"] as const).map((place) => isPressHeld(place));
   if (account) return newAccountText();
   return screen ? t("Layar baru saja berubah. Periksa dulu, lalu klik sekali lagi.") : undefined;
 }

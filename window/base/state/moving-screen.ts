@@ -55,6 +55,16 @@ export async function holdWhatMoves<T>(act: () => T): Promise<Awaited<T>> {
   }
 }
 
+// What such buttons stand in may be scrolled while it stays where it is.
+globalThis.document?.addEventListener(
+  "scroll",
+  ({ target }) => {
+    const isInside = target instanceof Element && target.closest("[data-one-press]") !== null;
+    if (underWay > 0 && isInside && performance.now() - wheeledAt > GLIDE_MS) holdPresses("screen");
+  },
+  { capture: true, passive: true },
+);
+
 globalThis.document?.addEventListener("wheel", ({ timeStamp }) => (wheeledAt = timeStamp), {
   capture: true,
   passive: true,

@@ -48,7 +48,12 @@ export function setWorkspaces(list: ChartWorkspace[]): void {
 export const maxedChart = screenStore<number | null>(null);
 
 // If an AI changes the symbol, hold the next press on the order buttons: the user may still mean the symbol before.
-chosenSymbol.subscribe(() => actorNow() && holdPresses("chart"));
+let lastSymbol = chosenSymbol.get();
+chosenSymbol.subscribe(() => {
+  const symbol = chosenSymbol.get();
+  if (symbol !== lastSymbol && actorNow()) holdPresses("chart");
+  lastSymbol = symbol;
+});
 
 const mainSlot = (): Slot => ({ symbol: chosenSymbol.get(), tf: chosenTimeframe.get() });
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setLang } from "../../../shared/i18n/t.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
+import { asActor } from "../../base/data/actor.ts";
 import { beastJobText, type QuickClick } from "./job.ts";
 import { BeastQueue, type QueueRules } from "./queue.ts";
 import { queueSummary } from "./summary.ts";
@@ -208,6 +209,16 @@ test("a click that needs a question first is its slip's; those behind it are can
   await answer(refusal(why));
   expect(states()).toEqual(["cut"]);
   expect(onDone).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 1, reasons: [why] }));
+});
+
+test("an AI that is stopped sends none of its waiting clicks, and its user's go out", async () => {
+  const { click, answer, states, queue } = openQueue();
+  asActor({ source: "chat" }, () => click(3));
+  click();
+  queue.withdraw(({ source }) => source === "chat");
+  await answer(filled(2350.2));
+  await answer(filled(2350.2));
+  expect(states()).toEqual(["sent", "stop", "stop", "sent"]);
 });
 
 test("cancel and clear leave the order that is out; only a list in which all went well goes by itself", async () => {

@@ -1,6 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { isFor } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import type { AiActor } from "../../../shared/ui-control.ts";
 import { actorNow, asActor } from "../../base/data/actor.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
@@ -128,6 +129,11 @@ export class BeastQueue {
     return n;
   }
 
+  /** The user has stopped this AI: its waiting clicks go no more, and their own stay. */
+  withdraw(isTheirs: (actor: AiActor) => boolean): void {
+    this.#endWaiting("stop", undefined, undefined, ({ actor }) => actor !== undefined && isTheirs(actor));
+  }
+
   readonly clear = (): void => {
     this.#publish({ jobs: this.#state.get().jobs.filter(isLive), earlier: NO_JOBS, note: undefined });
   };
@@ -234,9 +240,9 @@ export class BeastQueue {
     return tally(this.#state.get().jobs, NO_JOBS).waiting;
   }
 
-  #endWaiting(st: "stop" | "cut", why?: string, behind?: number): void {
+  #endWaiting(st: "stop" | "cut", why?: string, behind?: number, isMeant = (_: BeastJob) => true): void {
     if (!this.#next()) return;
-    const ended = (job: BeastJob) => (job.st === "queue" ? { ...job, st, why, behind } : job);
+    const ended = (job: BeastJob) => (job.st === "queue" && isMeant(job) ? { ...job, st, why, behind } : job);
     this.#publish({ jobs: this.#state.get().jobs.map(ended) });
   }
 

@@ -297,6 +297,12 @@ test("the first click on a symbol that came with its account asks, however long 
   vi.advanceTimersByTime(60_000);
   press({ mode: "beast" }, "own");
   expect([enqueue.mock.calls.length, askAgain.mock.lastCall]).toEqual([3, [said]]);
+  // The rest of one burst of clicks is no answer.
+  for (let clicks = 0; clicks < 4; clicks++) {
+    vi.advanceTimersByTime(380);
+    press({ mode: "beast" }, "own");
+  }
+  expect(enqueue).toHaveBeenCalledTimes(3);
   vi.advanceTimersByTime(500);
   press({ mode: "beast" }, "own");
   expect(enqueue).toHaveBeenCalledTimes(4);

@@ -115,7 +115,7 @@ export class QuickOrders {
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
     if (asksForAccount()) return;
-    this.#wasHeld = this.#isHeld(click, accountName);
+    this.#wasHeld = this.#isHeld(click, accountName, mode === "beast");
     if (this.#wasHeld) return;
     this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
@@ -139,7 +139,7 @@ export class QuickOrders {
    * Whether the buttons have just come under the hand, or to belong to another account, chart or symbol, or to send real
    * orders or the lot of an AI.
    */
-  #isHeld({ account, symbol, side, lot }: QuickClick, accountName: string): boolean {
+  #isHeld({ account, symbol, side, lot }: QuickClick, accountName: string, inRows: boolean): boolean {
     if (isStrayKey()) {
       this.#outside.askAgain(strayKeyText());
       return true;
@@ -148,11 +148,12 @@ export class QuickOrders {
     if (meetsVisited(account)) holdPresses("account");
     if (meetsOtherSymbol()) holdPresses("symbol");
     // Ask about all at once: asked only at the next click, the second would hold that one too.
-    const [place] = (["mode", "symbol", "account", "chart", "screen"] as const).filter(isPressHeld);
+    const places = ["mode", "symbol", "account", "chart", "screen"] as const;
+    const [place] = places.filter((one) => isPressHeld(one, inRows));
     const name = sideName(side);
     if (!place) {
       if (meetsLotOfAi(account, symbol)) holdPresses("lot");
-      if (!isPressHeld("lot")) return false;
+      if (!isPressHeld("lot", inRows)) return false;
       const what = { name, lot: lotText(lot) };
       this.#outside.askAgain(t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what));
       return true;

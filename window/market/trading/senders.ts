@@ -1,6 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { because, isFor } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import type { AiActor } from "../../../shared/ui-control.ts";
 import { windowApi } from "../../base/api.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import { callTool } from "../../base/data/call-tool.ts";
@@ -62,6 +63,12 @@ function queueOf(account: string | undefined): BeastQueue {
   queues.set(account, queue);
   return queue;
 }
+
+const withdraw = (isTheirs: (actor: AiActor) => boolean) => {
+  for (const queue of queues.values()) queue.withdraw(isTheirs);
+};
+listen("zuv:ai-stopped", (ai) => withdraw(({ source, session }) => (session ?? source) === ai));
+listen("zuv:chat-stopped", () => withdraw(({ source }) => source === "chat"));
 
 /** The user has looked what became of the orders without an answer: nothing asks about them any more. */
 export function checkedUnsure(): void {

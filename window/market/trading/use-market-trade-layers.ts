@@ -68,7 +68,8 @@ export function useTradeLineActions(): TradeLineActions {
 
   async function closePositionFromChart(ticket: number, aimed: boolean): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    const isHeld = (["account", "screen", "chart", "row"] as const).some(isPressHeld) || isUnaccepted();
+    const isHeld =
+      (["account", "screen", "chart", "row"] as const).some((place) => isPressHeld(place)) || isUnaccepted();
     if (!instantClose || !aimed || !position || !account || isHeld) {
       return askedClose.set({ ticket, isStray: !aimed });
     }
