@@ -10,6 +10,7 @@ import type { EaCondEntry, EaCondGuard, EaCondParams, EaEvent, TradeReply } from
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
+import { brokerTimeAt, findOrder, foundTickets } from "../desks/find-order.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
 import type { TradeGuard } from "../risk/guard.ts";
@@ -17,7 +18,7 @@ import { insideHours } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { expertsShare } from "./ea-room.ts";
-import { maybeSent } from "./maybe-sent.ts";
+import { maybeSent, searchFor } from "./maybe-sent.ts";
 import { type ConditionalRow, endUnsent, type Filled, noteSent } from "./outcome.ts";
 import { mayBeSentElsewhere, passedUnseen } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
@@ -426,10 +427,9 @@ export function settle(
   }
   rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
   noteSent(rt, row, status === "sent", { filled });
-  if (status === "sent" && isRecord(outcome)) {
-    void noteOpened(rt, row, outcome).catch((error) =>
-      rt.log(`conditional ${row.id}: how it was filled can't be noted: ${errorText(error)}`),
-    );
+  if (status === "sent") {
+    const noted = isRecord(outcome) ? noteOpened(rt, row, outcome) : noteTicket(rt, row);
+    void noted.catch((error) => rt.log(`conditional ${row.id}: how it was filled can't be noted: ${errorText(error)}`));
   }
   record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, filled?.at);
 }
@@ -446,6 +446,19 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
   addWarnings(reply, await noteFilled(guard, [{ reply, order: data.order }]));
   const row = rt.automations.get(id);
   if (row?.kind === "conditional") rt.automations.patch(id, { data: { ...row.data, result: reply } });
+}
+
+/**
+ * An expert that is told to drop an order which it has just sent answers no ticket. Without one, a later order like it would
+ * be taken for sent as well.
+ */
+async function noteTicket(rt: Runtime, row: ConditionalRow): Promise<void> {
+  const { broker, guard } = rt.account();
+  const since = brokerTimeAt(row.created_at, await broker.getAccount(), Date.now());
+  const found = await findOrder(broker, { ...searchFor(rt, row, since), pauseMs: guard.opts.lostMs });
+  const [order] = found ? foundTickets(found).sort((a, b) => b - a) : [];
+  const now = rt.automations.get(row.id);
+  if (order && now?.kind === "conditional") rt.automations.patch(row.id, { data: { ...now.data, result: { order } } });
 }
 
 function whyNotSent(rt: Runtime, result: string): Reason {

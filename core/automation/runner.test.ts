@@ -820,6 +820,17 @@ describe("orders that the expert keeps", () => {
     expect(core.rt.audit.recent().map(({ outcome }) => outcome)).toEqual(["executed"]);
   });
 
+  test("that were sent just as they were cancelled are known by their tickets", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    terminal.fault("cond_del", { delay: 20 });
+    terminal.setPrice("XAUUSD", 2010);
+    await core.call("cancel_automation", { id }).catch(() => {});
+    const [ticket] = terminal.account.positions.keys();
+    await vi.waitFor(() => expect(row(id)?.data.result).toMatchObject({ order: ticket }));
+  });
+
   const comeBack = async (ea: string) => {
     terminal.options.ea = ea;
     const connected = once(core.rt.bridge, "connected");
