@@ -824,9 +824,12 @@ describe("orders that the expert keeps", () => {
     await start("1.27");
     const id = await arm(2010);
     await pass();
-    terminal.fault("cond_del", { delay: 20 });
+    const listed = terminal.next("cond_list");
+    terminal.fault("cond_list", { delay: 20 });
+    const cancel = core.call("cancel_automation", { id }).catch(() => {});
+    await listed;
     terminal.setPrice("XAUUSD", 2010);
-    await core.call("cancel_automation", { id }).catch(() => {});
+    await cancel;
     const [ticket] = terminal.account.positions.keys();
     await vi.waitFor(() => expect(row(id)?.data.result).toMatchObject({ order: ticket }));
   });
