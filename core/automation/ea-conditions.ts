@@ -170,9 +170,23 @@ const expertsSend = (rt: Runtime): boolean => rt.mode === "LIVE" && !rt.aiPause(
 const unreached = (rt: Runtime, account: string): ConditionalRow[] =>
   rt.bridge.isConnected(account) && !stateOf(account).deaf ? [] : keptOn(rt, account);
 
+/** It was cancelled here, and its expert has never answered that. */
+const isCancelUnheard = ({ status, created_at, data }: ConditionalRow): boolean =>
+  status === "cancelled" && data.ended_at === undefined && Date.now() - Date.parse(created_at) < SILENT_MS;
+
 /** Whether its expert is away, and may have sent it meanwhile. */
-export const maySendUnheard = ({ bridge }: Runtime, { status, account, data }: ConditionalRow): boolean =>
-  status === "pending" && data.runner === "ea" && data.ea_sends !== false && !!account && !bridge.isConnected(account);
+export function maySendUnheard({ bridge }: Runtime, row: ConditionalRow): boolean {
+  const { status, account, data } = row;
+  const isThere = data.runner === "ea" && data.ea_sends !== false && (status === "pending" || isCancelUnheard(row));
+  return isThere && !!account && !bridge.isConnected(account);
+}
+
+/** The expert has told its list, and drops what is cancelled: those orders are over. */
+function endCancelled(rt: Runtime, account: string): void {
+  for (const row of rt.automations.list("conditional", { status: "cancelled", account }).filter(isCancelUnheard)) {
+    rt.automations.patch(row.id, { data: { ...row.data, ended_at: new Date().toISOString() } });
+  }
+}
 
 /** Those whose expert still goes by the mode, or the pause, of before. */
 export const underOldMode = (rt: Runtime, account: string): ConditionalRow[] =>
@@ -231,6 +245,7 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
     try {
       const entries = await rt.account().broker.condList();
       for (const entry of entries) await followEntry(rt, account, entry);
+      endCancelled(rt, account);
       const held = new Set(entries.map(({ id }) => id));
       for (const row of waiting) if (!held.has(row.id)) await armAgain(rt, row, now);
     } catch (error) {

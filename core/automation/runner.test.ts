@@ -417,6 +417,24 @@ describe("orders that the expert keeps", () => {
     }
   });
 
+  test("that were cancelled may have been sent until their expert has heard of it", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    terminal.fault("cond_del", { drop: "before", times: 1 });
+    await core.call("cancel_automation", { id }).catch(() => {});
+    await terminal.offline();
+    await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+    const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders[0];
+    expect(await listed()).toMatchObject({ status: "cancelled", maybe_sent: expect.stringContaining("may have sent") });
+    await terminal.online();
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await pass();
+    await terminal.offline();
+    await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+    expect((await listed()).maybe_sent).toBeUndefined();
+  });
+
   test("are told of while their expert goes by the mode of before, also after a restart", async () => {
     await start("1.27");
     await arm(2010);
