@@ -48,8 +48,9 @@ export function withSent(sent: readonly SentOrder[], order: SentOrder): SentOrde
 }
 
 /**
- * An AI that corrects an order leaves its first preview behind, and confirming that one as well would make two orders. So it
- * is refused once for whatever this AI has prepared or sent for the symbol since; asked again, both are meant.
+ * An AI that corrects an order leaves its first preview behind, and confirming that one as well would make two orders. The
+ * same comes of it where another AI, or the user, has sent one meanwhile. So it is refused once for whatever this AI has
+ * prepared, or anybody has sent, for the symbol since; asked again, both are meant.
  */
 export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): Reason | undefined {
   const { by, arranged } = theCall();
@@ -75,6 +76,7 @@ export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): 
   return because("order_left_behind", {
     symbol,
     prepared: prepared.map((other) => ({ order: newOrderOf(other)!.order, token: other.token })),
-    sent: sent.map((other) => other.order),
+    sent: sent.flatMap(({ by, order }) => (by === undefined ? order : [])),
+    others: sent.flatMap(({ by, order }) => (by === undefined ? [] : { by, order })),
   });
 }

@@ -297,7 +297,7 @@ export class TradeGuard {
 
   #noteSent(by: Caller, order: SentOrder): void {
     const account = this.opts.accountKey;
-    if (by.kind === "ai") this.opts.onAiOrder?.(by, { ...order, ...(account && { account }) });
+    this.opts.onNewOrder?.(by, { ...order, ...(account && { account }) });
   }
 
   /** Refuses a caller who may not send the order, before its token is spent: the order still waits for its user. */

@@ -2,7 +2,7 @@ import type { BundleProgress, ConfirmResult, SentOrder } from "../../shared/orde
 import type { IpcResult } from "../../shared/result.ts";
 import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
-import { isUnsure, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
+import { isUnsure, previewOf, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
 
 /** The same for a question that an AI asks again with other lots or levels. */
 const subjectOf = ({ from, preview }: SlipRequest): string => JSON.stringify([from, preview?.account, preview?.about]);
@@ -247,10 +247,10 @@ export class SlipDesk {
     if (isAsked && asking.phase.at !== "ready") asking.comeUnderHand();
   };
 
-  /** The new orders that the AI which prepared the one with this token has sent meanwhile. */
+  /** The new orders that have gone out while the one with this token waits. */
   alsoSent = (token: string, orders: readonly SentOrder[]): void => {
     const asking = [...this.#slips, ...this.#waiting];
-    asking.find(({ request }) => request.preview?.confirm_token === token)?.noteSent(orders);
+    asking.find(({ phase }) => previewOf(phase)?.confirm_token === token)?.noteSent(orders);
   };
 
   progressed = (report: BundleProgress): void => {

@@ -492,6 +492,16 @@ test("an AI's order tells which others its AI has sent meanwhile, also while it 
   expect([shown.alsoSent[0].account, shown.isOvertaken]).toEqual(["Real:2", false]);
 });
 
+test("the user's own order tells what an AI has sent meanwhile", async () => {
+  const { desk: slips, open, asked } = desk();
+  const slip = open();
+  asked[0].answer({ ok: true, data: preview });
+  await vi.waitFor(() => expect(slip.phase.at).toBe("ready"));
+  const order = { entry: "c", by: "mcp:knight", account: "Real:1", about, order: "BUY MARKET 0.04 XAUUSD" };
+  slips.alsoSent("a", [order]);
+  expect([slip.alsoSent, slip.isOvertaken]).toEqual([[order], true]);
+});
+
 test("an AI's order that was prepared after its last one was sent says nothing of that", () => {
   const { desk: slips, open, clock } = desk();
   open({ from: "claude", preview });
