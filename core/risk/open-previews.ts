@@ -148,9 +148,12 @@ export class OpenPreviews {
   repeatedBy(preview: StoredPreview | Bundle): (StoredPreview | Bundle)[] {
     const what = addsUp(preview);
     if (!what) return [];
-    const isLike = (other: StoredPreview | Bundle) =>
-      other !== preview && !other.declined && !other.awaitsTurn && isSame(other.by, preview.by);
-    return [...this.#open.values()].filter((other) => isLike(other) && isDeepStrictEqual(addsUp(other), what));
+    const isLike = (other: StoredPreview | Bundle) => other !== preview && !other.declined && !other.awaitsTurn;
+    return this.openOf(preview.by).filter((other) => isLike(other) && isDeepStrictEqual(addsUp(other), what));
+  }
+
+  openOf(by: Caller): (StoredPreview | Bundle)[] {
+    return [...this.#open.values()].filter((preview) => isSame(preview.by, by));
   }
 
   /** Those that were made after this one. */

@@ -532,6 +532,24 @@ test("an AI's newest question stands before its earlier ones; with other lots or
   expect(shown).toEqual(["other grid", "grid", "second", "first", "up again", "down"]);
 });
 
+test("a change of another level is a question of its own; one that sets them all takes the older ones' place", () => {
+  const { desk: slips, open } = desk();
+  const ask = (confirm_token: string, levels: object) =>
+    open({
+      from: "rook",
+      preview: { ...preview, confirm_token, about: { ...about, action: "modify", ticket: 7 }, ...levels },
+    });
+  const stays = { from: 0, to: 0, stays: true };
+  ask("stop", { sl: { from: 1.19, to: 1.205 }, tp: stays });
+  ask("target", { sl: stays, tp: { from: 0, to: 1.22 } });
+  ask("other target", { sl: stays, tp: { from: 0, to: 1.23 } });
+  expect([slips.shown()?.request.preview?.confirm_token, slips.waiting()]).toEqual(["other target", 1]);
+  open({ from: "rook", preview: ofSymbol("EURUSD") });
+  expect(slips.waiting()).toBe(2);
+  ask("both", { sl: { from: 1.19, to: 1.2 }, tp: { from: 0, to: 1.22 } });
+  expect([slips.shown()?.request.preview?.confirm_token, slips.waiting()]).toEqual(["both", 1]);
+});
+
 test.each(["confirm", "decline"] as const)(
   "to %s an AI's newest slip withdraws those whose place it took",
   async (answer) => {

@@ -83,6 +83,25 @@ test("what an AI has prepared or sent since stops its earlier preview once, and 
   await core.stop();
 });
 
+test("an AI reads in its preview which earlier order its user isn't asked for any more", async () => {
+  const core = await startCore();
+  await core.terminal();
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.05 };
+  const prepare = (source: string, more: object = {}) =>
+    begin(callerNamed(source), () => core.call("preview_order", { ...buy, ...more }), { thread: {} });
+  const first = await prepare("mcp");
+  expect(first.next).not.toContain("instead of");
+  const replaced = `instead of BUY MARKET 0.05 XAUUSD (confirm_token ${first.confirm_token})`;
+  expect((await prepare("mcp", { volume: 0.03 })).next).toContain(replaced);
+  for (const other of [{ side: "SELL" }, { symbol: "EURUSD" }, { type: "limit", price: 4700 }]) {
+    expect((await prepare("mcp", other)).next).not.toContain("instead of");
+  }
+  // In AI Chat both slips wait for their answers.
+  await prepare("chat");
+  expect((await prepare("chat", { volume: 0.03 })).next).not.toContain("instead of");
+  await core.stop();
+});
+
 test("an order that another AI or the user has sent since stops an AI's preview once, and stands in its slip", async () => {
   const told = new Map<string, unknown>();
   const core = await startCore({ hooks: { onAlsoSent: (token, orders) => void told.set(token, orders) } });
