@@ -121,8 +121,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       isTeams: (ticket) => stores.team.running().some((one) => one.account === key && holds(one, ticket)),
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       onBundleProgress: hooks.onBundleProgress,
-      onAiOrder(ai, order) {
-        const waiting = all().flatMap(({ guard }) => guard.previews.noteSent(ai, order));
+      onNewOrder(by, order) {
+        const waiting = all().flatMap(({ guard }) => guard.previews.noteSent(by, order));
         for (const { token, alsoSent = [] } of waiting) hooks.onAlsoSent(token, alsoSent);
       },
       onTrouble: (trouble) => bridge.tellEvent(key, { time: bridge.brokerTime(key) ?? undefined, ...trouble }),

@@ -69,7 +69,7 @@ export interface RuntimeHooks {
   /** What decides over callers besides the pause of trading by AI, which is kept here. */
   rules: () => Omit<Rules, "pause">;
   onBundleProgress: (progress: BundleProgress) => void;
-  /** An AI has sent these new orders while another that it prepared, with this token, waits for an answer. */
+  /** These new orders have gone out while the one with this token waits for an answer. */
   onAlsoSent: (token: string, orders: readonly SentOrder[]) => void;
   /** The program ended while it sent this grid. Answers once its user has been told. */
   onGridCut: (grid: CutGrid) => Promise<void>;

@@ -111,8 +111,10 @@ export interface BundleProgress {
   step: BundleStep;
 }
 
-/** A new order of an AI that has gone out, or may have, while another that it prepared waits for an answer. */
+/** A new order that has gone out, or may have, while another one that was prepared waits for an answer. */
 export interface SentOrder {
+  /** Whose it is: "user", or as `lastingName` tells them apart. None for the one who prepared the order that waits. */
+  by?: string;
   /** Shared by the orders of one entry with several targets. */
   entry: string;
   account?: string;
@@ -133,7 +135,7 @@ export interface SlipOffer {
   name?: string;
   tool: string;
   preview: TradePreview;
-  /** The new orders that the same AI has sent since. */
+  /** The new orders that have gone out since. */
   alsoSent?: readonly SentOrder[];
 }
 

@@ -183,7 +183,7 @@ export const accountScope: AccountScope = () => theCall().account?.key || undefi
 export const sleptSince = ({ begun }: Call = theCall()): boolean => begun.sleeps !== sleepCount();
 
 /** How stored records name a caller; nothing for the user and the program. */
-export function sourceOf({ by }: Call = theCall()): string | undefined {
+export function sourceOf({ by }: Pick<Call, "by"> = theCall()): string | undefined {
   if (by.kind === "ai") return by.client;
   return by.kind === "seat" ? by.seat : undefined;
 }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { SentOrder } from "../../shared/orders.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -47,15 +48,37 @@ export function withSent(sent: readonly SentOrder[], order: SentOrder): SentOrde
   return [...sent.filter((other) => other !== before), all];
 }
 
+/** Somebody reads it before it is sent. */
+const isRead = (preview: StoredPreview | Bundle): boolean =>
+  "legs" in preview || (!preview.bracket && preview.leavesBy === undefined);
+
 /**
- * An AI that corrects an order leaves its first preview behind, and confirming that one as well would make two orders. So it
- * is refused once for whatever this AI has prepared or sent for the symbol since; asked again, both are meant.
+ * The slip of an AI's new order takes the place of its earlier one for the same symbol and side, which may have been meant
+ * as well: its user would never be asked for that. AI Chat's slips wait for one another.
+ */
+export function noLongerAsked(guard: TradeGuard, preview: StoredPreview | Bundle): string | undefined {
+  const { by } = preview;
+  const order = newOrderOf(preview);
+  if (by.kind !== "ai" || by.click || by.client === "chat" || !order) return undefined;
+  if (by.client === "terminal" && guard.opts.rules().terminalSends) return undefined;
+  const replaced = guard.previews
+    .openOf(by)
+    .filter((other) => isRead(other) && !other.declined && !other.awaitsTurn && !guard.expired(other))
+    .filter((other) => isDeepStrictEqual(newOrderOf(other)?.about, order.about))
+    .map((other) => `${newOrderOf(other)!.order} (confirm_token ${other.token})`);
+  if (replaced.length === 0) return undefined;
+  return `The app's window now asks the user for this order instead of ${replaced.join(" and ")}: they can't answer that there any more. If they want both, tell them so. Then place both as one entry (place_bracket_order) on their yes, or preview the other one again once this one was sent.`;
+}
+
+/**
+ * An AI that corrects an order leaves its first preview behind, and confirming that one as well would make two orders. The
+ * same comes of it where another AI, or the user, has sent one meanwhile. So it is refused once for whatever this AI has
+ * prepared, or anybody has sent, for the symbol since; asked again, both are meant.
  */
 export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): Reason | undefined {
   const { by, arranged } = theCall();
   const order = newOrderOf(preview);
-  const isRead = "legs" in preview || (!preview.bracket && preview.leavesBy === undefined);
-  if (by.kind !== "ai" || by.click || arranged || !order || !isRead) return undefined;
+  if (by.kind !== "ai" || by.click || arranged || !order || !isRead(preview)) return undefined;
   // It is refused for good.
   if (preview.declined || guard.expired(preview) || aiStopReason(guard, true)) return undefined;
   const { symbol, account, beside = [] } = preview;
@@ -75,6 +98,7 @@ export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): 
   return because("order_left_behind", {
     symbol,
     prepared: prepared.map((other) => ({ order: newOrderOf(other)!.order, token: other.token })),
-    sent: sent.map((other) => other.order),
+    sent: sent.flatMap(({ by, order }) => (by === undefined ? order : [])),
+    others: sent.flatMap(({ by, order }) => (by === undefined ? [] : { by, order })),
   });
 }

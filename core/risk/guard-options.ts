@@ -35,8 +35,8 @@ export interface GuardOptions {
   isTeams?: (ticket: number) => boolean;
   watchOf?: (ticket: number) => TicketWatch | undefined;
   onBundleProgress?: (progress: BundleProgress) => void;
-  /** A new order that this AI prepared has gone out, or may have, whichever way. */
-  onAiOrder?: (ai: Caller, order: SentOrder) => void;
+  /** A new order that this caller prepared has gone out, or may have, whichever way. */
+  onNewOrder?: (by: Caller, order: SentOrder) => void;
   log?: (...words: string[]) => void;
   /** Milliseconds. */
   now?: () => number;

@@ -13,7 +13,7 @@ import { byAi, type Caller, sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
-import { leftBehind, newOrderOf, openedOrder } from "./also-sent.ts";
+import { leftBehind, newOrderOf, noLongerAsked, openedOrder } from "./also-sent.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
 import { type Bundle, bundleRow, confirmBundle } from "./bundles/bundle.ts";
@@ -208,15 +208,17 @@ export class TradeGuard {
    * from closing and protecting what is open. `logged` stands there instead of the figures of the same names.
    */
   #offer<F extends Figures>(
-    { token, symbol, standsFor, account }: Confirmable,
+    preview: StoredPreview | Bundle,
     request: Asked | TradeRequest,
     figures: F,
     logged?: object,
   ): TradePreview<F> {
+    const { token, symbol, standsFor, account } = preview;
     const label = account && this.opts.accountLabel?.();
     const about = aboutOf(request, symbol);
     const { action } = about;
     const told = { ...figures, ...this.#afterNo(about, figures) };
+    const replaced = noLongerAsked(this, preview);
     const detail = { ...told, ...logged, account };
     const unwritten = this.auditSafe("previewed", { token, action, symbol: symbol || "*", request, detail, account });
     if (unwritten && (action === "open" || action === "grid")) throw refuse("log_unwritten", { cause: unwritten });
@@ -228,7 +230,7 @@ export class TradeGuard {
       ...told,
       confirm_token: token,
       expires_in_s: standsFor,
-      next: this.#next(),
+      next: replaced ? `${this.#next()} ${replaced}` : this.#next(),
     };
   }
 
@@ -297,7 +299,7 @@ export class TradeGuard {
 
   #noteSent(by: Caller, order: SentOrder): void {
     const account = this.opts.accountKey;
-    if (by.kind === "ai") this.opts.onAiOrder?.(by, { ...order, ...(account && { account }) });
+    this.opts.onNewOrder?.(by, { ...order, ...(account && { account }) });
   }
 
   /** Refuses a caller who may not send the order, before its token is spent: the order still waits for its user. */

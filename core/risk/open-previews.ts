@@ -4,7 +4,7 @@ import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
-import { type Caller, lastingName } from "../call/call.ts";
+import { type Caller, lastingName, sourceOf } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
 import { newOrderOf, withSent } from "./also-sent.ts";
 import type { Bundle } from "./bundles/bundle.ts";
@@ -32,7 +32,7 @@ export interface Confirmable {
   left?: ExecutionMode;
   /** Its yes is there, but others go first. */
   awaitsTurn?: boolean;
-  /** For a new order: those that the same AI has sent since, on any account. */
+  /** For a new order: those that have gone out since on its account and symbol, and wherever the same AI has sent one. */
   alsoSent?: readonly SentOrder[];
   /** The entries beside which its AI wants this one, or was told that it would come. */
   beside?: readonly string[];
@@ -148,9 +148,12 @@ export class OpenPreviews {
   repeatedBy(preview: StoredPreview | Bundle): (StoredPreview | Bundle)[] {
     const what = addsUp(preview);
     if (!what) return [];
-    const isLike = (other: StoredPreview | Bundle) =>
-      other !== preview && !other.declined && !other.awaitsTurn && isSame(other.by, preview.by);
-    return [...this.#open.values()].filter((other) => isLike(other) && isDeepStrictEqual(addsUp(other), what));
+    const isLike = (other: StoredPreview | Bundle) => other !== preview && !other.declined && !other.awaitsTurn;
+    return this.openOf(preview.by).filter((other) => isLike(other) && isDeepStrictEqual(addsUp(other), what));
+  }
+
+  openOf(by: Caller): (StoredPreview | Bundle)[] {
+    return [...this.#open.values()].filter((preview) => isSame(preview.by, by));
   }
 
   /** Those that were made after this one. */
@@ -159,11 +162,22 @@ export class OpenPreviews {
     return all.slice(all.indexOf(preview) + 1);
   }
 
-  /** Notes what an AI has sent on its other new orders, which still wait for an answer. Answers those. */
+  /**
+   * Notes a new order that has gone out on those that still wait for an answer, and may be one too many by now. An AI that
+   * corrects itself may have been wrong in the symbol as well. Answers those.
+   */
   noteSent(by: Caller, order: SentOrder): Confirmable[] {
     const ai = lastingName(by);
-    const others = [...this.#open.values()].filter((other) => ai && lastingName(other.by) === ai && newOrderOf(other));
-    for (const other of others) other.alsoSent = withSent(other.alsoSent ?? [], order);
+    const isTheirs = (other: Confirmable) => ai !== undefined && lastingName(other.by) === ai;
+    const others = [...this.#open.values()].filter(
+      (other) =>
+        newOrderOf(other) &&
+        (isTheirs(other) || (other.account === order.account && other.symbol === order.about.symbol)),
+    );
+    for (const other of others) {
+      const told = isTheirs(other) ? order : { ...order, by: ai ?? sourceOf({ by }) ?? "user" };
+      other.alsoSent = withSent(other.alsoSent ?? [], told);
+    }
     return others;
   }
 

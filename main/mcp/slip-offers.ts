@@ -49,7 +49,7 @@ export class SlipOffers {
     this.#offers = this.#offers.filter(({ offer }) => offer.preview.confirm_token !== token);
   }
 
-  /** The new orders that the AI of this offer has sent meanwhile. */
+  /** The new orders that have gone out while this offer waits. */
   alsoSent(token: string, alsoSent: readonly SentOrder[]): void {
     this.#offers = this.#offers.map((each) =>
       each.offer.preview.confirm_token === token ? { ...each, offer: { ...each.offer, alsoSent } } : each,

@@ -1,3 +1,4 @@
+import { senderText } from "./permissions.ts";
 import { accountName, firstOf, type Reason, wording } from "./wording.ts";
 
 const ofAccount = (account?: string): string => (account ? ` of account "${account}"` : "");
@@ -86,21 +87,26 @@ export const CONFIRMING_REASONS = {
     id: "Order yang sama disiapkan sekali lagi sesudahnya, jadi yang ini tidak dikirim.",
     en: "The same order was prepared once more after this one, so this one was not sent.",
   }),
-  /** `prepared` are still to be confirmed, `sent` have gone out since; all of the same AI. */
+  /** `prepared` are still to be confirmed, `sent` have gone out since; both of the same AI. `others`: whoever else sent one. */
   order_left_behind: wording<{
     symbol: string;
     prepared: readonly { order: string; token: string }[];
     sent: readonly string[];
+    others: readonly { by: string; order: string }[];
   }>({
-    ai: ({ prepared, sent }) => {
-      const newer = [
+    ai: ({ prepared, sent, others }) => {
+      const own = [
         ...prepared.map(({ order, token }) => `prepared ${order} (confirm_token ${token})`),
         ...sent.map((order) => `sent ${order}`),
       ];
-      return `nothing was sent now: since this preview you have ${newer.join(" and ")}, and this order would come on top. If the newer one was meant instead, don't confirm this one. If the user wants both, confirm this same token again`;
+      const newer = [
+        ...(own.length > 0 ? [`you have ${own.join(" and ")}`] : []),
+        ...others.map(({ by, order }) => `${senderText(by, "ai")} has sent ${order}`),
+      ];
+      return `nothing was sent now: since this preview ${newer.join(" and ")}, and this order would come on top. If the newer one was meant instead, don't confirm this one. If the user wants both, confirm this same token again`;
     },
-    id: "Sesudah menyiapkan order ini, AI menyiapkan atau mengirim order lain untuk {symbol}, jadi yang ini belum dikirim.",
-    en: "After preparing this order, the AI prepared or sent another one for {symbol}, so this one has not been sent yet.",
+    id: "Sesudah order ini disiapkan, order lain untuk {symbol} disiapkan atau dikirim, jadi yang ini belum dikirim.",
+    en: "After this order was prepared, another one for {symbol} was prepared or sent, so this one has not been sent yet.",
   }),
   limits_changed: wording({
     ai: "the limits or the mode changed during the preview; run the preview again",

@@ -66,14 +66,25 @@ const SOURCES: Record<UiSource, { ai: string; id: string; en: string }> = {
   mcp: { ai: "outside apps (Claude Desktop, Claude Code)", id: "AI luar", en: "outside AIs" },
 };
 
-/** These AIs (`lastingName`), named to an AI, or to the user in a language. */
-export function aisText(ais: readonly string[] | undefined, reader: "ai" | "id" | "en"): string | undefined {
-  const names = ais?.map((ai) => {
-    const [kind, ...name] = ai.split(":");
-    return name.length > 0 ? `“${name.join(":")}”` : SOURCES[uiSourceOf(kind) ?? "mcp"][reader];
-  });
-  return names?.join(", ");
+const OTHER_SENDERS = new Map([
+  ["user", { ai: "the user", id: "Anda", en: "you" }],
+  ["team", { ai: "the AI Trading Team", id: "Tim Trading AI", en: "the AI Trading Team" }],
+  ["watch", { ai: "the AI of a watch", id: "AI pantauan", en: "the AI of a watch" }],
+]);
+
+type Reader = "ai" | "id" | "en";
+
+/** Whoever sends orders (`lastingName` of an AI, "user", or a seat), named to an AI, or to the user in a language. */
+export function senderText(sender: string, reader: Reader): string {
+  const [kind, ...name] = sender.split(":");
+  const other = OTHER_SENDERS.get(kind);
+  if (other) return other[reader];
+  return name.length > 0 ? `“${name.join(":")}”` : SOURCES[uiSourceOf(kind) ?? "mcp"][reader];
 }
+
+/** These AIs (`lastingName`). */
+export const aisText = (ais: readonly string[] | undefined, reader: Reader): string | undefined =>
+  ais?.map((ai) => senderText(ai, reader)).join(", ");
 
 /** What a caller may not do. */
 export const PERMISSION_REASONS = {

@@ -1,38 +1,53 @@
-import { t } from "../../shared/i18n/t.ts";
+import { getLang, t } from "../../shared/i18n/t.ts";
 import type { SentOrder } from "../../shared/orders.ts";
+import { senderText } from "../../shared/refusals/permissions.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
 import { sentLine } from "./order-line.ts";
 
 interface SlipAlsoSentProps {
-  /** The same AI's, gone out while this one waits. */
+  /** Gone out while this one waits. */
   sent: readonly SentOrder[];
-  /** What its user calls that AI. */
+  /** What its user calls the AI that prepared this one. */
   sender: string | undefined;
   /** The key of the slip's account. */
   account: string | undefined;
 }
 
-/** An AI that corrects itself leaves its first order behind: pressed as well, it would be a second one. */
+/**
+ * An AI that corrects itself leaves its first order behind: pressed as well, it would be a second one. So would an order that
+ * another AI, or the user, has sent already.
+ */
 export function SlipAlsoSent({ sent, sender = "AI", account }: SlipAlsoSentProps) {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
-  const lines = sent.map((order) => {
+  const lineOf = (order: SentOrder) => {
     const other = order.account === account ? undefined : accounts.find(({ key }) => key === order.account);
     return other ? `${sentLine(order)} (${accountName(other, hidden)})` : sentLine(order);
-  });
-  return (
-    <p className="slip-caution" role="status">
-      {lines.length === 1
-        ? t(
-            "Sementara itu {order} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau keduanya.",
-            { order: lines[0], sender },
-          )
-        : t(
-            "Sementara itu {orders} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau semuanya.",
-            { orders: lines.join(", "), sender },
-          )}
+  };
+  const textOf = (by: string | undefined, lines: readonly string[]) => {
+    const orders = lines.join(", ");
+    if (by !== undefined) {
+      return t(
+        "Sementara itu sudah dikirim ke broker, dari {sender}: {orders}. Kirim yang ini hanya kalau Anda mau menambahnya.",
+        { orders, sender: senderText(by, getLang()) },
+      );
+    }
+    return lines.length === 1
+      ? t(
+          "Sementara itu {order} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau keduanya.",
+          { order: orders, sender },
+        )
+      : t(
+          "Sementara itu {orders} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau semuanya.",
+          { orders, sender },
+        );
+  };
+  const senders = [...new Set(sent.map(({ by }) => by))];
+  return senders.map((by) => (
+    <p key={by ?? ""} className="slip-caution" role="status">
+      {textOf(by, sent.filter((order) => order.by === by).map(lineOf))}
     </p>
-  );
+  ));
 }

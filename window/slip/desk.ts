@@ -2,10 +2,20 @@ import type { BundleProgress, ConfirmResult, SentOrder } from "../../shared/orde
 import type { IpcResult } from "../../shared/result.ts";
 import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
-import { isUnsure, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
+import { levelsSet } from "./preview.ts";
+import { isUnsure, previewOf, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
 
-/** The same for a question that an AI asks again with other lots or levels. */
 const subjectOf = ({ from, preview }: SlipRequest): string => JSON.stringify([from, preview?.account, preview?.about]);
+
+/**
+ * Whether an AI asks the older question again, with other lots or levels. A change of the target asks for nothing that a
+ * change of the stop did: an older question that sets a level which the newer one leaves alone is still to be answered.
+ */
+function isAskedAgain(older: SlipRequest, newer: SlipRequest): boolean {
+  const set = newer.preview ? levelsSet(newer.preview) : [];
+  const isCovered = !older.preview || levelsSet(older.preview).every((level) => set.includes(level));
+  return isCovered && subjectOf(older) === subjectOf(newer);
+}
 
 /** A question of an AI that its user answers in its own chat as well, and that nobody has answered yet. */
 const asks = ({ request, phase }: SlipSession, ai: string | undefined): boolean =>
@@ -55,13 +65,12 @@ export class SlipDesk {
     const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell, () =>
       this.#remove(slip),
     );
-    const asksAgain = (other: SlipSession) => !other.hasNews && subjectOf(other.request) === subjectOf(request);
+    const asksAgain = (other: SlipSession) => !other.hasNews && isAskedAgain(other.request, request);
     if (request.ofChat) {
       const isCorrected = before?.mayReturn && asksAgain(before);
       if (before ? !isCorrected : this.#isUserBusy()) return void this.#wait(slip);
     } else if (request.from !== undefined) {
-      const older = this.#waiting.find(asksAgain);
-      if (older) {
+      for (const older of this.#waiting.filter(asksAgain)) {
         slip.replace(older);
         this.#remove(older);
       }
@@ -247,10 +256,10 @@ export class SlipDesk {
     if (isAsked && asking.phase.at !== "ready") asking.comeUnderHand();
   };
 
-  /** The new orders that the AI which prepared the one with this token has sent meanwhile. */
+  /** The new orders that have gone out while the one with this token waits. */
   alsoSent = (token: string, orders: readonly SentOrder[]): void => {
     const asking = [...this.#slips, ...this.#waiting];
-    asking.find(({ request }) => request.preview?.confirm_token === token)?.noteSent(orders);
+    asking.find(({ phase }) => previewOf(phase)?.confirm_token === token)?.noteSent(orders);
   };
 
   progressed = (report: BundleProgress): void => {

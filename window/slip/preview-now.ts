@@ -6,6 +6,7 @@ import { orNaN, round } from "../../core/analysis/round.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { isInProfit } from "./figures.ts";
 import { hasPassed } from "./has-passed.ts";
+import { heldNow } from "./held-now.ts";
 import {
   isChange,
   type Level,
@@ -38,7 +39,7 @@ export function closedTickets({ about, tickets, grid_action, steps }: SlipPrevie
 export const followsEntry = (preview: SlipPreview): boolean =>
   closedTickets(preview).length > 0 ||
   preview.bulk_action !== undefined ||
-  ["modify", "modify_order", "auto"].includes(preview.about.action);
+  ["open", "modify", "modify_order", "auto"].includes(preview.about.action);
 
 /**
  * The preview with its position or order as it is by now, and not as it was when the preview was made. What a yes sends
@@ -49,6 +50,9 @@ export function previewNow(
   { positions, orders, facts, currency }: Surroundings,
 ): SlipPreview | undefined {
   const { about, estimated_result } = preview;
+  if (about.action === "open") {
+    return positions && orders && { ...preview, why: heldNow(preview, positions, orders) };
+  }
   if (preview.bulk_action) {
     const tickets = stepTickets(preview.steps);
     const entries = [...(orders ?? []), ...(positions ?? [])].filter(({ ticket }) => tickets.includes(ticket));

@@ -24,6 +24,15 @@ export type SlipPendingOrder = ToolAnswer<"get_pending_orders">["orders"][number
 export type Level = SlipPreview["sl"];
 export const isChange = (level: unknown): level is { from: number; to: number; stays?: true } =>
   typeof level === "object" && level !== null && "from" in level;
+
+/** The levels that a change sets; the others stay as they are. */
+export function levelsSet(preview: SlipPreview): readonly string[] {
+  const { price, sl, tp, new_sl, new_tp } = preview;
+  const ofOne = Object.entries({ price, sl, tp }).filter(([, level]) => isChange(level) && !level.stays);
+  const ofGrid = Object.entries({ sl: new_sl, tp: new_tp }).filter(([, level]) => typeof level === "number");
+  return [...ofOne, ...ofGrid].map(([name]) => name);
+}
+
 export type SlipLeg = NonNullable<SlipPreview["legs"]>[number];
 
 /** Of an order at the market, or a grid whose first order is one: what else is on the slip stands at prices of its own. */

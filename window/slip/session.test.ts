@@ -492,6 +492,16 @@ test("an AI's order tells which others its AI has sent meanwhile, also while it 
   expect([shown.alsoSent[0].account, shown.isOvertaken]).toEqual(["Real:2", false]);
 });
 
+test("the user's own order tells what an AI has sent meanwhile", async () => {
+  const { desk: slips, open, asked } = desk();
+  const slip = open();
+  asked[0].answer({ ok: true, data: preview });
+  await vi.waitFor(() => expect(slip.phase.at).toBe("ready"));
+  const order = { entry: "c", by: "mcp:knight", account: "Real:1", about, order: "BUY MARKET 0.04 XAUUSD" };
+  slips.alsoSent("a", [order]);
+  expect([slip.alsoSent, slip.isOvertaken]).toEqual([[order], true]);
+});
+
 test("an AI's order that was prepared after its last one was sent says nothing of that", () => {
   const { desk: slips, open, clock } = desk();
   open({ from: "claude", preview });
@@ -520,6 +530,24 @@ test("an AI's newest question stands before its earlier ones; with other lots or
     slips.close(slip);
   }
   expect(shown).toEqual(["other grid", "grid", "second", "first", "up again", "down"]);
+});
+
+test("a change of another level is a question of its own; one that sets them all takes the older ones' place", () => {
+  const { desk: slips, open } = desk();
+  const ask = (confirm_token: string, levels: object) =>
+    open({
+      from: "rook",
+      preview: { ...preview, confirm_token, about: { ...about, action: "modify", ticket: 7 }, ...levels },
+    });
+  const stays = { from: 0, to: 0, stays: true };
+  ask("stop", { sl: { from: 1.19, to: 1.205 }, tp: stays });
+  ask("target", { sl: stays, tp: { from: 0, to: 1.22 } });
+  ask("other target", { sl: stays, tp: { from: 0, to: 1.23 } });
+  expect([slips.shown()?.request.preview?.confirm_token, slips.waiting()]).toEqual(["other target", 1]);
+  open({ from: "rook", preview: ofSymbol("EURUSD") });
+  expect(slips.waiting()).toBe(2);
+  ask("both", { sl: { from: 1.19, to: 1.2 }, tp: { from: 0, to: 1.22 } });
+  expect([slips.shown()?.request.preview?.confirm_token, slips.waiting()]).toEqual(["both", 1]);
 });
 
 test.each(["confirm", "decline"] as const)(

@@ -187,7 +187,7 @@ export class SlipSession {
     return this.#isOvertaken;
   }
 
-  /** The new orders of the same AI that went out, or may have, while this one waited: they may have been meant instead. */
+  /** The new orders that went out, or may have, while this one waited: they may have been meant instead. */
   get alsoSent(): readonly SentOrder[] {
     return this.#alsoSent;
   }

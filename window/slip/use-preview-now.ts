@@ -18,8 +18,8 @@ export function usePreviewNow(
   const { ticket, action, symbol = "" } = preview?.about ?? {};
   const changes = follows && ticket !== undefined && action !== "close";
   const positions = useTool("get_positions", { account }, EVERY_MS, follows).data?.positions;
-  const ofOrders = (changes && action === "modify_order") || (follows && preview?.bulk_action !== undefined);
-  const orders = useTool("get_pending_orders", { account }, EVERY_MS, ofOrders).data?.orders;
+  const isOfOrders = action === "open" || action === "modify_order" || preview?.bulk_action !== undefined;
+  const orders = useTool("get_pending_orders", { account }, EVERY_MS, follows && isOfOrders).data?.orders;
   const facts = useTool("get_symbol_info", { symbol, account }, EVERY_MS, changes).data;
   if (follows) shown.current = previewNow(phase.preview, { positions, orders, facts, currency }) ?? shown.current;
   return preview && (shown.current ?? preview);

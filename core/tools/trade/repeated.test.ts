@@ -41,7 +41,10 @@ test("an AI that previews the same order twice sends it once; one more is previe
     call("confirm_trade", { confirm_token: three[i].confirm_token }, i === 2 ? "Other" : "Model");
   // The second may have been meant instead of the first: that goes once it is asked for again.
   await expect(confirm(0)).rejects.toThrow(`prepared BUY MARKET 0.01 XAUUSD (confirm_token ${three[1].confirm_token})`);
-  for (const i of three.keys()) await confirm(i);
+  await confirm(0);
+  await confirm(1);
+  await expect(confirm(2)).rejects.toThrow("“Model” has sent BUY MARKET 0.01 XAUUSD");
+  await confirm(2);
   expect(lots() - before).toBeCloseTo(0.03);
   await core.stop();
 });
@@ -77,6 +80,49 @@ test("what an AI has prepared or sent since stops its earlier preview once, and 
   ]);
   await expect(confirm(other)).rejects.toThrow("you have sent BUY MARKET 0.05 XAUUSD, and");
   expect(await core.call("confirm_trade", { confirm_token: one })).toMatchObject({ executed: true });
+  await core.stop();
+});
+
+test("an AI reads in its preview which earlier order its user isn't asked for any more", async () => {
+  const core = await startCore();
+  await core.terminal();
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.05 };
+  const prepare = (source: string, more: object = {}) =>
+    begin(callerNamed(source), () => core.call("preview_order", { ...buy, ...more }), { thread: {} });
+  const first = await prepare("mcp");
+  expect(first.next).not.toContain("instead of");
+  const replaced = `instead of BUY MARKET 0.05 XAUUSD (confirm_token ${first.confirm_token})`;
+  expect((await prepare("mcp", { volume: 0.03 })).next).toContain(replaced);
+  for (const other of [{ side: "SELL" }, { symbol: "EURUSD" }, { type: "limit", price: 4700 }]) {
+    expect((await prepare("mcp", other)).next).not.toContain("instead of");
+  }
+  // In AI Chat both slips wait for their answers.
+  await prepare("chat");
+  expect((await prepare("chat", { volume: 0.03 })).next).not.toContain("instead of");
+  await core.stop();
+});
+
+test("an order that another AI or the user has sent since stops an AI's preview once, and stands in its slip", async () => {
+  const told = new Map<string, unknown>();
+  const core = await startCore({ hooks: { onAlsoSent: (token, orders) => void told.set(token, orders) } });
+  const terminal = await core.terminal();
+  const call = (name: string, tool: string, input: object) =>
+    begin(callerNamed("mcp", name), () => core.call(tool, { ...input }), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.05 };
+  const { confirm_token } = await call("Bishop", "preview_order", buy);
+  const elsewhere = await call("Bishop", "preview_order", { ...buy, symbol: "EURUSD" });
+  await call("Knight", "quick_order", buy);
+  await core.call("quick_order", { ...buy, side: "SELL" });
+  expect(told.get(confirm_token)).toMatchObject([
+    { by: "mcp:Knight", order: "BUY MARKET 0.05 XAUUSD" },
+    { by: "user", order: "SELL MARKET 0.05 XAUUSD" },
+  ]);
+  expect(told.has(elsewhere.confirm_token)).toBe(false);
+  await expect(call("Bishop", "confirm_trade", { confirm_token })).rejects.toThrow(
+    "since this preview “Knight” has sent BUY MARKET 0.05 XAUUSD and the user has sent SELL MARKET 0.05 XAUUSD, and",
+  );
+  expect(terminal.account.positions.size).toBe(2);
+  expect(await call("Bishop", "confirm_trade", { confirm_token })).toMatchObject({ executed: true });
   await core.stop();
 });
 

@@ -331,6 +331,8 @@ export const marketTrading = {
     "Meanwhile {order} has gone to the broker, also from {sender}. Send this one only if you want both.",
   "Sementara itu {orders} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau semuanya.":
     "Meanwhile {orders} have gone to the broker, also from {sender}. Send this one only if you want all of them.",
+  "Sementara itu sudah dikirim ke broker, dari {sender}: {orders}. Kirim yang ini hanya kalau Anda mau menambahnya.":
+    "Meanwhile sent to the broker, from {sender}: {orders}. Send this one only if you want it as well.",
   "Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda.":
     "After this one, you have {n} more slip{+s} from AIs to answer.",
   "Berlaku {n} detik lagi": "Valid for {n} more second{+s}",

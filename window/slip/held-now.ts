@@ -1,0 +1,69 @@
+import { exact, sum } from "../../core/analysis/sum.ts";
+import type { HeldOrders } from "../../shared/refusals/orders.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import type { SlipPendingOrder, SlipPosition, SlipPreview } from "./preview.ts";
+
+type Position = Pick<SlipPosition, "ticket" | "type" | "symbol" | "volume">;
+type Order = Pick<SlipPendingOrder, "ticket" | "type" | "symbol" | "volume" | "price_open">;
+
+/**
+ * What a new order's preview tells of its symbol's other orders, as they are by now: what has closed since is held no more,
+ * and the order may go against a position that wasn't there yet.
+ */
+export function heldNow(
+  { about: { symbol, side, type }, why = [] }: Pick<SlipPreview, "about" | "why">,
+  positions: readonly Position[],
+  orders: readonly Order[],
+): readonly Reason[] {
+  const opposite = positions.filter((open) => open.symbol === symbol && open.type !== side);
+  const facts = {
+    symbol,
+    held: side === "BUY" ? "SELL" : "BUY",
+    volume: exact(sum(opposite, (one) => one.volume)),
+  } as const;
+  const against =
+    type === "market"
+      ? because("opposite_held", facts)
+      : because("opposite_filled", { ...facts, level: type === "limit" ? "TP" : "SL" });
+  const told = why.some(({ code }) => code === against.code) ? why : [...why, against];
+  return told.flatMap((reason) => {
+    switch (reason.code) {
+      case against.code:
+        return opposite.length > 0 ? against : [];
+      case "opposite_waits": {
+        const { waits, price } = reason.facts as { waits: string; price: number };
+        const isThere = orders.some(
+          (order) => order.symbol === symbol && order.type.startsWith(waits) && order.price_open === price,
+        );
+        return isThere ? reason : [];
+      }
+      case "adds_to_recent":
+      case "adds_to_held": {
+        const tickets = (reason.facts as { orders: readonly HeldOrders[] }).orders.flatMap((each) => each.tickets);
+        const left = stillThere(tickets, positions, orders);
+        return left.length > 0 ? because(reason.code, { symbol, orders: left }) : [];
+      }
+      default:
+        return reason;
+    }
+  });
+}
+
+/** A waiting order that has filled is a position of its number. */
+function stillThere(
+  tickets: readonly number[],
+  positions: readonly Position[],
+  orders: readonly Order[],
+): readonly HeldOrders[] {
+  const entries = [...positions, ...orders].filter(({ ticket }) => tickets.includes(ticket));
+  return [...new Set(entries.map(({ type }) => type))].map((type) => {
+    const alike = entries.filter((entry) => entry.type === type);
+    return {
+      type,
+      volume: exact(sum(alike, ({ volume }) => volume)),
+      tickets: alike.map(({ ticket }) => ticket),
+      prices: orders.filter((order) => alike.includes(order)).map(({ price_open }) => price_open),
+    };
+  });
+}
