@@ -10,7 +10,6 @@ import type { TradeGuard } from "./guard.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
 import { openRequest, prepareOpen } from "./previews/new-order.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
-import { holdUnread } from "./unread.ts";
 import { volumeProblems } from "./volume-problems.ts";
 
 /** A market order without stop loss and take profit. */
@@ -38,13 +37,11 @@ export async function quickOpen(
   { within_seconds = Number.POSITIVE_INFINITY, ...quick }: QuickOrder,
 ): Promise<ConfirmResult> {
   const { era } = guard;
-  const read = guard.toldFirst.times;
   const leavesBy = guard.now() + within_seconds * 1000;
   const account = guard.opts.account();
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
   guard.holdDeclined(symbol, quick.side);
-  const order = { ...quick, type: "market" } as const;
-  await holdUnread(guard, { ...order, symbol }, read);
+  const order = { ...quick, type: "market", unread: quick.volume } as const;
 
   const burst = guard.quickBurst;
   if (burst && goesOn(guard, burst, account, symbol, quick)) {
@@ -53,6 +50,7 @@ export async function quickOpen(
       request: openRequest(guard, order, symbol, 0),
       symbol,
       leavesBy,
+      unread: quick.volume,
       figures: {
         order: `${quick.side} MARKET ${quick.volume} ${symbol}`,
         entry_price: quick.side === "BUY" ? info.ask : info.bid,

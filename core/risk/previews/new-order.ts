@@ -191,7 +191,11 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
 }
 
 /** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */
-function unsureLike({ audit, opts, previews, unsure }: TradeGuard, request: OpenRequest, entries: AssistantEntries) {
+export function unsureLike(
+  { audit, opts, previews, unsure }: TradeGuard,
+  request: OpenRequest,
+  entries: AssistantEntries,
+) {
   const { symbol, side } = request;
   const cut = audit
     .entries(opts.accountKey ?? "")
@@ -203,7 +207,7 @@ function unsureLike({ audit, opts, previews, unsure }: TradeGuard, request: Open
 }
 
 /** A quick order waits for its turn behind one that is on its way, so only lost ones count there. */
-function doubtsOf(
+export function doubtsOf(
   { turns, unsure }: TradeGuard,
   request: OpenRequest,
   { arrived, closed, lost, cut }: ReturnType<typeof unsureLike>,
