@@ -4,13 +4,13 @@ import type { OpenRequest } from "../bridge/records.ts";
 import { type LostOrder, lastingName, theCall } from "../call/call.ts";
 import type { TradeGuard } from "./guard.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
-import { addingWarnings, doubtsOf, oppositeWarnings, unsureLike } from "./previews/new-order.ts";
+import { addingWarnings, conditionalsLike, doubtsOf, oppositeWarnings, unsureLike } from "./previews/new-order.ts";
 import { holdingsOn } from "./stop-out.ts";
 
 /** Whoever asks for the same later than this may have forgotten what it was told. */
 const REMEMBERED_MS = 10 * 60_000;
 
-/** Tickets, tokens of what a kill cut short, and orders whose answers were lost. */
+/** Tickets, conditional orders, tokens of what a kill cut short, and orders whose answers were lost. */
 type Known = readonly unknown[];
 
 /** What each AI was told of an account's positions and waiting orders, instead of sending its own order at once. */
@@ -74,7 +74,12 @@ export async function unmeantProblems(guard: TradeGuard, request: OpenRequest): 
   const hasLooked = guard.toldFirst.hasLooked(ai, guard.now(), request);
   const why = hasLooked ? against : [...adding, ...against];
   const ticketsOf = (some: typeof holdings) => some.map(({ ticket }) => ticket);
-  const all = [...ticketsOf(holdings), ...(earlier ? [...earlier.arrived, ...earlier.lost, ...earlier.cut] : [])];
+  const conditionals = conditionalsLike(guard, side, symbol).map(({ id }) => `conditional ${id}`);
+  const all = [
+    ...ticketsOf(holdings),
+    ...conditionals,
+    ...(earlier ? [...earlier.arrived, ...earlier.lost, ...earlier.cut] : []),
+  ];
   const opposite = ticketsOf(holdings.filter((held) => held.side !== side));
   const order = JSON.stringify([ai, symbol, side]);
   const isMeant = guard.toldFirst.knows(order, guard.now(), begun.told ?? 0, hasLooked ? opposite : all);

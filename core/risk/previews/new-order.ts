@@ -223,12 +223,23 @@ export function doubtsOf(
   ];
 }
 
+/** For an AI's order: what is there already, and stays. */
+export function addingWarnings(guard: TradeGuard, side: Side, symbol: string, holdings: readonly Holding[]): Reason[] {
+  const orders = theCall().by.kind === "ai" ? conditionalsLike(guard, side, symbol) : [];
+  const conditional = orders.length > 0 ? [because("adds_to_conditional", { symbol, orders })] : [];
+  return [...heldWarnings(guard, side, symbol, holdings), ...conditional];
+}
+
+/** The conditional orders of the same side that wait. One whose condition has come true is no addition to the others. */
+export const conditionalsLike = ({ opts }: TradeGuard, side: Side, symbol: string) =>
+  theCall().arranged ? [] : (opts.conditionalsOn?.(symbol) ?? []).filter(({ order }) => order.side === side);
+
 /**
  * For an AI's order. Its user asks for a change of what is there ("make it half"), and a new order doesn't change that but
  * adds to it. In AI Chat that may be meant at any time. Other AIs may build up a position by themselves, and are told only of
  * what was just sent.
  */
-export function addingWarnings(
+export function heldWarnings(
   { audit, opts }: TradeGuard,
   side: Side,
   symbol: string,
