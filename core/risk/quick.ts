@@ -100,6 +100,8 @@ type CloseAllResult = (
   | (ConfirmResult & { order: string; positions: number; estimated_result: number })
   | { mode: ExecutionMode; executed: false; positions: 0; note: string }
 ) & {
+  /** All that was open, by ticket. */
+  known: readonly number[];
   /** Those of others, which stay open. */
   left_out?: number;
   /** Why some could not be closed, where they go one by one. */
@@ -111,6 +113,7 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
   const { era, mode } = guard;
   await guard.broker.prime({});
   const open = await guard.broker.getPositions();
+  const known = open.map(({ ticket }) => ticket);
   const manageable = await manageablePositions(guard, open);
   const others = open.length - manageable.length;
   const left = others > 0 && { left_out: others };
@@ -118,7 +121,7 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
     await assertGone(guard.broker);
     const why = leftAlone(guard, because("positions_of_others", { limit: OTHERS }));
     const note = left ? why.map(toAi).join("; ") : "there is no open position to close";
-    return { mode, executed: false, positions: 0, note, ...left };
+    return { mode, executed: false, positions: 0, note, known, ...left };
   }
   const tickets = manageable.map((position) => position.ticket);
   // One by one a gain may be gone at its turn: what closes gains alone is left to an expert that looks itself.
@@ -127,9 +130,9 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
     const { confirm_token, order, positions, estimated_result } = preview;
     guard.assertEra(era);
     const refused = skipped.length > 0 && { skipped: skipped.map(toAi) };
-    return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, ...refused, ...left };
+    return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, known, ...refused, ...left };
   }
   const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit, true);
   guard.assertEra(era);
-  return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, ...left };
+  return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, known, ...left };
 }
