@@ -119,6 +119,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       accountLabel: () => book.get(key)?.alias ?? undefined,
       accountAmongOthers: () => book.noteName(key),
       isTeams: (ticket) => stores.team.running().some((one) => one.account === key && holds(one, ticket)),
+      conditionalsOn: (symbol) =>
+        stores.automations
+          .list("conditional", { status: "pending", account: key })
+          .filter(({ data }) => data.symbol === symbol)
+          .map(({ id, data: { order, condition } }) => ({ id, order, condition })),
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       onBundleProgress: hooks.onBundleProgress,
       onNewOrder(by, order) {

@@ -8,14 +8,14 @@ const CONDITIONS = {
   close_below: "{order} bila candle {tf} menutup di bawah {level}",
 } as const satisfies Record<string, Phrase>;
 
-interface Condition {
+export interface Condition {
   type: keyof typeof CONDITIONS;
   level: number;
   /** Of the candles that have to close. */
   timeframe?: string;
 }
 
-interface ConditionedOrder {
+export interface ConditionedOrder {
   side: string;
   type: "market" | "limit" | "stop";
   price?: number;

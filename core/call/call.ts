@@ -38,6 +38,8 @@ export const PROGRAM: Caller = { kind: "program" };
 export interface LostOrder {
   /** Empty when it is about several. */
   readonly symbol: string;
+  /** Of a new order. */
+  readonly side?: unknown;
   /** The tools that would show it and that the client hasn't called since. */
   readonly unread: Set<string>;
   /** It may have closed something. */
@@ -96,6 +98,8 @@ export interface Call {
     /** Of the account's gate. */
     readonly mode?: ExecutionMode;
     readonly era?: number;
+    /** How often its gate had told an AI what is there, instead of sending its order. */
+    readonly told?: number;
   };
   /** Somebody set it up beforehand, such as an order with a condition: nobody has to be at the computer now. */
   readonly arranged?: true;
@@ -125,7 +129,7 @@ export class NoCallError extends Error {
 }
 
 const stateOf = (account: TradingAccount | undefined) =>
-  account && { mode: account.guard.mode, era: account.guard.era };
+  account && { mode: account.guard.mode, era: account.guard.era, told: account.guard.toldFirst.times };
 
 /** Begins a new call, which takes over nothing from the one that started it. */
 export function begin<T>(

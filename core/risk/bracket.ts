@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
-import { because, reasonsOf, refusedFor, toAi } from "../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, reasonsOf, refusedFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
@@ -22,7 +22,6 @@ import { riskProblems } from "./loss.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
 import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
-import { holdUnread } from "./unread.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
 export interface BracketRequest {
@@ -76,12 +75,10 @@ export interface Bracket {
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
 export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
   const { era, mode } = guard;
-  const read = guard.toldFirst.times;
   const { side, type = "market", price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
   guard.holdDeclined(symbol, side);
   await guard.broker.prime({ symbol });
-  await holdUnread(guard, { symbol, side, type }, read);
   const volumes = await legVolumes(guard, request, symbol);
   const { server_time } = await guard.broker.getAccount();
   const info = await guard.broker.getSymbolInfo(symbol);
@@ -141,6 +138,10 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     }
   }
   if (failure !== undefined) guard.previews.discard(tokens);
+  if (failure && isFor(failure, "order_unmeant")) {
+    if (isNoted) arrived(guard, row.token);
+    throw new Refusal(failure);
+  }
 
   const notes = [...(await setBreakEven(guard, request, mode, legs)), ...lateBreakEven(request, info, legs)];
   if (isNoted) arrived(guard, row.token);

@@ -19,6 +19,7 @@ import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
 import { recheckAgreed, recheckChange, recheckClicked, recheckClose, recheckGain, recheckOpen } from "./recheck.ts";
 import { noteUnclosed } from "./unclosed.ts";
+import { unmeantProblems } from "./unread.ts";
 
 const INVALID_VOLUME = 10014;
 const OVERTAKEN = [INVALID_VOLUME, ...INVALID_LEVELS];
@@ -73,6 +74,7 @@ export async function confirmNow(
     throw error;
   });
   refuseFor(problems);
+  if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request));
   // One before it may have lost its answer while this one waited for its turn.
   if (preview.leavesBy !== undefined && request.action === "open" && guard.mode === "LIVE" && !theCall().thread) {
     const { symbol, side } = request;

@@ -1,4 +1,5 @@
 import type { BundleProgress, SentOrder } from "../../shared/orders.ts";
+import type { WaitingConditional } from "../../shared/refusals/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TicketWatch } from "../../shared/watch.ts";
 import type { Caller } from "../call/call.ts";
@@ -33,6 +34,8 @@ export interface GuardOptions {
   onTrouble?: (trouble: Trouble) => void;
   /** Whether the AI team looks after this order or position. */
   isTeams?: (ticket: number) => boolean;
+  /** The conditional orders that wait on the account for this symbol. */
+  conditionalsOn?: (symbol: string) => readonly WaitingConditional[];
   watchOf?: (ticket: number) => TicketWatch | undefined;
   onBundleProgress?: (progress: BundleProgress) => void;
   /** A new order that this caller prepared has gone out, or may have, whichever way. */

@@ -423,11 +423,11 @@ export class TradeGuard {
   }
 
   bracket(request: BracketRequest): Promise<Bracket> {
-    return placeBracket(this, request);
+    return this.turns.opens(placeBracket(this, request));
   }
 
   quickOpen(order: QuickOrder): Promise<ConfirmResult> {
-    return quickOpen(this, order);
+    return this.turns.opens(quickOpen(this, order));
   }
 
   closeAll(onlyProfit = false) {

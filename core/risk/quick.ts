@@ -10,7 +10,6 @@ import type { TradeGuard } from "./guard.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
 import { openRequest, prepareOpen } from "./previews/new-order.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
-import { holdUnread } from "./unread.ts";
 import { volumeProblems } from "./volume-problems.ts";
 
 /** A market order without stop loss and take profit. */
@@ -38,13 +37,11 @@ export async function quickOpen(
   { within_seconds = Number.POSITIVE_INFINITY, ...quick }: QuickOrder,
 ): Promise<ConfirmResult> {
   const { era } = guard;
-  const read = guard.toldFirst.times;
   const leavesBy = guard.now() + within_seconds * 1000;
   const account = guard.opts.account();
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
   guard.holdDeclined(symbol, quick.side);
-  const order = { ...quick, type: "market" } as const;
-  await holdUnread(guard, { ...order, symbol }, read);
+  const order = { ...quick, type: "market", unread: quick.volume } as const;
 
   const burst = guard.quickBurst;
   if (burst && goesOn(guard, burst, account, symbol, quick)) {
@@ -53,6 +50,7 @@ export async function quickOpen(
       request: openRequest(guard, order, symbol, 0),
       symbol,
       leavesBy,
+      unread: quick.volume,
       figures: {
         order: `${quick.side} MARKET ${quick.volume} ${symbol}`,
         entry_price: quick.side === "BUY" ? info.ask : info.bid,
@@ -102,6 +100,8 @@ type CloseAllResult = (
   | (ConfirmResult & { order: string; positions: number; estimated_result: number })
   | { mode: ExecutionMode; executed: false; positions: 0; note: string }
 ) & {
+  /** All that was open, by ticket. */
+  known: readonly number[];
   /** Those of others, which stay open. */
   left_out?: number;
   /** Why some could not be closed, where they go one by one. */
@@ -113,6 +113,7 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
   const { era, mode } = guard;
   await guard.broker.prime({});
   const open = await guard.broker.getPositions();
+  const known = open.map(({ ticket }) => ticket);
   const manageable = await manageablePositions(guard, open);
   const others = open.length - manageable.length;
   const left = others > 0 && { left_out: others };
@@ -120,7 +121,7 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
     await assertGone(guard.broker);
     const why = leftAlone(guard, because("positions_of_others", { limit: OTHERS }));
     const note = left ? why.map(toAi).join("; ") : "there is no open position to close";
-    return { mode, executed: false, positions: 0, note, ...left };
+    return { mode, executed: false, positions: 0, note, known, ...left };
   }
   const tickets = manageable.map((position) => position.ticket);
   // One by one a gain may be gone at its turn: what closes gains alone is left to an expert that looks itself.
@@ -129,9 +130,9 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
     const { confirm_token, order, positions, estimated_result } = preview;
     guard.assertEra(era);
     const refused = skipped.length > 0 && { skipped: skipped.map(toAi) };
-    return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, ...refused, ...left };
+    return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, known, ...refused, ...left };
   }
   const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit, true);
   guard.assertEra(era);
-  return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, ...left };
+  return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, known, ...left };
 }

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { OpenRequest, TradeRequest } from "../bridge/records.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -26,7 +27,23 @@ export class Turns {
   readonly #waiting: Turn[] = [];
   /** Of each confirmation that has no answer yet, also while it waits for its turn. */
   readonly #unanswered = new Set<readonly TradeRequest[]>();
+  /** All that opens something, from its first check to its answer. */
+  readonly #opening = new Set<Promise<unknown>>();
   #isServing = false;
+
+  /** For new orders that take their turns one by one, or are checked before they take one. */
+  opens<T>(work: Promise<T>): Promise<T> {
+    this.#opening.add(work);
+    const ended = () => this.#opening.delete(work);
+    work.then(ended, ended);
+    return work;
+  }
+
+  /** Waits until all that is opening something now has ended, but not for long. Answers whether it has. */
+  async haveOpened(ms: number): Promise<boolean> {
+    const all = Promise.allSettled(this.#opening).then(() => true);
+    return Promise.race([all, sleep(ms, false, { ref: false })]);
+  }
 
   take<T>(of: Confirmed | undefined, work: () => Promise<T>): Promise<T> {
     const requests = of && requestsOf(of);
@@ -47,6 +64,7 @@ export class Turns {
       const answered = () => this.#unanswered.delete(requests);
       result.then(answered, answered);
     }
+    if (action === "open") void this.opens(result);
     void this.#serve();
     return result;
   }

@@ -43,6 +43,21 @@ test("a client whose order may have been executed gets no new one before it has 
   await core.stop();
 });
 
+test("a look for a lost order doesn't answer what another order is asked about", async () => {
+  const { core, terminal, client } = await aiCore();
+  const call = client();
+  terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true });
+  terminal.fault("trade", LOST);
+  await expect(call("quick_order", { symbol: "XAUUSD", side: "SELL", volume: 0.01 })).rejects.toThrow("MAY have been");
+  const sell = () => call("quick_order", { symbol: "EURUSD", side: "SELL", volume: 0.1 });
+  await expect(sell()).rejects.toThrow(UNREAD);
+  await call("get_positions");
+  await call("get_trade_history");
+  await expect(sell()).rejects.toThrow("BUY 0.1 EURUSD is open, and this order doesn't reduce it");
+  expect(await sell()).toMatchObject({ executed: true });
+  await core.stop();
+});
+
 test("an entry that was sent in part isn't sent again as a whole before its client has looked", async () => {
   const { core, terminal, client } = await aiCore();
   const call = client();

@@ -52,7 +52,7 @@ const SHOWN_BY: Record<string, (typeof SHOW_ORDERS)[number]> = {
 
 /** What to look for. No list shows the rules that the expert keeps. */
 function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
-  const { action: asked, type } = recordOf(request);
+  const { action: asked, type, side } = recordOf(request);
   const action = String(asked);
   if (action === "auto") return [];
   // An order that fills at once is never among the waiting ones.
@@ -62,7 +62,7 @@ function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
   );
   const closes = ["close", "close_many", "grid_action", "bulk"].includes(action);
   const repeatable = ["modify", "modify_order", "cancel"].includes(action);
-  return [{ symbol: typeof symbol === "string" ? symbol : "", unread, closes, repeatable }];
+  return [{ symbol: typeof symbol === "string" ? symbol : "", side, unread, closes, repeatable }];
 }
 
 /** Those of a client on one account. What an earlier session of it has lost counts as well: it may not have been told. */
@@ -79,12 +79,12 @@ function lostOn({ key, guard }: TradingAccount, thread: Thread): LostOrder[] {
 
 /** An entry of which the broker took some orders and refused others: whoever repeats all of it has the first ones twice. */
 function partlySent(answer: unknown): LostOrder[] {
-  const { executed, why, symbol, type } = recordOf(answer);
+  const { executed, why, symbol, side, type } = recordOf(answer);
   const partly = Array.isArray(why) && (why as Reason[]).find((reason) => isFor([reason], "targets_unsent"));
   if (executed !== true || !partly) return [];
   // One that waited may have filled by now.
   const unread = new Set<string>(type === "market" ? ["get_positions"] : ["get_positions", "get_pending_orders"]);
-  return [{ symbol: String(symbol), unread, closes: false, repeatable: false, partly }];
+  return [{ symbol: String(symbol), side, unread, closes: false, repeatable: false, partly }];
 }
 
 /** A list of another symbol, or of winners alone, doesn't show whether the order is there. */
@@ -187,14 +187,16 @@ export async function lookingFirst(
   if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
     const where = { account: account.key, tools: AND.format(tools) };
-    if (tool.does === "sends") account.guard.toldFirst.look(lastingName(), account.guard.now());
+    if (tool.does === "sends") account.guard.toldFirst.look(lastingName(), account.guard.now(), lost);
     if (isSending) throw refuse("order_on_its_way", where);
     const parts = lost.flatMap(({ partly }) => partly ?? []);
     throw parts.length < lost.length ? refuse("order_unread", where) : refuse("part_unread", { ...where, why: parts });
   }
   const orders = () => {
     const { request, kind } = recordOf(confirmed);
-    const asked = tool.name === "quick_order" ? { action: "open", type: "market" } : (request ?? { action: kind });
+    const { side } = args;
+    const asked =
+      tool.name === "quick_order" ? { action: "open", type: "market", side } : (request ?? { action: kind, side });
     return lostOrder(confirmed?.symbol ?? args.symbol, asked);
   };
   const note = () => void lostOn(account, thread).push(...orders());

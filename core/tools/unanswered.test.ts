@@ -2,6 +2,29 @@ import { expect, test } from "vitest";
 import { startCore } from "../../test/core-runtime.ts";
 import { begin } from "../call/call.ts";
 
+test("whoever closes all is told of what another AI's order has opened meanwhile", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const call = (tool: string, input: object = {}) =>
+    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { ...input }));
+  const { ticket } = terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1 });
+  const isOrder = ({ dry, action }: { dry?: string; action?: string }) => dry === "0" && action === "open";
+  terminal.fault("trade", { delay: 200, match: isOrder });
+  const left = terminal.next("trade");
+  const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl: 4780, tps: [4810, 4820] };
+  const sent = call("place_bracket_order", entry);
+  await left;
+  const { positions, opened_since } = await call("close_all_now");
+  const open = [...terminal.account.positions.keys()];
+  expect(open).toHaveLength(2);
+  expect(open).not.toContain(ticket);
+  expect({ positions, tickets: opened_since.tickets }).toEqual({ positions: 1, tickets: open });
+  await sent;
+  expect(await call("close_all_now")).not.toHaveProperty("opened_since");
+  await core.stop();
+});
+
 test("an AI is told what an answer leaves out, or that none came", async () => {
   const core = await startCore();
   const terminal = await core.terminal();

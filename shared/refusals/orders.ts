@@ -1,3 +1,4 @@
+import { type Condition, type ConditionedOrder, conditionedOrder, conditionText } from "../condition-text.ts";
 import { fill } from "../i18n/translator.ts";
 import { firstOf, money, number, type Reason, wording } from "./wording.ts";
 
@@ -23,6 +24,13 @@ export interface HeldOrders {
   prices: readonly number[];
 }
 
+/** An order that is sent once its condition comes true, as an AI or its user has set it. */
+export interface WaitingConditional {
+  id: number;
+  order: ConditionedOrder;
+  condition: Condition;
+}
+
 const held = (symbol: string, orders: readonly HeldOrders[], at: string): string =>
   orders
     .map(({ type, volume, prices }) => {
@@ -30,6 +38,9 @@ const held = (symbol: string, orders: readonly HeldOrders[], at: string): string
       return prices.length > 0 ? `${order} ${at} ${prices.map(number).join(" / ")}` : order;
     })
     .join(", ");
+
+const conditionals = (symbol: string, orders: readonly WaitingConditional[]): string =>
+  orders.map(({ order, condition }) => conditionText(conditionedOrder(order, symbol), condition)).join(", ");
 
 const heldForAi = (symbol: string, orders: readonly HeldOrders[]): string =>
   orders
@@ -336,6 +347,19 @@ export const ORDER_REASONS = {
       `Anda sudah punya ${held(symbol, orders, "di")}. Order ini menambahnya, bukan menggantikannya. Kirim yang ini hanya kalau Anda mau keduanya.`,
     en: ({ symbol, orders }) =>
       `You already have ${held(symbol, orders, "at")}. This order adds to it and does not replace it. Send this one only if you want both.`,
+  }),
+  adds_to_conditional: wording<{ symbol: string; orders: readonly WaitingConditional[] }>({
+    ai: ({ symbol, orders }) => {
+      const all = orders.map(({ id, order, condition: { type, level } }) => {
+        const { side, type: kind, volume } = order;
+        return `${side} ${kind.toUpperCase()} ${volume} ${symbol} on ${type} ${level} (id ${id})`;
+      });
+      return `the user already has a conditional order that waits: ${all.join(" and ")}. This order adds to that and doesn't replace it: cancel_automation removes it. Keep both only if the user wants both`;
+    },
+    id: ({ symbol, orders }) =>
+      `Sudah ada order bersyarat yang menunggu: ${conditionals(symbol, orders)}. Order ini menambahnya, bukan menggantikannya. Kirim yang ini hanya kalau Anda mau keduanya.`,
+    en: ({ symbol, orders }) =>
+      `A conditional order is already waiting: ${conditionals(symbol, orders)}. This order adds to it and does not replace it. Send this one only if you want both.`,
   }),
   /** Of an order that would have been sent at once. `why` is what a preview would have told of it. */
   order_unmeant: wording<{ why: readonly Reason[] }>({

@@ -191,7 +191,11 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
 }
 
 /** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */
-function unsureLike({ audit, opts, previews, unsure }: TradeGuard, request: OpenRequest, entries: AssistantEntries) {
+export function unsureLike(
+  { audit, opts, previews, unsure }: TradeGuard,
+  request: OpenRequest,
+  entries: AssistantEntries,
+) {
   const { symbol, side } = request;
   const cut = audit
     .entries(opts.accountKey ?? "")
@@ -203,7 +207,7 @@ function unsureLike({ audit, opts, previews, unsure }: TradeGuard, request: Open
 }
 
 /** A quick order waits for its turn behind one that is on its way, so only lost ones count there. */
-function doubtsOf(
+export function doubtsOf(
   { turns, unsure }: TradeGuard,
   request: OpenRequest,
   { arrived, closed, lost, cut }: ReturnType<typeof unsureLike>,
@@ -219,12 +223,23 @@ function doubtsOf(
   ];
 }
 
+/** For an AI's order: what is there already, and stays. */
+export function addingWarnings(guard: TradeGuard, side: Side, symbol: string, holdings: readonly Holding[]): Reason[] {
+  const orders = theCall().by.kind === "ai" ? conditionalsLike(guard, side, symbol) : [];
+  const conditional = orders.length > 0 ? [because("adds_to_conditional", { symbol, orders })] : [];
+  return [...heldWarnings(guard, side, symbol, holdings), ...conditional];
+}
+
+/** The conditional orders of the same side that wait. One whose condition has come true is no addition to the others. */
+export const conditionalsLike = ({ opts }: TradeGuard, side: Side, symbol: string) =>
+  theCall().arranged ? [] : (opts.conditionalsOn?.(symbol) ?? []).filter(({ order }) => order.side === side);
+
 /**
  * For an AI's order. Its user asks for a change of what is there ("make it half"), and a new order doesn't change that but
  * adds to it. In AI Chat that may be meant at any time. Other AIs may build up a position by themselves, and are told only of
  * what was just sent.
  */
-export function addingWarnings(
+export function heldWarnings(
   { audit, opts }: TradeGuard,
   side: Side,
   symbol: string,

@@ -18,7 +18,7 @@ import { refuseStray } from "../../risk/distances.ts";
 import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
 import { offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
-import { oppositeWarnings } from "../../risk/previews/new-order.ts";
+import { heldWarnings, oppositeWarnings } from "../../risk/previews/new-order.ts";
 import { holdingsOn } from "../../risk/stop-out.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";
@@ -203,7 +203,9 @@ export const conditionalTools = [
       // A market order that waits for its price is a limit or a stop order to whoever holds a position.
       const isLimit = (order.side === "SELL") === type.endsWith("above");
       const waits = kind === "market" ? (isLimit ? "limit" : "stop") : kind;
-      const held = (await holdingsOn(broker, symbol)).filter(({ isOpen }) => isOpen);
+      const holdings = await holdingsOn(broker, symbol);
+      const [held, pending] = [holdings.filter(({ isOpen }) => isOpen), holdings.filter(({ isOpen }) => !isOpen)];
+      warnings.push(...heldWarnings(guard, order.side, symbol, pending));
       warnings.push(...oppositeWarnings({ type: waits, side: order.side }, symbol, held));
 
       const onClose = type.startsWith("close");

@@ -149,6 +149,57 @@ test.each([
   await core.stop();
 });
 
+test("an AI's order without a preview is asked about with what is there at its turn, and after a lost answer", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const { positions } = terminal.account;
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.02 };
+  const send = (name: string) =>
+    begin(callerNamed("mcp", name), () => core.call("quick_order", { ...buy }), { thread: {} });
+  const sent = ({ dry }: { dry?: string }) => dry === "0";
+
+  terminal.fault("trade", { delay: 300, times: 1, match: sent });
+  const left = terminal.next("trade");
+  const click = core.call("quick_order", buy);
+  await left;
+  const behind = ["Knight", "Knight", "Rook"].map(send);
+  for (const one of await Promise.allSettled(behind)) {
+    expect(one).toMatchObject({ reason: { message: expect.stringContaining("already has BUY 0.02 XAUUSD") } });
+  }
+  await click;
+  expect(positions.size).toBe(1);
+
+  for (const ticket of positions.keys()) terminal.close(ticket);
+  terminal.fault("trade", { refuse: "rejected: retcode 10012", times: 1, match: sent });
+  await expect(send("Knight")).rejects.toThrow("MAY have been executed");
+  await expect(send("Rook")).rejects.toThrow("an earlier BUY order of XAUUSD had no answer yet");
+  expect(positions.size).toBe(0);
+  expect(await send("Rook")).toMatchObject({ executed: true });
+  await core.stop();
+});
+
+test("conditional orders and those that wait at the broker are told of each other", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const call = (tool: string, input: object) =>
+    begin(callerNamed("mcp", "Model"), () => core.call(tool, { ...input }), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.02, sl: 4780 };
+  const { id } = await call("set_conditional_order", { ...buy, condition: "price_above", level: 4810 });
+  const beside = `BUY MARKET 0.02 XAUUSD on price_above 4810 (id ${id})`;
+  expect(await call("preview_order", { ...buy, type: "stop", price: 4810 })).toMatchObject({
+    warnings: expect.arrayContaining([expect.stringContaining(beside)]),
+  });
+  const bracket = { ...buy, type: "stop", price: 4810, tps: [4820] };
+  await expect(call("place_bracket_order", bracket)).rejects.toThrow(beside);
+  expect(await call("place_bracket_order", bracket)).toMatchObject({ executed: true });
+
+  await call("cancel_automation", { id });
+  const { warnings } = await call("set_conditional_order", { ...buy, condition: "price_above", level: 4811 });
+  expect(warnings).toEqual([expect.stringContaining("BUY_STOP 0.02 XAUUSD waiting at 4810")]);
+  await core.stop();
+});
+
 test("an AI's order tells that it adds to those like it that are still there: in AI Chat to all, elsewhere to those sent a moment ago", async () => {
   const core = await startCore();
   const terminal = await core.terminal();

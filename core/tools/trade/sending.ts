@@ -4,7 +4,7 @@ import { addWarnings, heldAgainst, noteFilled } from "../../risk/filled.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { BUNDLE_LIMIT_MS, clickedPrice, lots, side } from "./inputs.ts";
-import { stillWaiting } from "./still-waiting.ts";
+import { openedSince, stillWaiting } from "./still-waiting.ts";
 
 export const sendingTools = [
   defineTool({
@@ -76,9 +76,10 @@ export const sendingTools = [
     unasked: "auto-orders",
     input: { only_profit: z.boolean().optional().describe("Close only those that are in profit") },
     async run({ only_profit }, rt) {
-      const answer = await rt.account().guard.closeAll(only_profit);
+      const { known, ...answer } = await rt.account().guard.closeAll(only_profit);
+      const opened_since = await openedSince(rt, known);
       const still_waiting = await stillWaiting(rt);
-      return { ...answer, ...(still_waiting && { still_waiting }) };
+      return { ...answer, ...(opened_since && { opened_since }), ...(still_waiting && { still_waiting }) };
     },
   }),
 ];
