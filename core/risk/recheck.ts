@@ -199,7 +199,12 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
     });
   const left = listed.find((each) => each.ticket === ticket)?.volume;
   // The terminal itself refuses what is gone.
-  if (!left || left > volume + NOISE) return [];
+  if (!left) return [];
+  // Their user reads in the slip what is left. An AI may have meant the very part that is closed.
+  if (isPart && byAi() && left < held.volume - NOISE && left > volume + NOISE) {
+    return [because("part_closed_since", { ticket, volume, held: held.volume, left })];
+  }
+  if (left > volume + NOISE) return [];
   if (isPart) return [because("part_is_rest", { ticket, volume, held: held.volume, left })];
   request.volume = left;
   return [];

@@ -1,6 +1,7 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest } from "../bridge/records.ts";
+import { resolveSymbol } from "../broker/symbol-names.ts";
 import { type LostOrder, lastingName, theCall } from "../call/call.ts";
 import type { TradeGuard } from "./guard.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
@@ -18,22 +19,6 @@ export class ToldFirst {
   /** By the AI, the symbol and the side of its order. */
   readonly #told = new Map<string, { at: number; nth: number; known: Known }>();
   #times = 0;
-  readonly #looks = new Map<string | undefined, { at: number; lost: readonly LostOrder[] }>();
-
-  /** This AI's order was refused until it has looked for these: it knows what became of them once it asks again. */
-  look(ai: string | undefined, at: number, lost: readonly LostOrder[]): void {
-    this.#looks.set(ai, { at, lost });
-  }
-
-  /** Whether that was lately, and for an order like this one; it counts for one order. */
-  hasLooked(ai: string | undefined, now: number, { symbol, side }: Pick<OpenRequest, "symbol" | "side">): boolean {
-    const look = this.#looks.get(ai);
-    this.#looks.delete(ai);
-    if (!look || now - look.at >= REMEMBERED_MS) return false;
-    // It may lack what the broker appends to its names.
-    const isOf = (lost: string) => lost !== "" && symbol.toUpperCase().startsWith(lost.trim().toUpperCase());
-    return look.lost.some((order) => order.side === side && isOf(order.symbol));
-  }
 
   /** How often anybody was told by now. */
   get times(): number {
@@ -53,6 +38,30 @@ export class ToldFirst {
   }
 }
 
+const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">) => JSON.stringify([lastingName(), symbol, side]);
+
+/** What an order of this side adds to, or goes against. */
+async function beside(guard: TradeGuard, request: Pick<OpenRequest, "symbol" | "side">) {
+  const { symbol, side } = request;
+  await guard.broker.prime({ symbol });
+  const earlier = guard.mode === "LIVE" ? unsureLike(guard, request, await entriesBeforeOrder(guard)) : undefined;
+  const holdings = await holdingsOn(guard.broker, symbol);
+  const same = [
+    ...holdings.filter((held) => held.side === side).map(({ ticket }) => ticket),
+    ...conditionalsLike(guard, side, symbol).map(({ id }) => `conditional ${id}`),
+    ...(earlier ? [...earlier.arrived, ...earlier.lost, ...earlier.cut] : []),
+  ];
+  return { earlier, holdings, same };
+}
+
+/** This AI has looked for an order whose answer was lost: it knows what is there on that side, and of nothing that comes later. */
+export async function noteLook(guard: TradeGuard, { symbol: text, side }: LostOrder): Promise<void> {
+  if (side !== "BUY" && side !== "SELL") return;
+  const symbol = await resolveSymbol(guard.broker, text);
+  const { same } = await beside(guard, { symbol, side });
+  guard.toldFirst.tell(keyOf({ symbol, side }), guard.now(), same);
+}
+
 /**
  * A preview tells an AI that its order adds to what is there, or goes against it. One that goes without a preview is refused
  * once for that: asked for again, it is meant. To be asked in the order's own turn, when all before it have ended.
@@ -62,28 +71,15 @@ export async function unmeantProblems(guard: TradeGuard, request: OpenRequest): 
   // A click in the window has the user's permission for itself.
   if (by.kind !== "ai" || by.click) return [];
   const { symbol, side } = request;
-  const ai = lastingName(by);
-  await guard.broker.prime({ symbol });
-  const earlier = guard.mode === "LIVE" ? unsureLike(guard, request, await entriesBeforeOrder(guard)) : undefined;
-  const holdings = await holdingsOn(guard.broker, symbol);
-  const against = oppositeWarnings(request, symbol, holdings);
-  const adding = [
+  const { earlier, holdings, same } = await beside(guard, request);
+  const why = [
     ...(earlier ? doubtsOf(guard, request, earlier, true) : []),
     ...addingWarnings(guard, side, symbol, holdings),
+    ...oppositeWarnings(request, symbol, holdings),
   ];
-  const hasLooked = guard.toldFirst.hasLooked(ai, guard.now(), request);
-  const why = hasLooked ? against : [...adding, ...against];
-  const ticketsOf = (some: typeof holdings) => some.map(({ ticket }) => ticket);
-  const conditionals = conditionalsLike(guard, side, symbol).map(({ id }) => `conditional ${id}`);
-  const all = [
-    ...ticketsOf(holdings),
-    ...conditionals,
-    ...(earlier ? [...earlier.arrived, ...earlier.lost, ...earlier.cut] : []),
-  ];
-  const opposite = ticketsOf(holdings.filter((held) => held.side !== side));
-  const order = JSON.stringify([ai, symbol, side]);
-  const isMeant = guard.toldFirst.knows(order, guard.now(), begun.told ?? 0, hasLooked ? opposite : all);
+  const all = [...same, ...holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket)];
+  const isMeant = guard.toldFirst.knows(keyOf(request), guard.now(), begun.told ?? 0, all);
   if (why.length === 0 || isMeant) return [];
-  guard.toldFirst.tell(order, guard.now(), all);
+  guard.toldFirst.tell(keyOf(request), guard.now(), all);
   return [because("order_unmeant", { why })];
 }

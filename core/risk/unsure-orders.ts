@@ -63,14 +63,17 @@ export class UnsureOrders {
   }
 
   /** The tickets of those of the same symbol and side that were filled and have closed since. */
-  closedLike({ symbol, side }: OpenRequest): number[] {
+  closedLike({ symbol, side }: Pick<OpenRequest, "symbol" | "side">): number[] {
     return [...this.#closed].flatMap(([ticket, order]) =>
       order.symbol === symbol && order.side === side && !this.#told.has(ticket) ? ticket : [],
     );
   }
 
   /** The tickets of those of the same symbol and side that did arrive and are still among these entries. */
-  arrivedLike({ symbol, side }: OpenRequest, entries: readonly { ticket: number }[]): number[] {
+  arrivedLike(
+    { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
+    entries: readonly { ticket: number }[],
+  ): number[] {
     return entries.flatMap(({ ticket }) => {
       const order = this.#told.has(ticket) ? undefined : this.#arrived.get(ticket);
       return order?.symbol === symbol && order.side === side ? ticket : [];

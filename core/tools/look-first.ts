@@ -1,3 +1,4 @@
+import { errorText } from "../../shared/error-text.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { isFor, reasonsOf, refuse, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -9,6 +10,7 @@ import { foundOf } from "../desks/find-order.ts";
 import { noteFound } from "../risk/found-again.ts";
 import { noteLostOrders } from "../risk/lost-orders.ts";
 import type { Confirmable } from "../risk/open-previews.ts";
+import { noteLook } from "../risk/unread.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { AnyTool } from "./tool.ts";
 
@@ -187,7 +189,6 @@ export async function lookingFirst(
   if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
     const where = { account: account.key, tools: AND.format(tools) };
-    if (tool.does === "sends") account.guard.toldFirst.look(lastingName(), account.guard.now(), lost);
     if (isSending) throw refuse("order_on_its_way", where);
     const parts = lost.flatMap(({ partly }) => partly ?? []);
     throw parts.length < lost.length ? refuse("order_unread", where) : refuse("part_unread", { ...where, why: parts });
@@ -213,6 +214,9 @@ export async function lookingFirst(
         const left = lostOn(account, thread).filter(({ unread }) => unread.size > 0);
         thread.lost?.set(account.key, left);
         if (![...(thread.lost?.values() ?? [])].some((orders) => orders.length > 0)) thread.looked?.();
+        const found = lost.filter(({ unread }) => unread.size === 0);
+        const failed = (error: unknown) => account.guard.opts.log?.("a look could not be noted:", errorText(error));
+        await Promise.all(found.map((order) => noteLook(account.guard, order).catch(failed)));
         const why = tool.name === "get_positions" ? await troubleOfLost(account) : [];
         if (why.length > 0) return { ...answer, warning: why.map(toAi).join("; ") };
       }

@@ -267,6 +267,11 @@ export const ORDER_REASONS = {
     id: "Posisi #{ticket} tadi {held} lot, sekarang tinggal {left}. Menutup {volume} lot akan menghabiskannya, jadi tidak ada yang dikirim. Untuk menutup sisanya, pakai tombol tutup di posisi itu.",
     en: "Position #{ticket} held {held} lot and has {left} left now. Closing {volume} lot would leave nothing of it, so nothing was sent. To close the rest, use the position's close button.",
   }),
+  part_closed_since: wording<{ ticket: number; volume: number; held: number; left: number }>({
+    ai: "position {ticket} held {held} lots at the preview and holds {left} now: a part was closed meanwhile, maybe the very one that was meant. Nothing was sent; preview the close again if {volume} more are to be closed",
+    id: "Posisi #{ticket} tadi {held} lot, sekarang tinggal {left}: sebagian sudah ditutup. {volume} lot lagi belum ditutup.",
+    en: "Position #{ticket} held {held} lot and has {left} left now: a part was closed meanwhile. Another {volume} lot has not been closed.",
+  }),
   position_gone: wording<{ ticket: number }>({
     ai: "position {ticket} not found on this account: it may be closed (get_trade_history), a pending order, or on another account",
     id: "Posisi #{ticket} tidak ditemukan (mungkin sudah tertutup).",

@@ -23,9 +23,13 @@ export function closedBetween(
   deals: readonly HistoryDeal[],
   tickets: readonly number[],
   [since, until]: readonly [number, number],
+  /** What closed them, where that is known: others may have closed a part at the same time. */
+  by?: { deal: number; order?: number },
 ): number | undefined {
   const own = deals.filter((deal) => {
     const at = Date.parse(deal.time);
+    if (by !== undefined && deal.ticket !== by.deal && (deal.order === undefined || deal.order !== by.order))
+      return false;
     return tickets.includes(deal.position_id) && isClosing(deal) && at >= since && at <= until;
   });
   return own.length > 0 ? round(own.reduce((sum, { net }) => sum + net, 0)) : undefined;

@@ -33,6 +33,8 @@ export function SlipClosedResult({ preview, answer, since, until, units, account
   const deals = useTradeProfit(isActive && tickets.length > 0)?.deals;
   const offset = useServerClockOffset();
   if (!isActive || !deals || offset === undefined) return null;
-  const closed = closedBetween(deals, tickets, [since + offset - CLOCK_ERROR_MS, until + offset + CLOCK_ERROR_MS]);
+  const { deal, order } = answer.result as { deal?: number; order?: number };
+  const between = [since + offset - CLOCK_ERROR_MS, until + offset + CLOCK_ERROR_MS] as const;
+  const closed = closedBetween(deals, tickets, between, deal ? { deal, order } : undefined);
   return closed === undefined ? null : <SlipRows rows={[result(t("Hasil ditutup"), closed, units)]} />;
 }

@@ -193,7 +193,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
 /** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */
 export function unsureLike(
   { audit, opts, previews, unsure }: TradeGuard,
-  request: OpenRequest,
+  request: Pick<OpenRequest, "symbol" | "side">,
   entries: AssistantEntries,
 ) {
   const { symbol, side } = request;

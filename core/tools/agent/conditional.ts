@@ -204,8 +204,9 @@ export const conditionalTools = [
       const isLimit = (order.side === "SELL") === type.endsWith("above");
       const waits = kind === "market" ? (isLimit ? "limit" : "stop") : kind;
       const holdings = await holdingsOn(broker, symbol);
-      const [held, pending] = [holdings.filter(({ isOpen }) => isOpen), holdings.filter(({ isOpen }) => !isOpen)];
-      warnings.push(...heldWarnings(guard, order.side, symbol, pending));
+      // One like it may just have come true.
+      warnings.push(...heldWarnings(guard, order.side, symbol, holdings));
+      const held = holdings.filter(({ isOpen }) => isOpen);
       warnings.push(...oppositeWarnings({ type: waits, side: order.side }, symbol, held));
 
       const onClose = type.startsWith("close");
