@@ -20,6 +20,8 @@ import { fixed } from "./volume.ts";
 const LOOK_MS = 1000;
 /** A terminal may list a new position a moment after it has told of its deal. */
 const AGAIN_MS = 2000;
+/** So often a terminal that tells nothing is asked: by then it has come back, or is told of as away. */
+const TRIES = 10;
 
 interface Carried {
   reply: Pick<TradeReply, "order" | "deal" | "filled_volume">;
@@ -64,8 +66,8 @@ export async function noteFilled(guard: Outside, carried: readonly Carried[]): P
   return [...trouble, ...parts, ...(areRead.includes(false) ? [because("volume_unread")] : [])];
 }
 
-/** Tells the user what is wrong with these orders' positions; once more if they aren't listed yet. */
-async function lookAt(guard: Outside, promised: readonly Promised[], again = true): Promise<Reason[]> {
+/** Tells the user what is wrong with these orders' positions; looks once more if they aren't listed yet, or can't be read. */
+async function lookAt(guard: Outside, promised: readonly Promised[], again = true, tries = TRIES): Promise<Reason[]> {
   const { broker, opts } = guard;
   const { symbol } = promised[0];
   try {
@@ -91,6 +93,7 @@ async function lookAt(guard: Outside, promised: readonly Promised[], again = tru
     return why;
   } catch (error) {
     opts.log?.(`what was just opened on ${symbol} could not be read:`, errorText(error));
+    if (tries > 1) setTimeout(() => void lookAt(guard, promised, again, tries - 1), AGAIN_MS).unref();
     return [because("levels_unchecked")];
   }
 }

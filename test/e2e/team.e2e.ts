@@ -153,8 +153,11 @@ test("its user opens a case, finds the plan on the chart, sends it and reads the
   // The top bar leads to what runs, whichever case was looked at last.
   await reaches("done");
   await page.evaluate("location.hash = '#/ringkasan'");
+  const atWork = page.getByRole("button", { name: /^Tim: XAUUSD/ });
+  // That of the case before.
+  await atWork.waitFor({ state: "detached" });
   await open();
-  await page.getByRole("button", { name: /^Tim: XAUUSD/ }).click();
+  await atWork.click();
   await page.getByRole("heading", { name: "XAUUSD #2" }).waitFor();
 });
 
