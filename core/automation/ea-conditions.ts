@@ -181,12 +181,8 @@ export function maySendUnheard({ bridge }: Runtime, row: ConditionalRow): boolea
   return isThere && !!account && !bridge.isConnected(account);
 }
 
-/** The expert has told its list, and drops what is cancelled: those orders are over. */
-function endCancelled(rt: Runtime, account: string): void {
-  for (const row of rt.automations.list("conditional", { status: "cancelled", account }).filter(isCancelUnheard)) {
-    rt.automations.patch(row.id, { data: { ...row.data, ended_at: new Date().toISOString() } });
-  }
-}
+const cancelsUnheard = (rt: Runtime, account: string): ConditionalRow[] =>
+  rt.automations.list("conditional", { status: "cancelled", account }).filter(isCancelUnheard);
 
 /** Those whose expert still goes by the mode, or the pause, of before. */
 export const underOldMode = (rt: Runtime, account: string): ConditionalRow[] =>
@@ -243,9 +239,13 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
     // Clear the flag before reading the list, so that a change during the reading is read at the next look.
     Object.assign(state, { dirty: false, listAt: now });
     try {
+      const cancelled = new Set(cancelsUnheard(rt, account).map(({ id }) => id));
       const entries = await rt.account().broker.condList();
       for (const entry of entries) await followEntry(rt, account, entry);
-      endCancelled(rt, account);
+      // The expert has dropped them by now. A cancel that began meanwhile looks after itself.
+      for (const { id, data } of cancelsUnheard(rt, account)) {
+        if (cancelled.has(id)) rt.automations.patch(id, { data: { ...data, ended_at: new Date().toISOString() } });
+      }
       const held = new Set(entries.map(({ id }) => id));
       for (const row of waiting) if (!held.has(row.id)) await armAgain(rt, row, now);
     } catch (error) {
