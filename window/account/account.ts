@@ -34,6 +34,10 @@ export function accountInitials({ alias, login }: Pick<AccountView, "alias" | "l
 export const accountColourClass = (account: Pick<AccountView, "color"> | undefined): string =>
   account ? `acct-c${((account.color % 10) + 10) % 10}` : "";
 
+/** Its prices and orders are real: a terminal that has lost its broker only shows what was last known. */
+export const hasBroker = ({ online, brokerUp }: Pick<AccountView, "online" | "brokerUp">): boolean =>
+  online && brokerUp !== false;
+
 export function accountOnlineState({
   online,
   healthy,

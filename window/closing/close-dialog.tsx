@@ -21,6 +21,7 @@ import {
   useInstantCloseAll,
   useInstantCloseEvery,
 } from "../slip/quick-settings.ts";
+import { LATE_MS } from "../slip/session.ts";
 import { askText, type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } from "./close-ask.ts";
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
@@ -30,8 +31,6 @@ import "./close-dialog.css";
 
 /** Whoever has looked at the question for so long may have left it: a key that is hit then is no yes. */
 const LEFT_MS = 10_000;
-/** The broker usually answers sooner. */
-const LATE_MS = 3000;
 
 interface CloseAllDialogProps {
   ask: CloseAsk;

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { PinView } from "../../shared/pin.ts";
-import { accountName } from "../account/account.ts";
+import { accountName, hasBroker } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
@@ -139,8 +139,7 @@ function PinForgotView({ file, titleId, onBack }: { file: string; titleId: strin
 function StillRunning({ pin }: { pin: PinView }) {
   const { status, accounts } = useApp();
   const total = accounts.length;
-  // A terminal without its broker protects nothing and fills nothing that its user could count on.
-  const online = accounts.filter((account) => account.online && account.brokerUp !== false).length;
+  const online = accounts.filter(hasBroker).length;
   const positions = accounts.reduce((sum, { last }) => sum + (last?.positions ?? 0), 0);
   if (status?.startFailed) {
     return (

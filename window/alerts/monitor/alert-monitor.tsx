@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { hasBroker } from "../../account/account.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useWindowEvent } from "../../base/state/events.ts";
 import { followReturnedLine, settleTeamAlerts } from "../store.ts";
@@ -27,7 +28,5 @@ export function AlertMonitor() {
   useEffect(() => {
     if (only !== undefined) settleTeamAlerts(only);
   }, [only]);
-  return accounts
-    .filter(({ online, brokerUp }) => online && brokerUp !== false)
-    .map(({ key }) => <AccountAlerts key={key} account={key} />);
+  return accounts.filter(hasBroker).map(({ key }) => <AccountAlerts key={key} account={key} />);
 }
