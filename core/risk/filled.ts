@@ -37,7 +37,7 @@ type Promised = Asked & Pick<Carried, "reply">;
 /** An order that was found again has no answer with a deal, only its lots. */
 const hasFilled = ({ deal, filled_volume }: Carried["reply"]): boolean => Boolean(deal || filled_volume);
 
-type Outside = Pick<TradeGuard, "broker" | "limits" | "opts">;
+type Outside = Pick<TradeGuard, "audit" | "broker" | "limits" | "opts">;
 
 /**
  * Notes in these replies how many lots their orders have filled by now: it may be less than was asked for. Answers what
@@ -90,11 +90,24 @@ async function lookAt(guard: Outside, promised: readonly Promised[], again = tru
       ...(aimless.length > 0 ? [because("opened_without_target", { tickets: aimless })] : []),
     ];
     if (why.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
+    noteSeen(
+      guard,
+      promised.flatMap(({ reply }) => reply.order ?? []),
+    );
     return why;
   } catch (error) {
     opts.log?.(`what was just opened on ${symbol} could not be read:`, errorText(error));
     if (tries > 1) setTimeout(() => void lookAt(guard, promised, again, tries - 1), AGAIN_MS).unref();
     return [because("levels_unchecked")];
+  }
+}
+
+/** Without this note, they are looked at once more when the terminal comes back. */
+export function noteSeen({ audit, opts }: Pick<TradeGuard, "audit" | "opts">, tickets: readonly number[]): void {
+  try {
+    audit.seenLevels(opts.accountKey ?? "", tickets);
+  } catch (error) {
+    opts.log?.(`that ${tickets.join(", ")} was looked at could not be noted:`, errorText(error));
   }
 }
 

@@ -55,6 +55,35 @@ test.each([
   40_000,
 );
 
+test("of an answered order whose position nobody has seen, its user hears at the next start, once", async () => {
+  const first = await startCore();
+  const port = Number(first.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  await expect.poll(() => first.rt.online().length).toBe(1);
+  terminal.account.takesLevels = false;
+  // As if the program had been killed between the answer and the look.
+  Object.assign(first.rt.audit, { seenLevels: () => {} });
+  Object.assign(first.rt.accounts.get(first.rt.active!)!.guard.opts, { onTrouble: undefined });
+  for (const tp of [6000, 6100]) {
+    const { confirm_token } = await first.call("preview_order", { ...order, type: "market", tp });
+    await first.call("confirm_trade", { confirm_token });
+  }
+  const [closed, open] = terminal.account.positions.keys();
+  terminal.account.positions.delete(closed);
+  await first.stop();
+
+  const second = await startCore({
+    folder: first.folder,
+    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+  });
+  await expect.poll(() => warnings(second), { timeout: 20_000 }).toHaveLength(1);
+  const codes = ["opened_without_stop", "opened_without_target"];
+  expect(await warnings(second)).toEqual([codes.map((code) => ({ code, facts: { tickets: [open] } }))]);
+  await expect.poll(() => second.rt.audit.unseenLevels(second.rt.active!)).toEqual([]);
+  await second.stop();
+  await terminal.stop();
+}, 40_000);
+
 test.each([
   ["with the line", { drop: "after" }, 60_000],
   ["alone", { garbage: "{" }, 1],

@@ -5,7 +5,7 @@ import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, Position } from "../bridge/records.ts";
 import { type FoundOrder, foundTickets } from "../desks/find-order.ts";
 import { lookUntil } from "../desks/looks.ts";
-import { noteFilled } from "./filled.ts";
+import { noteFilled, noteSeen } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 
@@ -29,7 +29,10 @@ export async function noteFound(guard: TradeGuard, found: FoundOrder): Promise<R
   }
 }
 
-/** For lost orders that nobody else looks for, such as a single one while the program goes on. */
+/**
+ * For lost orders that nobody else looks for, such as a single one while the program goes on, and for answered ones whose
+ * positions nobody has seen since, as the program ended.
+ */
 export async function lookForLost(guard: TradeGuard): Promise<void> {
   const { audit, broker, opts } = guard;
   if (!broker.ready) return;
@@ -39,9 +42,12 @@ export async function lookForLost(guard: TradeGuard): Promise<void> {
     // An order that fills between the two reads is then met twice, and not never.
     const orders = await broker.getPendingOrders();
     const positions = await broker.getPositions();
-    const news = await takeNews(guard, { orders, positions, closed: [] });
+    const unseen = audit.unseenLevels(opts.accountKey ?? "");
+    const news = [...(await takeNews(guard, { orders, positions, closed: [] })), ...unseen];
     // One by one: each may be an order of its own.
     for (const position of positions) if (news.includes(position.ticket)) await compare(guard, [position], true);
+    const ended = unseen.filter((ticket) => !positions.some((position) => position.ticket === ticket));
+    if (ended.length > 0) noteSeen(guard, ended);
   } catch (error) {
     opts.log?.("could not look for lost orders:", errorText(error));
   }
@@ -84,5 +90,5 @@ async function compare(guard: TradeGuard, positions: readonly Position[], isNews
     const entries = deals.filter((deal) => deal.entry === "IN" && deal.position_id === ticket);
     return order ? { reply: { order: ticket, filled_volume: lotsOf(entries) || volume }, order } : [];
   });
-  return noteFilled({ broker, limits, opts: isNews ? opts : { ...opts, onTrouble: undefined } }, carried);
+  return noteFilled({ audit, broker, limits, opts: isNews ? opts : { ...opts, onTrouble: undefined } }, carried);
 }

@@ -1,5 +1,5 @@
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
-import type { AlertKind, OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
+import type { AlertKind, OpenRequest, Side, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
@@ -41,6 +41,9 @@ const STOP_LIMIT = `${TAKEN} AND json_extract(request, '$.stoplimit') IS NOT NUL
 
 /** Those of parts of one entry with several targets. */
 const OF_BRACKET = `${TAKEN} AND json_extract(detail, '$.bracket') IS NOT NULL`;
+
+/** Whoever has sent an order looks at its position for this long. */
+const LOOKING_MS = 30_000;
 
 /** The rows of new orders whose answers were lost. */
 const LOST = "action = 'open' AND outcome = 'unknown'";
@@ -168,6 +171,7 @@ interface OpenedOrder {
 export class AuditLog {
   readonly #db: Db;
   readonly #scope: AccountScope;
+  readonly #since = Date.now();
 
   constructor(file: string, scope: AccountScope) {
     this.#db = openDb(file);
@@ -216,6 +220,13 @@ export class AuditLog {
       source TEXT
     )`);
     addColumns(this.#db, "outgoing", { client: "TEXT", lone: "INTEGER" });
+    // Positions that were to open with a stop or a target, until somebody has seen whether they have.
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS unseen_levels (
+      at INTEGER NOT NULL,
+      account TEXT NOT NULL,
+      ticket INTEGER NOT NULL,
+      PRIMARY KEY (account, ticket)
+    )`);
     // What the expert watches, as it was last told to.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS expert_rules (
       account TEXT NOT NULL,
@@ -236,9 +247,35 @@ export class AuditLog {
       sql(this.#db, "DELETE FROM outgoing WHERE token = ?").run(entry.token ?? null);
       // Whoever overlooks that a grid's target wasn't set counts on it: once the terminal is back without it, they are told.
       const isSet = outcome === "executed";
-      if (isSet) this.#noteExpertRule(entry);
-      else if (entry.action === "basket") this.#noteExpertRule(entry, outcome === "unknown" ? "unsure" : true);
+      if (isSet) {
+        this.#noteExpertRule(entry);
+        this.#noteUnseen(entry);
+      } else if (entry.action === "basket") this.#noteExpertRule(entry, outcome === "unknown" ? "unsure" : true);
     });
+  }
+
+  #noteUnseen({ action, request, detail, account = this.#scope() }: AuditRecord): void {
+    const { sl, tp } = request as Pick<OpenRequest, "sl" | "tp">;
+    const { order, deal } = (detail ?? {}) as Pick<TradeReply, "order" | "deal">;
+    if (!account || action !== "open" || !order || !deal || !(sl || tp)) return;
+    sql(this.#db, "INSERT OR REPLACE INTO unseen_levels (at, account, ticket) VALUES (?, ?, ?)").run(
+      Date.now(),
+      account,
+      order,
+    );
+  }
+
+  /** The positions of which nobody has seen whether they have their stop and target, nor is about to. */
+  unseenLevels(account: string): number[] {
+    const before = Math.max(this.#since, Date.now() - LOOKING_MS);
+    return sql<{ ticket: number }>(this.#db, "SELECT ticket FROM unseen_levels WHERE account = ? AND at < ?")
+      .all(account, before)
+      .map(({ ticket }) => ticket);
+  }
+
+  seenLevels(account: string, tickets: readonly number[]): void {
+    const text = "DELETE FROM unseen_levels WHERE account = ? AND ticket IN (SELECT value FROM json_each(?))";
+    sql(this.#db, text).run(account, JSON.stringify(tickets));
   }
 
   #noteExpertRule({ request, account = this.#scope() }: AuditRecord, unset?: true | "unsure"): void {
