@@ -177,3 +177,32 @@ test("an AI doesn't take the stop off a position that its user opened, nor widen
   await expect(byAi(1980)).rejects.toThrow("loss at the new stop would be 15 USD");
   for (const preview of [byAi(1986), guard.previewModify(ticket, 1980), guard.previewModify(ticket, 0)]) await preview;
 });
+
+test.each([
+  ["a position", "", "closed at a loss"],
+  ["a grid", "ZUV grid 1", "a grid counts as one trade"],
+])(
+  "what the closed parts of %s have lost counts against its limit when a stop is widened",
+  async (_, comment, told) => {
+    const { guard, paper } = limited();
+    const position = paper.hold({ price_open: 2000, sl: 1998, comment });
+    // A grid's other positions have numbers of their own.
+    const position_id = comment ? position.ticket + 1 : position.ticket;
+    const deal = {
+      ticket: 1,
+      position_id,
+      symbol: "XAUUSD",
+      type: "BUY",
+      entry: "IN",
+      volume: 0.01,
+      price: 2000,
+    } as const;
+    const rest = { profit: 0, swap: 0, commission: 0, magic: position.magic, comment, time: paper.account.server_time };
+    paper.deals = [
+      { ...deal, ...rest },
+      { ...deal, ...rest, ticket: 2, type: "SELL", entry: "OUT", profit: -6 },
+    ];
+    await expect(guard.previewModify(position.ticket, 1995)).rejects.toThrow(told);
+    await guard.previewModify(position.ticket, 1997);
+  },
+);

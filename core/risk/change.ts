@@ -1,15 +1,19 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { loosens } from "../analysis/changed-since.ts";
+import { dealNet, isClosing } from "../analysis/deals.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import { sound } from "../bridge/figures.ts";
-import type { PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
+import type { Deal, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
+import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { byAi } from "../call/call.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
+import { gridDeals } from "./bundles/grid-result.ts";
 import { type GridGroup, groupGrids } from "./bundles/group-grids.ts";
 import { insideSpreadWarnings } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -105,21 +109,30 @@ interface Whole {
   symbol: string;
   side: Side;
   members: readonly Member[];
+  /** Also those of its parts that are closed. */
+  dealsOf(deals: readonly Deal[]): readonly Deal[];
   /** The refusal for the limit on all of them together. */
-  code: "grid_risk_at_new_stop" | "targets_risk_after_change";
+  code: "grid_risk_at_new_stop" | "targets_risk_after_change" | "risk_at_new_stop";
 }
 
-const wholeGrid = ({ symbol, side, positions, orders }: GridGroup): Whole => ({
+const dealsWith = (tickets: readonly number[]) => (deals: readonly Deal[]) =>
+  deals.filter((deal) => tickets.includes(deal.position_id));
+
+const wholeGrid = ({ symbol, side, positions, orders, grid_id }: GridGroup): Whole => ({
   ...{ symbol, side, members: [...positions, ...orders] },
+  dealsOf: (deals) => gridDeals(deals, grid_id),
   code: "grid_risk_at_new_stop",
 });
 
+/** What the closed parts of a trade have lost, in USD. */
+async function lostAlready({ broker }: TradeGuard, { dealsOf }: Whole, currency: string): Promise<number> {
+  const closed = dealsOf(await broker.getHistory(HISTORY_DAYS)).filter(isClosing);
+  return Math.max(0, -sum(closed, dealNet)) / (unitsPerUsd(currency) ?? Number.NaN);
+}
+
 /** The orders of one trade may each pass alone. `changed` tells what an order of it has after the change. */
-async function wholeProblems(
-  guard: TradeGuard,
-  { symbol, side, members, code }: Whole,
-  changed: (member: Entry) => Entry,
-): Promise<Reason[]> {
+async function wholeProblems(guard: TradeGuard, whole: Whole, changed: (member: Entry) => Entry): Promise<Reason[]> {
+  const { symbol, side, members, code } = whole;
   const limit = "max_risk_per_trade_usd";
   const most = guard.limits[limit];
   if (most === null) return [];
@@ -134,7 +147,12 @@ async function wholeProblems(
     const distance = member.kind === "order" ? lostDistance(toStop(then), info) : toStop(then);
     return lossInUsd(currency, info, { volume: member.volume, distance, sl: then.sl }) ?? Number.NaN;
   });
-  return loss > most + NOISE ? [because(code, { limit, loss: fixed(loss, 2), most })] : [];
+  const isTold = code === "risk_at_new_stop" && loss > most + NOISE;
+  if (isTold) return [];
+  const lost = await lostAlready(guard, whole, currency);
+  if (!(loss + lost > most + NOISE)) return [];
+  const used = lost > 0 ? [because("risk_lost_already", { lost: fixed(lost, 2) })] : [];
+  return [because(code, { limit, loss: fixed(loss, 2), most }), ...used];
 }
 
 /** For a stop that a whole grid gets. That a stop must stay is told for each of its orders. */
@@ -149,11 +167,20 @@ export async function memberProblems(
 ): Promise<Reason[]> {
   if (guard.limits.max_risk_per_trade_usd === null || (price ?? sl) === undefined) return [];
   const { ticket } = entry;
-  const whole = await (gridIdOf(entry.comment) === undefined ? bracketOf : gridOf)(guard, entry);
+  const whole =
+    (await (gridIdOf(entry.comment) === undefined ? bracketOf : gridOf)(guard, entry)) ?? alone(guard, entry);
   if (!whole) return [];
   return wholeProblems(guard, whole, (member) =>
     member.ticket === ticket ? { ticket, price_open: price ?? member.price_open, sl: sl ?? member.sl } : member,
   );
+}
+
+/** A position of which a part may have closed. */
+function alone(guard: TradeGuard, entry: Position | PendingOrder): Whole | undefined {
+  const { ticket, symbol, type } = entry;
+  if ((type !== "BUY" && type !== "SELL") || !owns(guard, entry)) return undefined;
+  const members = [{ ...entry, kind: "position" as const }];
+  return { symbol, side: type, members, dealsOf: dealsWith([ticket]), code: "risk_at_new_stop" };
 }
 
 async function gridOf({ broker, opts }: TradeGuard, { ticket }: Entry): Promise<Whole | undefined> {
@@ -180,5 +207,5 @@ async function bracketOf(
     ...open.map((position) => ({ ...position, kind: "position" as const })),
     ...waiting.map((order) => ({ ...order, kind: "order" as const })),
   ];
-  return { symbol, side: orderSide(type), members, code: "targets_risk_after_change" };
+  return { symbol, side: orderSide(type), members, dealsOf: dealsWith(tickets), code: "targets_risk_after_change" };
 }

@@ -125,6 +125,11 @@ export const LIMIT_REASONS = {
     id: "Rugi di stop loss yang baru menjadi {loss} USD; batasnya {most} USD per order.",
     en: "The loss at the new stop would be {loss} USD; the limit is {most} USD per order.",
   }),
+  risk_lost_already: wording<{ lost: number }>({
+    ai: "{lost} USD of that limit is used up: parts of this trade have closed at a loss",
+    id: "{lost} USD dari batas itu sudah terpakai, karena sebagian trade ini sudah ditutup rugi.",
+    en: "{lost} USD of that limit is used up, as parts of this trade have closed at a loss.",
+  }),
   risk_not_in_usd: wording<{ limit: "max_risk_per_trade_usd"; currency: string }>({
     ai: "max_risk_per_trade_usd is set but {currency} cannot be converted to USD",
     id: "Batas risiko per order terpasang, tetapi {currency} tidak bisa dihitung ke USD.",

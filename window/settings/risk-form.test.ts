@@ -28,6 +28,7 @@ test("only an empty optional field lifts a limit; what is no number is refused",
     numbers({ max_assistant_entries: "2,5" }),
     numbers({ max_daily_loss_usd: "0x10" }),
     { ...form, to: "" },
+    { ...form, to: form.from },
     { ...form, symbols: [] },
   ]) {
     expect(riskLimitsSchema.safeParse(limitsOf(wrong)).success).toBe(false);

@@ -74,7 +74,8 @@ const REFUSED = -1;
 
 /**
  * The limits as they are sent. For a field with an invalid text, a number is sent that the main process refuses, naming
- * the field: only an empty field may lift a limit. One trading hour without the other is refused too.
+ * the field: only an empty field may lift a limit. One trading hour without the other is refused too, and so are two that
+ * are the same, which would be the whole day: only midnight reads like that.
  */
 export function limitsOf({ numbers, from, to, symbols, foreign }: RiskForm): RiskLimits {
   const values = riskFields.map(([field, { whole, min, max = Number.POSITIVE_INFINITY, optional }]) => {
@@ -83,9 +84,10 @@ export function limitsOf({ numbers, from, to, symbols, foreign }: RiskForm): Ris
     const possible = typed !== undefined && typed >= min && typed <= max && (!whole || Number.isInteger(typed));
     return [field, possible ? typed : REFUSED];
   });
+  const looksShort = from === to && from !== "00:00";
   return {
     ...(Object.fromEntries(values) as Record<RiskField, number>),
-    trading_hours_wib: from || to ? `${from}-${to}` : null,
+    trading_hours_wib: from || to ? `${from}-${looksShort ? "" : to}` : null,
     allowed_symbols: symbols,
     manage_foreign_positions: foreign,
   };
@@ -107,7 +109,7 @@ export function limitNames(isMeant: (limit: keyof RiskLimits) => boolean): strin
 /** What the form takes for a limit. */
 function allowedText(limit: string): string {
   if (limit === "allowed_symbols") return t("pilih minimal satu");
-  if (limit === "trading_hours_wib") return t("isi kedua jamnya");
+  if (limit === "trading_hours_wib") return t("isi dua jam yang berbeda");
   const { whole, min, max }: NumberField = RISK_FIELDS[limit as RiskField];
   if (max !== undefined) return t("{a} sampai {b}", { a: min, b: max });
   if (whole) return t("bilangan bulat, minimal {n}", { n: min });

@@ -5,7 +5,7 @@ import type { AuditLog } from "../../store/audit.ts";
 import { gridComment, gridIdOf } from "./grid-legs.ts";
 
 /** The deals of all positions that the grid has opened. */
-function dealsOf(deals: readonly Deal[], gridId: unknown): Deal[] {
+export function gridDeals(deals: readonly Deal[], gridId: unknown): Deal[] {
   const opened = deals.filter(
     ({ entry, comment, own }) => entry === "IN" && own !== false && gridIdOf(comment) === gridId,
   );
@@ -24,7 +24,7 @@ const isByExpert = (deal: Deal): boolean =>
  * by hand closed just before doesn't count; none where the last position was closed so.
  */
 export function lastClosing(deals: readonly Deal[], gridId: number): { last: Deal; profit: number } | undefined {
-  const closings = inTimeOrder(dealsOf(deals, gridId).filter(isClosing));
+  const closings = inTimeOrder(gridDeals(deals, gridId).filter(isClosing));
   const last = closings.at(-1);
   if (!last || !isByExpert(last)) return undefined;
   const together = closings.filter((deal) => isByExpert(deal) && deal.time >= last.time - STROKE_S);
@@ -36,7 +36,7 @@ export function lastClosing(deals: readonly Deal[], gridId: number): { last: Dea
  * expert doesn't count. None while the deals don't tell of every close.
  */
 export function gridResult(deals: readonly Deal[], gridId: unknown): number | undefined {
-  const own = dealsOf(deals, gridId);
+  const own = gridDeals(deals, gridId);
   const open = sum(own, (deal) => (isClosing(deal) ? -deal.volume : deal.volume));
   return own.length > 0 && Math.abs(open) < 1e-9 ? exact(sum(own, dealNet)) : undefined;
 }

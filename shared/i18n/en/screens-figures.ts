@@ -101,7 +101,7 @@ export const screensFigures = {
   "Simbol diizinkan": "Allowed symbols",
   "{field}: nilai tidak valid ({allowed})": "{field}: not a valid value ({allowed})",
   "pilih minimal satu": "choose at least one",
-  "isi kedua jamnya": "fill in both times",
+  "isi dua jam yang berbeda": "fill in two different times",
   "bilangan bulat, minimal {n}": "a whole number, at least {n}",
   "minimal {n}": "at least {n}",
   "di atas 0": "above 0",
