@@ -83,6 +83,8 @@ export interface RuntimeHooks {
   onRequestCut: (request: CutRequest) => Promise<void>;
   /** An expert has forgotten what it was to do by itself. */
   onRulesLost: (lost: LostRules) => Promise<void>;
+  /** Whether the user has logins and brokers hidden. */
+  hidesNumbers: () => Promise<boolean>;
   /** Asks the user, and notes what is about to change. Fails when the user says no. */
   beforeTool: (request: ToolRequest) => Promise<void>;
   /** Whether an AI in the terminal may still be at work on what this scheduled task gave it. */

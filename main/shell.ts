@@ -179,7 +179,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       shown: this.shown,
       hidden: () => this.pin.hidesNotes,
       asShown: async (text) =>
-        (await this.texts.read())[HIDES_NUMBERS] === "1" ? withoutNumbers(text, runtime()?.book.list() ?? []) : text,
+        (await this.hidesNumbers()) ? withoutNumbers(text, runtime()?.book.list() ?? []) : text,
       unseen: switches.hidden,
       push: this.asking.tell,
       log,
@@ -188,6 +188,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   }
 
   readonly push: Push = (name, ...values) => this.window.messages.push(CH[API_TABLE[name][1]], ...values);
+
+  readonly hidesNumbers = async (): Promise<boolean> => (await this.texts.read())[HIDES_NUMBERS] === "1";
 
   get language(): Language {
     return this.switches.lang ?? this.settings?.language ?? "en";

@@ -96,6 +96,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     onContextChanged: () => push("onContextChanged"),
     app: shell.ai.appPort,
     appAlerts: shell.asking.appAlerts,
+    hidesNumbers: shell.hidesNumbers,
     beforeTool: shell.ai.beforeTool,
     worksOnTask: shell.ai.worksOnTask,
     ...teamHooks(shell),

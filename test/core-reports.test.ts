@@ -277,3 +277,33 @@ test("two accounts at once keep a file each", async () => {
   await Promise.all(["1", "2", "1"].map((account) => render("risk_report", { account })));
   expect(readdirSync(core.rt.cfg.reportsDir)).toEqual(["risk-20260114T0930.html", "risk-20260114T0931.html"]);
 });
+
+test("a page names its account as the window does, and tells when its money isn't real", async () => {
+  const hidesNumbers = vi.spyOn(core.rt.hooks, "hidesNumbers").mockResolvedValue(false);
+  const terminal = await connect({ login: 71_330_218, server: "Harbour-Main", name: "Euro Trader", historyDays: 40 });
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  const pages = [...TOOLS, "monthly_statement", "grid_report"];
+  const input = (name: string) => (name === "grid_report" ? { symbol: "XAUUSD" } : {});
+  const all = async () => {
+    const sources: string[] = [];
+    for (const name of pages) sources.push((await render(name, input(name))).source);
+    return sources;
+  };
+  const named = (source: string) => /<p class="acct"[^>]*>.*account (.*)<\/p>/.exec(source)?.[1];
+  const shown = await all();
+  expect(new Set(shown.map(named))).toEqual(new Set(["71330218 (Harbour-Main), Demo", "Harbour-Main:71330218, Demo"]));
+
+  hidesNumbers.mockResolvedValue(true);
+  const hidden = await all();
+  expect(new Set(hidden.map(named))).toEqual(new Set(["•••218, Demo"]));
+  for (const source of hidden) expect(source).not.toMatch(/71330218|Harbour-Main|Euro Trader/);
+  const masked = shown.map((source) =>
+    source
+      .replaceAll(/71330218 \(Harbour-Main\)|Harbour-Main:71330218/g, "•••218")
+      .replace('"holder":"Euro Trader",', ""),
+  );
+  expect(hidden).toEqual(masked);
+
+  core.rt.book.setAlias("Harbour-Main:71330218", "Main");
+  expect(named((await render("risk_report")).source)).toBe("Main, Demo");
+});

@@ -74,8 +74,8 @@ export interface RiskReportData extends OfAccount {
 }
 
 export interface StatementReportData extends OfAccount {
-  /** Never shown: some brokers put the account's type there. */
-  holder: string;
+  /** Never shown: some brokers put the account's type there. Left out while its user hides logins and brokers. */
+  holder?: string;
   month: string;
   month_row: PerformanceBucket | null;
   days: PerformanceBucket[];

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { fileIn, fileStamp } from "../files.ts";
 import { onceFree } from "../replace-file.ts";
 
@@ -23,26 +23,23 @@ export interface ReportFileResult {
   open_with: string;
 }
 
+/** Whose report each file is. The page can't say that itself: it may be one that hides its account's number. */
+const owners = new Map<string, string>();
+
 /**
- * A report replaces only one of the same account; beside another account's it takes the next free stamp. Its last line
- * says whose it is, so this also holds over a restart. Nothing here yields: two reports never choose one name.
+ * A report replaces only one of the same account; beside any other file it takes the next free stamp. Nothing here yields:
+ * two reports never choose one name.
  */
 export function writeReport(
   { folder, account, name, page }: { folder: string; account: string; name: string; page: string },
   { stepMs, stamp } = BY_MINUTE,
 ): ReportFileResult {
-  const owner = `<!-- ${encodeURIComponent(account)} -->\n`;
   mkdirSync(folder, { recursive: true });
   for (let at = Date.now(); ; at += stepMs) {
     const file = fileIn(folder, `${name.slice(0, LONGEST_NAME)}-${stamp(new Date(at))}`, "html");
-    if (
-      existsSync(file) &&
-      onceFree(file, () => readFileSync(file))
-        .subarray(-owner.length)
-        .toString() !== owner
-    )
-      continue;
-    writeWhole(file, page + owner);
+    if (existsSync(file) && owners.get(file) !== account) continue;
+    writeWhole(file, page);
+    owners.set(file, account);
     return { file, open_with: openCommand(file) };
   }
 }

@@ -123,7 +123,8 @@ test("what was typed, or begun, on one account stays there when its user looks a
     expect(await field.inputValue()).toBe(text);
   }
 
-  // A long run of closes, and its user leaves after the first.
+  // A long run of closes, and its user leaves after the first. The receipt counts the broker's commission all the same.
+  cent.options.commission = 7;
   for (let n = 0; n < 5; n++) cent.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
   await page.evaluate('Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })');
   await page.evaluate('location.hash = "/pasar"');
@@ -135,7 +136,11 @@ test("what was typed, or begun, on one account stays there when its user looks a
   await page.evaluate((key) => zuv.accountSetActive(key), REAL);
   await expect.poll(() => cent.account.positions.size, { timeout: 15_000 }).toBe(0);
   expect(real.account.positions.size).toBe(1);
-  await page.locator(".close-receipt", { hasText: "8 closed" }).getByText("1001").waitFor();
+  const receipt = page.locator(".close-receipt", { hasText: "8 closed" });
+  await receipt.getByText("1001").waitFor();
+  const made = cent.account.deals.filter(({ symbol }) => symbol).map((deal) => deal.profit + deal.commission);
+  const total = made.reduce((sum, one) => sum + one, 0);
+  await receipt.locator(".close-receipt-amount", { hasText: Math.abs(total).toFixed(2) }).waitFor();
 });
 
 test("what sends or closes at one press was chosen for its own account, and asks on another", async () => {

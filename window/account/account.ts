@@ -1,10 +1,11 @@
 import type { MarginState } from "../../core/analysis/margin-state.ts";
-import { maskLogin } from "../../shared/hidden-numbers.ts";
+import { maskLogin as maskedAmong } from "../../shared/hidden-numbers.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountKind, AccountView } from "../../shared/status.ts";
 import type { AccountFigures } from "../base/app-context.ts";
+import { knownAccounts } from "./hidden-numbers.ts";
 
-export { maskLogin };
+export const maskLogin = (login: string): string => maskedAmong(login, knownAccounts());
 
 /** For a place that tells the server beside it. */
 export const shortName = ({ alias, login }: Pick<AccountView, "alias" | "login">, hidden: boolean): string =>

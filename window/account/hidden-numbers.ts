@@ -13,6 +13,8 @@ export function setKnownAccounts(accounts: readonly AccountView[]): void {
   known = accounts;
 }
 
+export const knownAccounts = (): readonly AccountView[] => known;
+
 maskAccounts((text) => (hidden.get() ? withoutNumbers(text, known) : text));
 
 /** Whether account numbers are masked, for someone who shares their screen. */

@@ -19,16 +19,20 @@ interface BrokerClock {
 }
 
 /** Kept for the whole window: a reading counts at the moment when it arrives, not when a later screen looks at it. */
-let clock: BrokerClock | undefined;
+const clocks = new Map<string | undefined, BrokerClock>();
 
 function readClock(account: string | undefined, serverTime: string): BrokerClock | undefined {
-  if (clock?.account === account && clock?.serverTime === serverTime) return clock;
+  const held = clocks.get(account);
+  if (held?.serverTime === serverTime) return held;
   const read = Date.parse(serverTime) - Date.now();
-  if (Number.isNaN(read)) return clock;
-  const held = clock?.account === account ? clock?.offset : undefined;
-  clock = { account, serverTime, offset: nextClockOffset(held, read) };
+  if (Number.isNaN(read)) return held;
+  const clock = { account, serverTime, offset: nextClockOffset(held?.offset, read) };
+  clocks.set(account, clock);
   return clock;
 }
+
+/** The same for an account that is no longer the active one, as it was last read. */
+export const lastClockOffset = (account: string): number | undefined => clocks.get(account)?.offset;
 
 /** The broker's clock minus ours, in milliseconds; none until the active account's first figures came. */
 export function useServerClockOffset(): number | undefined {

@@ -2,8 +2,8 @@ import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ClosedSum, HistoryDeal } from "../account/closed-profit.ts";
 import { CountedSince, SignedValue, UsdNote } from "../account/figures.tsx";
-import { useServerClockOffset } from "../account/server-clock.ts";
-import { useTradeProfit } from "../account/use-trade-profit.ts";
+import { lastClockOffset, useServerClockOffset } from "../account/server-clock.ts";
+import { useDealsElsewhere, useTradeProfit } from "../account/use-trade-profit.ts";
 import { AccountTag } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
 import { formatPrice, formatSigned, lotText } from "../base/format.ts";
@@ -71,8 +71,10 @@ export function CloseReceipts() {
           record={record}
           old={record !== shown.at(-1)}
           stays={record.open?.some((ticket) => record.account !== account || isOpen(ticket)) ?? false}
-          // These figures are the active account's; another account's closes may end while that one is on the screen.
-          {...(record.account === account && { deals: trades?.deals, today: trades?.profit.today, offset })}
+          // Closes may end while another account is on the screen, whose figures these are not.
+          {...(record.account === account
+            ? { deals: trades?.deals, today: trades?.profit.today, offset }
+            : { offset: lastClockOffset(record.account) })}
         />
       ))}
       {dropped && <p className="close-receipt">{dropped}</p>}
@@ -114,6 +116,7 @@ interface CloseReceiptProps {
   old: boolean;
   /** It tells of positions that are still open, until somebody puts it away. */
   stays: boolean;
+  /** Of the active account. */
   deals?: readonly HistoryDeal[];
   /** What was closed today, this included. */
   today?: ClosedSum;
@@ -126,9 +129,10 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
   const other = record.account === active?.key ? undefined : accounts.find(({ key }) => key === record.account);
   const currency = other ? (other.last?.currency ?? "") : ownCurrency;
   const { leaving, leave, pause, resume } = useCardLife(record, stays);
-  const read = receiptFigures(record, deals, offset);
-  // On another account its deals are read no more: what they told stays.
+  // Once its deals have told the result, that stays, whichever account is on the screen.
   const [told, setTold] = useState<ReceiptFigures>();
+  const elsewhere = useDealsElsewhere(record.account, record.account !== active?.key && rows.length > 0 && !told);
+  const read = receiptFigures(record, deals ?? elsewhere, offset);
   if (read.settled && !Object.is(read.total, told?.total)) setTold(read);
   const figures = read.settled ? read : (told ?? read);
   const tone = rows.length === 0 ? "plain" : figures.total >= 0 ? "up" : "down";

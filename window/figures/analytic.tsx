@@ -4,7 +4,7 @@ import { failed } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
-import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
+import { AccountKindTag, AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { outdateAnswers } from "../base/data/cached-answers.ts";
@@ -91,7 +91,12 @@ export function AnalyticScreen() {
         <header className="analytic-title print-only">
           <h1>{t("Analytic, {range}", { range: t(label).toLowerCase() })}</h1>
           <p className="muted">
-            {all ? t("Semua akun") : account && `${t("Akun")} ${accountName(account, hidden)}`}
+            {all && t("Semua akun")}
+            {!all && account && (
+              <>
+                {t("Akun")} {accountName(account, hidden)} <AccountKindTag a={account} />
+              </>
+            )}
             {at !== undefined && `, ${formatDate(at)} ${localClock(at)}`}
           </p>
         </header>

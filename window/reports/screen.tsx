@@ -2,7 +2,7 @@ import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
-import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
@@ -106,13 +106,14 @@ function Reports() {
 }
 
 function MadeReports({ reports }: { reports: readonly MadeReport[] }) {
+  const asShown = useAsShown();
   return (
     <section className="reports-made" aria-labelledby="reports-made" data-export>
       <h2 id="reports-made">{t("Dibuat di sesi ini")}</h2>
       <ul>
         {reports.map(({ name, file, at }) => (
           <li key={at}>
-            <span id={`report-made-${at}`}>{name}</span>
+            <span id={`report-made-${at}`}>{asShown(name)}</span>
             <time className="muted">{localClock(at)}</time>
             <button
               type="button"

@@ -30,6 +30,8 @@ export const report = {
   " jam": " hr",
   " hari": " days",
   "Ganti tema": "Switch theme",
+  Demo: "Demo",
+  Kontes: "Contest",
 
   // Words shared by several reports
   Simulasi: "Simulation",

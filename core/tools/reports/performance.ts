@@ -46,19 +46,18 @@ export const performanceReportTools = [
       const { buckets, ...overall } = perf;
       const rows = last ? buckets.slice(-last) : buckets;
       const { profit: floating, equity, balance, currency } = account;
-      const page = await inTurns(
-        renderPerformanceHtml({
-          ...(await ofAccount(rt, account)),
-          period,
-          generated_at: new Date().toISOString(),
-          overall,
-          rows,
-          warnings: warnings.map(pageWarning),
-          open: { floating, equity, balance, positions: positions.length },
-        }),
-      );
+      const data = {
+        ...(await ofAccount(rt, account)),
+        period,
+        generated_at: new Date().toISOString(),
+        overall,
+        rows,
+        warnings: warnings.map(pageWarning),
+        open: { floating, equity, balance, positions: positions.length },
+      };
+      const render = (shown: typeof data) => inTurns(renderPerformanceHtml(shown));
       return {
-        ...saveReport(rt, `performance-${period}`, page),
+        ...(await saveReport(rt, { name: `performance-${period}`, data, render })),
         periods: rows.length,
         net_profit: overall.net_profit,
         time_weighted_return_pct: overall.time_weighted_return_pct,
@@ -85,7 +84,7 @@ export const performanceReportTools = [
       const [first_trade, last_trade] = [trades.at(0), trades.at(-1)].map((trade) =>
         trade ? dayKey(trade.close_time) : null,
       );
-      const page = renderBreakdownHtml({
+      const data = {
         ...(await ofAccount(rt, account)),
         server_utc_offset_hours: serverOffset,
         by,
@@ -95,9 +94,10 @@ export const performanceReportTools = [
         last_trade,
         sets,
         warnings: warnings.map(pageWarning),
-      });
+      };
+      const name = symbol ? `breakdown-${symbol}` : "breakdown";
       return {
-        ...saveReport(rt, symbol ? `breakdown-${symbol}` : "breakdown", page),
+        ...(await saveReport(rt, { name, data, render: renderBreakdownHtml })),
         currency: account.currency,
         closed_trades: trades.length,
         best_times: bestTimes(sets, serverOffset),

@@ -26,7 +26,8 @@ export const periodReportTools = [
     input: { days_ago: z.int().min(0).max(30).default(0).describe("0 = today, 1 = yesterday") },
     async run({ days_ago }, rt) {
       const data = await buildDailyReport(rt, days_ago);
-      return { ...saveReport(rt, `daily-${data.day}`, renderDailyHtml(data), BY_SECOND), ...dailyFigures(data) };
+      const report = { name: `daily-${data.day}`, data, render: renderDailyHtml, stamping: BY_SECOND };
+      return { ...(await saveReport(rt, report)), ...dailyFigures(data) };
     },
   }),
 
@@ -40,9 +41,9 @@ export const periodReportTools = [
       const [review, account] = await Promise.all([buildWeeklyReview(rt, weeks_ago), rt.account().broker.getAccount()]);
       const { week, currency, summary, closed_trades } = review;
       const server_utc_offset_hours = serverUtcOffsetHours(account.server_time);
-      const page = renderWeeklyHtml({ ...(await ofAccount(rt, account)), review, server_utc_offset_hours });
+      const data = { ...(await ofAccount(rt, account)), review, server_utc_offset_hours };
       return {
-        ...saveReport(rt, `weekly-${week.from.slice(0, 10)}`, page),
+        ...(await saveReport(rt, { name: `weekly-${week.from.slice(0, 10)}`, data, render: renderWeeklyHtml })),
         week,
         currency,
         profit: summary?.profit ?? 0,
@@ -79,16 +80,16 @@ export const periodReportTools = [
       const { warnings, ...figures } = await inTurns(monthFigures(deals, month, account.balance));
       const whose = await ofAccount(rt, account);
       const open_now = { positions: positions.length, floating: round(account.profit), equity: account.equity };
-      const page = renderStatementHtml({
+      const data = {
         ...whose,
         holder: account.name,
         ...figures,
         warnings: warnings.map(pageWarning),
         ...(month === thisMonth && { open_now }),
         generated_at: new Date().toISOString(),
-      });
+      };
       return {
-        ...saveReport(rt, `statement-${month}`, page),
+        ...(await saveReport(rt, { name: `statement-${month}`, data, render: renderStatementHtml })),
         month,
         currency: account.currency,
         summary: figures.month_row,

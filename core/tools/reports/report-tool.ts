@@ -1,8 +1,11 @@
+import { maskLogin, withoutNumbers } from "../../../shared/hidden-numbers.ts";
+import { recordEquity } from "../../accounts/recording.ts";
 import type { AccountInfo } from "../../bridge/records.ts";
 import { fxInfo } from "../../broker/usd-rates.ts";
 import type { OfAccount } from "../../report/records.ts";
 import { type ReportFileResult, type Stamping, writeReport } from "../../report/report-file.ts";
 import type { Runtime } from "../../runtime.ts";
+import { ct } from "../../text/ct.ts";
 
 /** Ends the description of a tool that writes a page. */
 export const PAGE =
@@ -25,6 +28,39 @@ export async function ofAccount(rt: Runtime, { login, server, currency }: Accoun
   };
 }
 
+interface Report<Data> {
+  name: string;
+  data: Data;
+  render(data: Data): string | Promise<string>;
+  stamping?: Stamping;
+}
+
 /** The last step of a report: whatever fails before it leaves no file. */
-export const saveReport = (rt: Runtime, name: string, page: string, stamping?: Stamping): ReportFileResult =>
-  writeReport({ folder: rt.cfg.reportsDir, account: rt.account().key ?? "", name, page }, stamping);
+export async function saveReport<Data extends { account: string }>(
+  rt: Runtime,
+  { name, data, render, stamping }: Report<Data>,
+): Promise<ReportFileResult> {
+  const page = await render(await asPassedOn(rt, data));
+  return writeReport({ folder: rt.cfg.reportsDir, account: rt.account().key, name, page }, stamping);
+}
+
+/**
+ * Others read a page, too. It says when no real money stands behind its figures, and while its user hides logins and
+ * brokers, not even its source holds one, nor the owner's name.
+ */
+async function asPassedOn<Data extends { account: string }>(rt: Runtime, data: Data): Promise<Data> {
+  const { key } = rt.account();
+  if (!rt.book.get(key)?.kind) await recordEquity(rt, key);
+  const known = rt.book.get(key);
+  const kind = known?.kind ?? (known?.demo ? "demo" : "real");
+  const named = (account: string): Data => ({
+    ...data,
+    account: kind === "real" ? account : `${account}, ${ct(kind === "demo" ? "Demo" : "Kontes")}`,
+  });
+  if (!known || !(await rt.hooks.hidesNumbers())) return named(data.account);
+  const accounts = rt.book.list();
+  const shown = { ...named(known.alias ?? maskLogin(known.login, accounts)), holder: undefined };
+  return JSON.parse(JSON.stringify(shown), (_, value) =>
+    typeof value === "string" ? withoutNumbers(value, accounts) : value,
+  );
+}

@@ -32,7 +32,7 @@ export const riskReportTools = [
       const data = await gatherRisk(rt);
       const { max_drawdown: amount, max_drawdown_pct: pct, max_drawdown_time: time } = data.equity.stats;
       return {
-        ...saveReport(rt, "risk", renderRiskHtml(data)),
+        ...(await saveReport(rt, { name: "risk", data, render: renderRiskHtml })),
         currency: data.currency,
         equity_now: data.now.equity,
         balance_now: data.now.balance,
@@ -68,7 +68,7 @@ export const riskReportTools = [
       // A grid that still waits is what would stop the account out.
       const tested = orders.length > 0 && moneyPerPrice(info) > 0;
       const stress = tested ? stressFor(symbol, holdings, infos) : undefined;
-      const page = renderGridHtml({
+      const data = {
         ...(await ofAccount(rt, account)),
         analysis,
         digits: info.digits,
@@ -76,10 +76,10 @@ export const riskReportTools = [
         pending: orders.map(entryOf),
         stress,
         warnings: analysis.warnings.map(toUser),
-      });
+      };
       const { net_lots, floating_total, breakeven_price_all, stop_out_estimate, currency } = analysis;
       return {
-        ...saveReport(rt, `grid-${symbol}`, page),
+        ...(await saveReport(rt, { name: `grid-${symbol}`, data, render: renderGridHtml })),
         symbol,
         positions: positions.length,
         net_lots,
