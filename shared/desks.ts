@@ -45,7 +45,16 @@ export interface TeamBoardData {
   live: LiveTeamSession[];
   /** The last 30 days, as for `roles`. */
   summary: { totalR: number | null } & Counts<
-    "cases" | "executed" | "vetoed" | "closed" | "wins" | "vetoRight" | "vetoGraded" | "tokens" | "costUsd"
+    | "cases"
+    | "executed"
+    | "vetoed"
+    | "closed"
+    | "takenOver"
+    | "wins"
+    | "vetoRight"
+    | "vetoGraded"
+    | "tokens"
+    | "costUsd"
   >;
   /** A limit of 0 is none. */
   today: Counts<"cases" | "calls" | "maxCases" | "maxCalls">;
