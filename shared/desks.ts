@@ -92,6 +92,10 @@ export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at"> {
   open: number;
   /** One of these has no stop at the broker; without any, the next one would have none. */
   bare: boolean;
+  /** Its orders that are being sent: the broker may still take them, whatever becomes of the watch. */
+  sending: number;
+  /** The cases that it handed to the team and that have an order or position, or one on its way. */
+  team_holds: number;
   /** How many of the board's findings come from this watch and wait for the user. */
   waiting: number;
   running: boolean;
