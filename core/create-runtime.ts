@@ -201,7 +201,12 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       return account;
     },
     ...stores,
-    teamDesk: new TeamDesk({ team: stores.team, accounts, sendOff: hooks.teamSendOff }),
+    teamDesk: new TeamDesk({
+      team: stores.team,
+      accounts,
+      sendOff: hooks.teamSendOff,
+      calledOff: (one) => rt.watchDesk.calledOff(one),
+    }),
     watchDesk: new WatchDesk({
       watches: stores.watches,
       accounts,

@@ -45,7 +45,16 @@ export interface TeamBoardData {
   live: LiveTeamSession[];
   /** The last 30 days, as for `roles`. */
   summary: { totalR: number | null } & Counts<
-    "cases" | "executed" | "vetoed" | "closed" | "wins" | "vetoRight" | "vetoGraded" | "tokens" | "costUsd"
+    | "cases"
+    | "executed"
+    | "vetoed"
+    | "closed"
+    | "takenOver"
+    | "wins"
+    | "vetoRight"
+    | "vetoGraded"
+    | "tokens"
+    | "costUsd"
   >;
   /** A limit of 0 is none. */
   today: Counts<"cases" | "calls" | "maxCases" | "maxCalls">;
@@ -83,6 +92,10 @@ export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at"> {
   open: number;
   /** One of these has no stop at the broker; without any, the next one would have none. */
   bare: boolean;
+  /** Its orders that are being sent: the broker may still take them, whatever becomes of the watch. */
+  sending: number;
+  /** The cases that it handed to the team and that have an order or position, or one on its way. */
+  team_holds: number;
   /** How many of the board's findings come from this watch and wait for the user. */
   waiting: number;
   running: boolean;

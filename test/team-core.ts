@@ -1,6 +1,6 @@
 import { onTestFinished } from "vitest";
 import { accountKey } from "../core/accounts/key.ts";
-import { TeamDesk } from "../core/team/desk.ts";
+import { TeamDesk, type TeamDeskOptions } from "../core/team/desk.ts";
 import { submitRiskReview } from "../core/team/moves/risk.ts";
 import { start, submitAnalysis } from "../core/team/moves/turns.ts";
 import type { TeamCase, TeamPlan } from "../shared/team.ts";
@@ -10,7 +10,10 @@ import { GOLD_PLAN, isOpening } from "./team-plan.ts";
 import "./owners-call.ts";
 
 /** The core in LIVE, a terminal with gold held at 2000, and a desk whose clock the test moves. */
-export async function teamCore(options: CoreOptions = {}, terminalOptions: Partial<TerminalOptions> = {}) {
+export async function teamCore(
+  { calledOff, ...options }: CoreOptions & Pick<TeamDeskOptions, "calledOff"> = {},
+  terminalOptions: Partial<TerminalOptions> = {},
+) {
   const core = await startCore(options);
   onTestFinished(() => core.stop());
   const { rt } = core;
@@ -20,7 +23,8 @@ export async function teamCore(options: CoreOptions = {}, terminalOptions: Parti
   const key = accountKey(terminal.options.login, terminal.options.server);
   const clock = { ahead: 0, now: () => Date.now() + clock.ahead };
   const { team, accounts } = rt;
-  const desk = new TeamDesk({ team, accounts, sendOff: options.hooks?.teamSendOff, now: clock.now, lostMs: 40 });
+  const sendOff = options.hooks?.teamSendOff;
+  const desk = new TeamDesk({ team, accounts, sendOff, calledOff, now: clock.now, lostMs: 40 });
 
   function open(more: Partial<TeamCase> = {}): number {
     const asked = { symbol: "XAUUSD", request: "look", mode: "auto", challenger: false, simulated: false } as const;

@@ -72,6 +72,18 @@ describe("sending", () => {
     expect(opens()).toBe(0);
   });
 
+  test("an order that isn't wanted any more stays back while the terminal checks it, and its case can end", async () => {
+    let why: string | undefined;
+    const { approved, desk, terminal, opens, team } = await teamCore({ calledOff: () => why });
+    const id = await approved();
+    terminal.fault("trade", { delay: 60, match: ({ dry }) => dry === "1" });
+    const sending = asProgram(() => desk.execute(id));
+    await terminal.next("trade");
+    why = "its watch is off";
+    expect([(await sending).status, opens()]).toEqual(["approved", 0]);
+    expect(team.move(id, end("cancelled", why)).outcome).toBe("cancelled");
+  });
+
   test.each([
     ["before the first order has left", "1", 0],
     ["after the first order has left", "0", 1],

@@ -168,7 +168,7 @@ test("an account sees only its own cases, and an unreadable row stops neither li
   );
 });
 
-test("the report counts results, vetoes and the reviewer's grades", async () => {
+test("the report counts results, vetoes and the reviewer's grades, and tells what it leaves out", async () => {
   const { call, approved, open, desk, team, terminal } = await teamCore();
   const review = (id: number, role: string) =>
     begin(callerNamed(`team:reviewer:${id}`), () =>
@@ -184,7 +184,14 @@ test("the report counts results, vetoes and the reviewer's grades", async () => 
   team.move(vetoed, () => ({ status: "reviewing", outcome: "rejected", summary: "Too wild." }));
   expect((await review(vetoed, "risk")).summary).toBe("Too wild.");
 
+  terminal.setPrice("XAUUSD", 2000);
+  const taken = await approved();
+  await desk.execute(taken);
+  for (const position of terminal.account.positions.values()) position.sl = 1991;
+  expect((await desk.track(taken)).outcome).toBe("taken_over");
+
   const { roles, ...report } = await call("get_team_report");
-  expect(report).toMatchObject({ cases: 2, executed: 1, closed: 1, wins: 1, total_r: 1.5, vetoed: 1, veto_right: 1 });
-  expect(roles).toMatchObject([{ right: 1 }, { right: 0 }, { right: 1 }, { role: "executor", cases: 1 }, {}, {}]);
+  expect(report).toMatchObject({ cases: 3, executed: 2, closed: 1, taken_over: 1, wins: 1, total_r: 1.5 });
+  expect(report).toMatchObject({ vetoed: 1, veto_right: 1 });
+  expect(roles).toMatchObject([{ right: 1 }, { right: 0 }, { right: 1 }, { role: "executor", cases: 2 }, {}, {}]);
 });

@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { briefFor } from "../main/watch/brief.ts";
 import { toUser } from "../shared/refusals/refusals.ts";
-import type { Finding, WatchConfig } from "../shared/watch.ts";
+import type { TeamCase } from "../shared/team.ts";
+import type { Finding, Watch, WatchConfig } from "../shared/watch.ts";
 import { wibDayStart } from "../shared/wib.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { isOpening } from "./team-plan.ts";
@@ -379,4 +380,22 @@ test("a team's watch hands over and never sends, also when the team refuses or i
     'Pantau "Gold" menemukan Buy Limit XAUUSD (M15): entry 1995, SL 1985, TP 2020. Periksa ulang dan eksekusi bila layak. Alasan: The trend holds.',
     0,
   ]);
+});
+
+test.each<[string, (core: Awaited<ReturnType<typeof watchCore>>, gold: Watch) => void, RegExp | undefined, boolean]>([
+  ["off", ({ watches }, gold) => watches.setEnabled(gold, false, 0), /^Pantauan ini mati/, false],
+  ["deleted", ({ watches }, { id }) => watches.remove(id), /^Pantauan ini sudah dihapus/, true],
+  ["corrected", ({ watches }, { id }) => watches.setCorrections(id, ["No more."]), /^Pantauan ini diubah/, false],
+  ["asking first", ({ watch }) => watch({ entry: "ask" }), /^Pilihan "Saat peluang/, false],
+  ["less often", ({ watch }) => watch({ entry: "team", every_min: 60 }), undefined, false],
+])("what the team does for a watch that is then %s", async (_, change, why, alsoTheUsers) => {
+  const core = await watchCore({ handOver: async () => ({ ok: true, case_id: 7, simulated: false }) });
+  const gold = core.watch({ entry: "team" });
+  await core.found(gold, {});
+  const told = (mode: TeamCase["mode"]) => core.desk.calledOff({ id: 7, status: "approved", mode } as TeamCase);
+  expect(told("auto")).toBeUndefined();
+  change(core, gold);
+  expect(told("auto")).toEqual(why && expect.stringMatching(why));
+  // Its user decides on an order that waits for their press, as long as there is a watch.
+  expect(told("advisor") !== undefined).toBe(alsoTheUsers);
 });

@@ -1,11 +1,14 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { closeDb, openDb } from "../core/store/db.ts";
 import { TOOLS } from "../core/tools/families.ts";
+import { tally } from "../core/watch/outcome.ts";
 import { WATCH_TOOLS } from "../core/watch/seat.ts";
 import { watchBoard } from "../main/watch/board.ts";
 import { briefFor } from "../main/watch/brief.ts";
 import { watchLearn, watchRate } from "../main/watch/teaching.ts";
+import type { TicketOutcome } from "../shared/watch.ts";
 import { offText } from "../window/watches/texts.ts";
+import { isOpening } from "./team-plan.ts";
 import { watchCore } from "./watch-core.ts";
 import { BOARD_SETTINGS, GOLD_BUY, GOLD_LIMIT, goldWatch } from "./watch-plan.ts";
 
@@ -140,7 +143,7 @@ test("the board and the next brief tell results, verdicts and corrections; no te
   expect(() => watchRate({ watches, active: "Other:1" }, won.id, null, {})).toThrow("sudah tidak ada");
 });
 
-test("a finding that the team took is an entry of today once the team has sent its order", async () => {
+test("a finding that the team took is an entry of today, and told of, once the team has sent its order", async () => {
   const cases: number[] = [];
   const { watch, found, rt, key } = await watchCore({
     async handOver({ symbol, request }) {
@@ -149,12 +152,29 @@ test("a finding that the team took is an entry of today once the team has sent i
       return { ok: true, case_id: cases.at(-1)!, simulated: false };
     },
   });
-  const today = () => watchBoard(rt, BOARD_SETTINGS, null).watches[0].today;
+  const shown = () => watchBoard(rt, BOARD_SETTINGS, null).watches[0];
   await found(watch({ entry: "team" }), {});
-  expect(today()).toMatchObject({ entries: 1, sent: 0 });
+  expect(shown()).toMatchObject({ today: { entries: 1, sent: 0 }, team_holds: 0 });
   const sending = { at: new Date().toISOString(), server_time: 0, expected: 1, taken: [] };
   rt.team.move(cases[0], () => ({ hand: { sending } }));
-  expect(today()).toMatchObject({ entries: 1, sent: 1 });
+  expect(shown()).toMatchObject({ today: { entries: 1, sent: 1 }, team_holds: 1 });
+});
+
+test("the net of a single entry is that entry's result, however both are rounded", () => {
+  const outcome = { kind: "sl", closed_at: "", r: -1.45, profit: -11.9 } as TicketOutcome;
+  expect(tally([{ outcome }])).toMatchObject({ lost: 1, net_r: -1.45 });
+});
+
+test("an order that is being sent is told of before its watch is deleted", async () => {
+  const { watch, reported, desk, rt, terminal } = await watchCore();
+  terminal.fault("trade", { delay: 100, times: 1, match: isOpening });
+  const leaves = terminal.next("trade");
+  const sending = desk.onReport(reported(watch(), [{}]));
+  await leaves;
+  const shown = () => watchBoard(rt, BOARD_SETTINGS, null).watches[0];
+  expect(shown()).toMatchObject({ open: 0, sending: 1 });
+  await sending;
+  expect(shown()).toMatchObject({ open: 1, sending: 0 });
 });
 
 test("a row that can't be read stops neither the board nor the other watches", async () => {

@@ -23,11 +23,13 @@ import { type Look, track } from "./track.ts";
 /** The least time ahead in which the risk role is told of news. */
 const NEWS_MINUTES = 120;
 
-interface TeamDeskOptions {
+export interface TeamDeskOptions {
   team: TeamStore;
   accounts: ReadonlyMap<string, TradingAccount>;
   /** Why the team may send nothing real on this account. */
   sendOff?: (account: string) => string | undefined;
+  /** Why whoever has opened a case no longer wants its order. */
+  calledOff?: (one: TeamCase) => string | undefined;
   now?: () => number;
   lostMs?: number;
 }
@@ -59,6 +61,11 @@ export class TeamDesk {
     return this.#options.accounts.get(account)?.guard.mode === "LIVE";
   }
 
+  /** Why this case, which has sent nothing yet, is to end. */
+  calledOff(one: TeamCase): string | undefined {
+    return this.#options.calledOff?.(one);
+  }
+
   riskChecks(id: number): Promise<TeamCase> {
     return this.#persist(id, async ({ broker, guard, read, move }) => {
       const { plan, symbol } = read();
@@ -82,7 +89,8 @@ export class TeamDesk {
   /** Sends the approved order. If the line is gone, a user who pressed the button is told at once. */
   execute(id: number, { byUser = false } = {}): Promise<TeamCase> {
     const sendOff = (job: Job) => () => this.#options.sendOff?.(job.read().account);
-    const work = (job: Job) => send(job, byUser, sendOff(job), () => this.#cancelling.has(id));
+    const isCancelled = (job: Job) => () => this.#cancelling.has(id) || this.calledOff(job.read()) !== undefined;
+    const work = (job: Job) => send(job, byUser, sendOff(job), isCancelled(job));
     return byUser ? this.#work(id, work) : this.#persist(id, work);
   }
 

@@ -121,7 +121,7 @@ export async function send(
       going({ revoked }, () => inNameOf(sender, async () => assertLeft(broker, await guard.bracket(order)))),
     );
   } catch (error) {
-    // The cancel has the next turn, and ends the case.
+    // Whoever cancels the case has the next turn, and ends it.
     if (isCancelled()) return;
     // After a sleep or a broken line the approval still stands: the order can be sent later, at the prices of then. So it
     // can by its user, who has switched to advisor mode meanwhile.

@@ -1,5 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import { refuse, remarks } from "../../shared/refusals/refusals.ts";
+import type { TeamCase } from "../../shared/team.ts";
 import { orderName, type Watch, type WatchAction, type WatchFinding } from "../../shared/watch.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { LOST_MS, lineBack } from "../broker/line.ts";
@@ -50,6 +51,8 @@ export class WatchDesk {
   readonly #acting = new Set<number>();
   /** The reported findings that haven't been taken up yet. */
   readonly #reported = new Set<number>();
+  /** The findings that the team works on, by their cases. None that has sent nothing outlives the program. */
+  readonly #handed = new Map<number, WatchFinding>();
   /** The orders that the user was shown, by the tokens that send them. */
   readonly #shown = new Map<string, Shown>();
   /** The accounts that a tick is looking at. */
@@ -148,6 +151,18 @@ export class WatchDesk {
     return finding;
   }
 
+  /**
+   * Why the team's order for this case isn't wanted any more, if a watch has opened it: it is held to what its user has
+   * decided since, as the watch's own orders are.
+   */
+  calledOff({ id, status, mode }: TeamCase): string | undefined {
+    const finding = this.#handed.get(id);
+    if (!finding) return undefined;
+    const waitsForUser = status === "approved" && mode === "advisor";
+    const watch = sender(this.#books, finding, waitsForUser, "team");
+    return "text" in watch ? watch.text : undefined;
+  }
+
   /** The regular look. An account whose last look still lasts is passed over, and holds up no other. */
   async tick(): Promise<void> {
     const books = this.#books;
@@ -184,7 +199,8 @@ export class WatchDesk {
     this.#replaceOlder(finding);
     if (config.entry !== "team") return this.#send(finding);
     const account = this.#connected(finding.account);
-    return this.#flying(id, () => hand(this.#books, finding, account, this.#options.handOver));
+    const opened = await this.#flying(id, () => hand(this.#books, finding, account, this.#options.handOver));
+    if (opened !== undefined) this.#handed.set(opened, finding);
   }
 
   /** Each yes opens a position, so an opportunity that is found again is asked about once. */

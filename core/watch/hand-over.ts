@@ -25,11 +25,22 @@ function handRequest({ name, config }: Watch, finding: WatchFinding): string {
   return flat(`${found} ${reason}`, MAX_TEAM_REQUEST);
 }
 
-/** Gives a new finding to the team. Whatever the team says, the watch sends nothing for it. `account` is connected. */
-export async function hand(books: Books, finding: WatchFinding, account?: TradingAccount, handOver?: TeamHandOver) {
+/**
+ * Gives a new finding to the team, and answers the case that it has become. Whatever the team says, the watch sends nothing
+ * for it. `account` is connected.
+ */
+export async function hand(
+  books: Books,
+  finding: WatchFinding,
+  account?: TradingAccount,
+  handOver?: TeamHandOver,
+): Promise<number | undefined> {
   const { id, watch_id, symbol } = finding;
-  const keep = (why: string) =>
-    endFinding(books, finding, "new", { status: "not_handed", text: ct("Tidak diserahkan ke Tim: {why}", { why }) });
+  const keep = (why: string): undefined =>
+    void endFinding(books, finding, "new", {
+      status: "not_handed",
+      text: ct("Tidak diserahkan ke Tim: {why}", { why }),
+    });
   const watch = books.watches.get(watch_id);
   if (!watch) return keep(ct("Pantauan ini sudah dihapus."));
   if (!watch.enabled) return keep(ct("Pantauan ini mati, jadi peluangnya tidak diserahkan."));
@@ -54,4 +65,5 @@ export async function hand(books: Books, finding: WatchFinding, account?: Tradin
   if (books.watches.findings.claimFinding(id, "new", "handed", { note, teamCase: answer.case_id })) {
     books.tell("handed", { watch_id, finding: id }, note);
   }
+  return answer.case_id;
 }

@@ -77,5 +77,5 @@ export function tally(results: readonly { outcome: TicketOutcome }[]): WatchTall
   const filled = results.map(({ outcome }) => outcome).filter(({ kind }) => kind !== "not_filled");
   const won = filled.filter(({ r, profit }) => (r ?? profit ?? 0) > 0).length;
   const net = sum(filled, ({ r }) => r ?? 0);
-  return { won, lost: filled.length - won, unfilled: results.length - filled.length, net_r: round(net, 1) };
+  return { won, lost: filled.length - won, unfilled: results.length - filled.length, net_r: round(net) };
 }

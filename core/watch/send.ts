@@ -31,14 +31,22 @@ const skipped = (text: string): Ending => ({ status: "skipped", text });
 
 export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: userWords(error) });
 
-/** The watch, if it may send at all. What the user decided to send is sent however the watch is set by now. */
-export function sender({ watches }: Books, finding: WatchFinding, byUser: boolean): Watch | Ending {
+/**
+ * The watch, if it still sends what it finds, or has the team send it (`entry`). What the user decided to send is sent
+ * however the watch is set by now.
+ */
+export function sender(
+  { watches }: Books,
+  finding: WatchFinding,
+  byUser: boolean,
+  entry: "auto" | "team" = "auto",
+): Watch | Ending {
   const watch = watches.get(finding.watch_id);
   if (!watch) return skipped(ct("Pantauan ini sudah dihapus."));
   if (byUser) return watch;
   if (!watch.enabled) return skipped(ct("Pantauan ini mati, jadi ordernya tidak dikirim."));
   if (watches.isOutdated(finding)) return skipped(changedMeanwhile());
-  return watch.config.entry === "auto"
+  return watch.config.entry === entry
     ? watch
     : skipped(ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.'));
 }

@@ -43,6 +43,7 @@ export function teamBoard(rt: Runtime | undefined, live: readonly LiveTeamSessio
     live: live.filter(({ caseId }) => newest.some(({ id }) => id === caseId)),
     summary: {
       ...{ cases, executed, vetoed, closed, wins, tokens },
+      takenOver: report.taken_over,
       totalR: report.total_r,
       vetoRight: report.veto_right,
       vetoGraded: report.veto_graded,

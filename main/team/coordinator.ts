@@ -112,7 +112,7 @@ export class TeamCoordinator {
   };
 
   #pass(): void {
-    const { team, held } = this.#options;
+    const { team, desk, held } = this.#options;
     const open = new Map(team.followed().map((one) => [one.id, one]));
     for (const { caseId: id, role } of this.#sessions.live) {
       this.#safely({ id }, () => this.#retireIfOver(open.get(id) ?? team.need(id), role));
@@ -131,7 +131,7 @@ export class TeamCoordinator {
       if (one.status !== "risk_review") followed.checked = false;
       this.#safely(one, () => this.#announce(one, followed));
       // Asked even while the case is being stepped, so that an order that has not left yet is held back.
-      const why = beforeOrder(one) && held(one.account);
+      const why = beforeOrder(one) && (held(one.account) || desk.calledOff(one));
       if (why) this.#safely(one, () => this.#move(one.id, end("cancelled", why)));
       else void this.#stepOnce(one, followed);
     }

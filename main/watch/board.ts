@@ -1,11 +1,19 @@
 import { round } from "../../core/analysis/round.ts";
 import type { Runtime } from "../../core/runtime.ts";
+import { atBroker } from "../../core/team/readings.ts";
 import { tally } from "../../core/watch/outcome.ts";
 import type { WatchResult } from "../../core/watch/store/store.ts";
 import type { WatchBoardData, WatchBoardFinding, WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { mayBeReal } from "../../shared/status.ts";
 import type { TeamCase } from "../../shared/team.ts";
-import { looksAfter, MAX_WATCHES, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
+import {
+  type FindingStatus,
+  looksAfter,
+  MAX_WATCHES,
+  type TicketLevels,
+  type Watch,
+  type WatchFinding,
+} from "../../shared/watch.ts";
 import { roundsPerWeek } from "../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../shared/wib.ts";
 import type { AppSettings } from "../settings/schema.ts";
@@ -39,13 +47,35 @@ function teamOrders(rt: Runtime, watchId: number, day: number): number {
   return cases.filter((one) => Date.parse(leftAt(one)) >= day).length;
 }
 
-function boardWatch(rt: Runtime, watch: Watch, findings: WatchFinding[], day: number): WatchBoardWatch {
+/** The account's cases from watches that have something at the broker, or on its way there. */
+const casesHolding = (rt: Runtime, account: string): TeamCase[] =>
+  rt.team
+    .running()
+    .filter((one) => one.account === account && one.trigger === "watch" && (atBroker(one) || one.hand.sending));
+
+/** How many of these cases this watch has handed over. */
+function teamHolds(rt: Runtime, watchId: number, holding: readonly TeamCase[]): number {
+  if (holding.length === 0) return 0;
+  const since = Math.min(...holding.map(({ created_at }) => Date.parse(created_at))) - DAY_MS;
+  const own = rt.watches.findings.casesSince(watchId, since);
+  return holding.filter(({ id }) => own.includes(id)).length;
+}
+
+function boardWatch(
+  rt: Runtime,
+  watch: Watch,
+  findings: WatchFinding[],
+  holding: TeamCase[],
+  day: number,
+): WatchBoardWatch {
   const { watches, mode } = rt;
   const { account, created_at, ...shown } = watch;
   const { id, config } = watch;
   const results = watches.results(id);
   const open = watches.tickets.openOf(id);
   const manual = config.exits === "manual";
+  const count = (status: FindingStatus) =>
+    findings.filter((finding) => finding.watch_id === id && finding.status === status).length;
   return {
     ...shown,
     avg: watches.rounds.averages(id),
@@ -59,7 +89,9 @@ function boardWatch(rt: Runtime, watch: Watch, findings: WatchFinding[], day: nu
     },
     open: open.length,
     bare: open.length > 0 ? open.some(({ levels }) => (levels ? levels.sl === 0 : manual)) : manual,
-    waiting: findings.filter(({ watch_id, status }) => watch_id === id && status === "waiting").length,
+    sending: count("sending"),
+    team_holds: teamHolds(rt, id, holding),
+    waiting: count("waiting"),
     running: watches.rounds.running(id) !== undefined,
     tried: watches.rounds.of(id, 1).length > 0,
   };
@@ -135,8 +167,9 @@ function accountLists(rt: Runtime, account: string) {
     });
   const findings = watches.findings.forBoard(account, SHOWN.findings);
   const rounds = watches.rounds.recentRounds(account, SHOWN.rounds).filter(({ at }) => Date.parse(at) >= day);
+  const holding = casesHolding(rt, account);
   return {
-    watches: [...byId.values()].map((watch) => boardWatch(rt, watch, findings, day)),
+    watches: [...byId.values()].map((watch) => boardWatch(rt, watch, findings, holding, day)),
     findings: withWatch(findings, (finding, watch) => boardFinding(rt, finding, watch)),
     actions: withWatch(watches.actions.recentActions(account, SHOWN.actions), (row, { name }) => {
       const { id, status, status_note, created_at, action } = row;

@@ -127,8 +127,8 @@ test("with a lost answer and a kill nothing is sent twice, and the tickets tell 
   expect(opens()).toBe(2);
 });
 
-test("a team's watch makes its finding a case", async () => {
-  const { round, shows, opens } = await withWatch({ entry: "team" });
+test("a team's watch makes its finding a case, which ends with the watch", async () => {
+  const { round, shows, opens, running } = await withWatch({ entry: "team" });
   await round({
     briefs: { "market watcher": reporting({ findings: [GOLD_BUY, GOLD_LIMIT] }) },
     steps: [{ wait: 60_000 }],
@@ -141,6 +141,8 @@ test("a team's watch makes its finding a case", async () => {
     ],
     0,
   ]);
+  await running().page.evaluate(() => zuv.tool("switch_watch", { name: "Gold", enabled: false }));
+  await shows("the end of the case", ({ findings }) => findings[1].team?.outcome === "cancelled");
 });
 
 test("on its board a watch for weekday mornings is set up, followed, taught and stopped", async () => {

@@ -1,4 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
+import { offerTakeBack } from "../base/widgets/take-back.tsx";
+import { caseGoesOnText } from "./case-goes-on.ts";
 import { mayLetWait } from "./case-pin.ts";
 import { hasExpired, type PriceAlert } from "./records.ts";
 import { patchAlert } from "./store.ts";
@@ -11,5 +13,10 @@ export function alertSwitch(alert: PriceAlert, now: number): { label: string; st
 }
 
 /** Answers false only where it couldn't be stored. Without the PIN, where that is asked for, the alert stays as it is. */
-export const switchAlert = async (alert: PriceAlert, state: "active" | "paused"): Promise<boolean> =>
-  !(await mayLetWait({ ...alert, state })) || patchAlert(alert.id, { state });
+export async function switchAlert(alert: PriceAlert, state: "active" | "paused"): Promise<boolean> {
+  if (!(await mayLetWait({ ...alert, state }))) return true;
+  if (!(await patchAlert(alert.id, { state }))) return false;
+  const text = state === "paused" && (await caseGoesOnText(alert));
+  if (text) offerTakeBack({ text });
+  return true;
+}

@@ -80,6 +80,8 @@ export const priceAlert = alertCondition.extend({
   lastFired: z.number().optional().catch(undefined),
   /** Its last firing put no team to work, though it asks for that. */
   noTeam: z.literal(true).optional().catch(undefined),
+  /** The team case that it has opened last. */
+  case: z.int().optional().catch(undefined),
   /** The bid on which one that fires every time has fired last, until the bid has moved. */
   firedBid: z.number().optional().catch(undefined),
   /**

@@ -38,7 +38,16 @@ function madeUpWatch(index: number): WatchBoardWatch {
       tokens: 165_000,
       cost_usd: 0.28,
     },
-    ...{ rounds_per_week: 180, open: 0, bare: false, waiting: Number(first), running: false, tried: first },
+    ...{
+      rounds_per_week: 180,
+      open: 0,
+      bare: false,
+      sending: 0,
+      team_holds: 0,
+      waiting: Number(first),
+      running: false,
+      tried: first,
+    },
   };
 }
 

@@ -3,7 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { grade } from "../../shared/team.ts";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { AutomaticTag, RoleName } from "./marks.tsx";
-import { GRADE_LABELS, numberText, sentences, signedText } from "./texts.ts";
+import { GRADE_LABELS, leftOutText, numberText, sentences, signedText } from "./texts.ts";
 import "./dialogs.css";
 
 type RoleRecord = TeamBoardData["roles"][number];
@@ -19,7 +19,8 @@ function leadText(summary: TeamBoardData["summary"]): string {
           executed,
           vetoed,
         }),
-    n > 0 && t("{n} posisi sudah tutup, {wins} untung, hasil {r}R.", { n, wins, r: signedText(totalR ?? 0) }),
+    n > 0 && t("{n} peluang sudah tutup, {wins} untung, hasil {r}R.", { n, wins, r: signedText(totalR ?? 0) }),
+    leftOutText(summary),
     b > 0 && t("Reviewer menilai {a} dari {b} penolakan risiko tepat.", { a, b }),
   );
 }

@@ -9,7 +9,16 @@ import { Icon } from "../base/widgets/icons.tsx";
 import type { ShownCase } from "./cases.ts";
 import { useTimeLeft } from "./marks.tsx";
 import { teamRoleName } from "./roles.ts";
-import { entryRangeText, numberText, ruleFigures, sentences, signedText, splitText, targetsText } from "./texts.ts";
+import {
+  entryRangeText,
+  leftOutText,
+  numberText,
+  ruleFigures,
+  sentences,
+  signedText,
+  splitText,
+  targetsText,
+} from "./texts.ts";
 import "./side.css";
 
 const Fact = ({ name, children, ...marks }: { name: ReactNode } & ComponentProps<"div">) => (
@@ -143,7 +152,8 @@ function LastDays({ summary }: Pick<TeamBoardData, "summary">) {
           b > 0
             ? t("Reviewer menilai {a} dari {b} penolakan risiko tepat.", { a, b })
             : t("Penolakan risiko dinilai reviewer setelah peluang selesai."),
-          closed > 0 && t("Hasil dari {n} posisi yang sudah tutup.", { n: closed }),
+          closed > 0 && t("Hasil dari {n} peluang yang sudah tutup.", { n: closed }),
+          leftOutText(summary),
         )}
       </p>
     </section>

@@ -1,3 +1,4 @@
+import type { TeamBoardData } from "../../shared/desks.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { TeamMode, TeamPlan } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
@@ -38,6 +39,10 @@ export const numberText = (value: number, maxDecimals = 5): string =>
   value.toLocaleString(locale(), { maximumFractionDigits: maxDecimals }).replace("-", "−");
 
 export const signedText = (value: number): string => (value >= 0 ? "+" : "−") + numberText(Math.abs(value), 2);
+
+/** What the team's result doesn't tell; nothing when that is nothing. */
+export const leftOutText = ({ takenOver: n }: Pick<TeamBoardData["summary"], "takenOver">): string | false =>
+  n > 0 && t("Tidak ikut dihitung, untung atau rugi: {n} peluang yang Anda ambil alih.", { n });
 
 /** The values of "Hasil {profit}{r}". */
 export const resultValues = (profit: number, currency: string, r: number | null | undefined) => ({

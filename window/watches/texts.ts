@@ -76,13 +76,24 @@ export function rewardText({ side, entry, sl, tp }: Pick<WatchBoardFinding, "sid
   return risk > 0 ? `1 : ${formatNumber(Math.abs(tp - entry) / risk, 1)}` : "–";
 }
 
-/** What it means that a watch is off. */
-export function offText({ tried, created_by, bare }: Pick<WatchBoardWatch, "tried" | "created_by" | "bare">): string {
+/** What it means that a watch is off. What the team holds for it is told by `teamHoldsText`. */
+export function offText({
+  tried,
+  created_by,
+  bare,
+  open,
+  team_holds,
+}: Pick<WatchBoardWatch, "tried" | "created_by" | "bare" | "open" | "team_holds">): string {
   if (created_by !== "user" && !tried) return t("Dibuat AI dan belum Anda nyalakan.");
+  if (open === 0 && team_holds > 0) return t("Mati.");
   return bare
     ? t("Mati. Order dan posisinya tetap di broker tanpa SL dan TP, sampai Anda menutupnya.")
     : t("Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.");
 }
+
+/** Of what a watch has handed to the team, since that goes on without it. */
+export const teamHoldsText = ({ team_holds: n }: Pick<WatchBoardWatch, "team_holds">): string =>
+  n > 0 ? t("Tim terus mengurus order dan posisi dari {n} peluangnya.", { n }) : "";
 
 export function roundStatusText({ status, findings, actions }: WatchBoardRound) {
   if (status === "running") return { tone: "running", text: t("AI sedang menganalisa") };
@@ -92,11 +103,18 @@ export function roundStatusText({ status, findings, actions }: WatchBoardRound) 
   return { tone: "plain", text: t(actions > 0 ? "Posisi diurus" : "AI memeriksa") };
 }
 
+/** What its own case has come to. */
+function teamText({ status, summary }: NonNullable<WatchBoardFinding["team"]>): string {
+  if (status === "waiting_entry") return t("ordernya menunggu harga");
+  if (status === "active") return t("posisinya terbuka");
+  if (status === "reviewing") return summary || t("posisinya sudah ditutup");
+  return status === "done" ? summary || t("selesai") : t("Tim masih bekerja");
+}
+
 export function findingStatusText({ status, status_note, team, created_at, valid_until }: WatchBoardFinding): string {
   const time = dayClockText(created_at);
   if (status === "handed" && team) {
-    const what = team.status === "done" ? team.summary || t("selesai") : t("Tim masih bekerja");
-    return t("Diserahkan ke Tim {time}, peluang #{id}: {what}", { time, id: team.id, what });
+    return t("Diserahkan ke Tim {time}, peluang #{id}: {what}", { time, id: team.id, what: teamText(team) });
   }
   if (status_note) return `${status_note} (${time})`;
   if (status === "expired") return t("Gugur {time}: masa berlakunya habis", { time: dayClockText(valid_until) });

@@ -11,7 +11,7 @@ import { type BoardCommands, onlyLooksText, sendsReal } from "./commands.ts";
 import { Learned } from "./learned.tsx";
 import { exceeds } from "./lot-limit.ts";
 import { watchScheduleText } from "./schedule-text.ts";
-import { dayAndClockText, offText, sizingText, usageText } from "./texts.ts";
+import { dayAndClockText, offText, sizingText, teamHoldsText, usageText } from "./texts.ts";
 import { writtenByAi } from "./written-by-ai.ts";
 import "./watch-card.css";
 
@@ -152,14 +152,16 @@ function EntryLine({ watch: { config, today }, maxLot }: WatchCardProps) {
   );
 }
 
-function StateLine({ watch: { enabled, running, waiting, open }, heldUntil }: WatchCardProps) {
+function StateLine({ watch, heldUntil }: WatchCardProps) {
+  const { enabled, running, waiting, open } = watch;
   if (enabled && heldUntil !== undefined) {
     return <p className="warn">{t("Berhenti sementara, dicoba lagi {time}", { time: localClock(heldUntil) })}</p>;
   }
   const text =
     (running && t("AI sedang menganalisa")) ||
     (waiting > 0 && t("Menunggu keputusan Anda atas {n} peluang", { n: waiting })) ||
-    (open > 0 && t("{n} order atau posisi terbuka", { n: open }));
+    (open > 0 && t("{n} order atau posisi terbuka", { n: open })) ||
+    teamHoldsText(watch);
   return text && <p className="watch-pulse">{text}</p>;
 }
 
@@ -194,6 +196,8 @@ function DeleteQuestion({ watch, commands }: WatchCardProps) {
             t("{n} order atau posisinya tetap di broker. Order yang menunggu tetap dibatalkan bila setup-nya gugur.", {
               n: watch.open,
             }),
+          watch.sending > 0 && t("{n} order sedang dikirim dan masih bisa terbuka.", { n: watch.sending }),
+          teamHoldsText(watch),
         )}
       </p>
       <Button kind="danger" small onClick={() => commands.remove(watch)}>

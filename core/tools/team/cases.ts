@@ -39,7 +39,7 @@ export const teamCaseTools = [
     name: "get_team_report",
     title: "How the team did",
     description:
-      "The record of the account's team cases over the last days: how many cases, how many sent an order, how many the risk manager vetoed and how many of those vetoes the reviewer judged right, the result of the closed positions in R, what the cases ended as, and per role how often it worked, the tokens it used and how the reviewer graded it. Read only. Use it to answer how the team is doing; small counts prove little, and your answer should say so.",
+      "The record of the account's team cases over the last days: how many cases, how many sent an order, how many the risk manager vetoed and how many of those vetoes the reviewer judged right, the result of the closed cases in R (without the taken_over ones, won or lost), what the cases ended as, and per role how often it worked, the tokens it used and how the reviewer graded it. Read only. Small counts prove little, and your answer should say so.",
     does: "reads",
     accounts: "one",
     unasked: "never",

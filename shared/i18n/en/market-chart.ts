@@ -76,6 +76,8 @@ export const marketChart = {
   "Harga {price} disalin.": "Price {price} copied.",
   "Harga tidak bisa disalin.": "The price could not be copied.",
   "Alert dihapus.": "Alert deleted.",
+  "Peluang Tim #{id} yang dibukanya masih berjalan dan bisa membuka posisi. Batalkan di layar Tim Trading AI.":
+    "Team case #{id}, which it opened, is still running and may open a position. Cancel it on the AI Trading Team screen.",
   "{name} gagal, jadi alert ini tidak berbunyi: {error}": "{name} fails, so this alert can't fire: {error}",
   "Script untuk {name} tidak punya input {input} lagi: alert ini tidak berbunyi.":
     "The script of {name} no longer has the input {input}: this alert can't fire.",

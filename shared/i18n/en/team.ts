@@ -20,7 +20,9 @@ export const team = {
   Berjalan: "Running",
   "Coba dalam simulasi": "Try it in simulation",
   "Daftar peluang": "Cases",
-  "Hasil dari {n} posisi yang sudah tutup.": "Results of {n} closed position{+s}.",
+  "Hasil dari {n} peluang yang sudah tutup.": "Results of {n} closed case{+s}.",
+  "Tidak ikut dihitung, untung atau rugi: {n} peluang yang Anda ambil alih.":
+    "Not counted, whether won or lost: {n} case{+s} that you took over.",
   "Batalkan peluang berjalan": "Cancel running cases",
   "Hubungkan EA dulu untuk memulai.": "Connect the EA first to start.",
   "Order dikirim aplikasi, persis sesuai rencana yang disetujui.":
@@ -191,7 +193,7 @@ export const team = {
   "Belum ada peluang dalam 30 hari terakhir.": "No cases in the last 30 days.",
   "{cases} peluang: {executed} mengirim order, {vetoed} ditolak manajer risiko.":
     "{cases} case{+s}: {executed} sent an order, {vetoed} rejected by the risk manager.",
-  "{n} posisi sudah tutup, {wins} untung, hasil {r}R.": "{n} closed position{+s}, {wins} in profit, result {r}R.",
+  "{n} peluang sudah tutup, {wins} untung, hasil {r}R.": "{n} closed case{+s}, {wins} in profit, result {r}R.",
   Token: "Tokens",
   Bekerja: "Worked on",
   "Penilaian reviewer": "The reviewer's verdicts",

@@ -49,8 +49,12 @@ export const watch = {
   "Hapus pantauan ini, beserta peluang dan pemeriksaannya?": "Delete this watch, with its opportunities and checks?",
   "{n} order atau posisinya tetap di broker. Order yang menunggu tetap dibatalkan bila setup-nya gugur.":
     "{n} order{+s} or position{+s} of it will stay at the broker. A waiting order is still cancelled once its setup is void.",
+  "{n} order sedang dikirim dan masih bisa terbuka.": "{n} order{+s} on the way to the broker may still open.",
+  "Tim terus mengurus order dan posisi dari {n} peluangnya.":
+    "The team keeps looking after the orders and positions of {n} case{+s} from this watch.",
   "Hari ini: AI dipanggil {a} kali, {s} putaran dilewati": "Today: {a} AI call{+s}, {s} skipped",
   "Jadwalnya tidak punya jam lagi": "Its schedule has no hours left",
+  "Mati.": "Off.",
   "Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.":
     "Off. Its orders and positions stay at the broker with their SL and TP, but are no longer reviewed.",
   "Mati. Order dan posisinya tetap di broker tanpa SL dan TP, sampai Anda menutupnya.":
@@ -110,6 +114,9 @@ export const watch = {
   "harga pasar": "market price",
   "harga pasar, ditemukan di {price}": "market price, found at {price}",
   "Tim masih bekerja": "the team is still at work",
+  "ordernya menunggu harga": "its order waits for the price",
+  "posisinya terbuka": "its position is open",
+  "posisinya sudah ditutup": "its position has closed",
   selesai: "done",
   "Diserahkan ke Tim {time}, peluang #{id}: {what}": "Handed to the team {time}, case #{id}: {what}",
   "Lihat di Tim": "See in Team",

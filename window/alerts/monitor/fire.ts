@@ -83,5 +83,6 @@ export async function fireAlert({ notify, at = Date.now(), late, ...told }: Fire
     const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account });
     const opened = await asActor(undefined, open).catch(failed);
     if (!opened.ok) leaveTeamOut(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));
+    else if ("id" in opened.data) void patchAlert(told.alert, { case: opened.data.id });
   }
 }

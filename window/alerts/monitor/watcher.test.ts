@@ -3,6 +3,7 @@ import { candlesOf } from "../../../core/studies/testing.ts";
 import type { AppAlertRecord } from "../../../shared/app-alerts.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
+import { caseGoesOnText } from "../case-goes-on.ts";
 import { CHART_ALERT_NOTIFY, type PriceAlert } from "../records.ts";
 import { handleAlertRequest } from "../requests/handle.ts";
 import { scriptTroubleOf } from "../script-trouble.ts";
@@ -95,6 +96,21 @@ test("an alert has its own account's prices; an old one without has the active a
 
   settleTeamAlerts("only");
   expect(priceAlerts.get().map(({ account }) => account)).toEqual(["other", "only", "away"]);
+});
+
+test("who stops an alert hears of the case that it has opened, as long as that may open a position", async () => {
+  const answer = zuv.tool.getMockImplementation()!;
+  let status = "analysing";
+  zuv.tool.mockImplementation(async (name, args) =>
+    /team_case$/.test(name) ? { ok: true, data: { id: 7, status } } : answer(name, args),
+  );
+  watch({ op: "gt", account: "mine", notify: { ...CHART_ALERT_NOTIFY, team: "Look" } });
+  const told = () => caseGoesOnText(priceAlerts.get()[0]);
+  expect(await told()).toBeUndefined();
+  await passAt(1.2);
+  await vi.waitFor(async () => expect(await told()).toContain("#7"));
+  status = "active";
+  expect(await told()).toBeUndefined();
 });
 
 test("an active alert that nobody can watch says why", async () => {

@@ -227,6 +227,7 @@ export const api = {
         executed: 0,
         vetoed: 0,
         closed: 0,
+        takenOver: 0,
         wins: 0,
         vetoRight: 0,
         vetoGraded: 0,
