@@ -306,7 +306,8 @@ export class TradeGuard {
   #checkSender(token: string): void {
     const preview = this.previews.find(token);
     if (!preview) return;
-    const isHeld = preview.onlyUserSends && !preview.left && byAi();
+    const isOver = preview.declined || this.expired(preview);
+    const isHeld = preview.onlyUserSends && !preview.left && !isOver && byAi();
     const reason = isHeld
       ? because("slip_unread")
       : (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules()) ?? leftBehind(this, preview));
@@ -342,8 +343,11 @@ export class TradeGuard {
       preview.onlyUserSends = true;
       return false;
     }
+    // Whose user was to answer it once more can't do that now. Any other goes on waiting for a yes in the AI's own chat.
+    if (how === "refused" && (preview.declined || !preview.onlyUserSends)) return false;
     const isPaused = this.opts.rules().pause?.by === "user";
-    const unsent = isPaused ? "withdrawn_by_pause" : how === "replaced" ? "slip_replaced" : "declined";
+    const notMeant = how && ({ replaced: "slip_replaced", refused: "preview_over" } as const)[how];
+    const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? "declined");
     preview.declined = because(preview.left ? "sending_stopped" : unsent);
     if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = preview.declined;
     if (preview.left) return true;

@@ -43,6 +43,16 @@ test("what its user pressed no to before they could read it, only they send", as
   expect(await begin(OWNER, () => core.call("confirm_trade", { confirm_token }))).toMatchObject({ executed: true });
 });
 
+test.each([
+  [undefined, "the user declined this order"],
+  ["refused", "this preview no longer holds"],
+] as const)("what they were to answer once more isn't waited for once they can't (%s)", async (how, why) => {
+  const { confirm_token } = await call("preview_order", buy);
+  begin(OWNER, () => core.rt.decline(confirm_token, "unread"));
+  begin(OWNER, () => core.rt.decline(confirm_token, how));
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(why);
+});
+
 test("the same holds for closing and changing a position, and not for an AI whose orders only its user sends", async () => {
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
   const other = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
