@@ -88,8 +88,9 @@ type AlertDraft = AlertConditionInput &
 export type AlertRequest =
   | { op: "list" }
   | { op: "log"; limit: number }
-  /** `by`: whose words its name and message are, as records store it. */
+  /** `by`: whose it is, with the lasting name of an AI. */
   | { op: "create"; draft: AlertDraft; by: string }
+  /** `by`: whose words its name and message are, as records store it. */
   | { op: "update"; id: string; patch: AlertPatch; by: string }
   | { op: "pause"; id: string; paused: boolean }
   | { op: "delete"; id: string };

@@ -139,8 +139,11 @@ export interface SlipOffer {
   alsoSent?: readonly SentOrder[];
 }
 
-/** A press on a slip that isn't its user's own no: they have answered another in its place, or it had only just appeared. */
-export type NotMeant = "replaced" | "unread";
+/**
+ * What isn't a user's own no to a slip: they have answered another in its place, they pressed when it had only just appeared,
+ * or it can't be answered any more.
+ */
+export type NotMeant = "replaced" | "unread" | "refused";
 
 export interface DrawingsChange {
   account: string | null;

@@ -49,9 +49,9 @@ test("the expert's alert is set, replaced and deleted, also while the window is 
   expect(await core.call("list_alerts")).toEqual([]);
 });
 
-test("a client that sets the same alert again has one, not two", async () => {
-  const set = (alert: Record<string, unknown>) =>
-    begin({ kind: "ai", client: "mcp" }, () => core.call("set_alert", alert));
+test("a client that sets the same alert again has one, not two; another has its own", async () => {
+  const set = (alert: Record<string, unknown>, name = "Knight") =>
+    begin({ kind: "ai", client: "mcp", name }, () => core.call("set_alert", alert));
   for (const alert of [
     { ...GOLD, value: 4100 },
     { kind: "equity_below", value: 100 },
@@ -61,6 +61,8 @@ test("a client that sets the same alert again has one, not two", async () => {
   }
   await set({ ...GOLD, value: 4200 });
   expect(await core.call("list_alerts")).toHaveLength(3);
+  const { id } = await set({ ...GOLD, value: 4200 }, "Rook");
+  await expect(set({ ...GOLD, value: 4200 }, "Rook")).rejects.toThrow(`waits already (id ${id})`);
 });
 
 test("an AI that finds no alert of the expert hears of those that the window watches", async () => {

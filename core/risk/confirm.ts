@@ -74,7 +74,7 @@ export async function confirmNow(
     throw error;
   });
   refuseFor(problems);
-  if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request));
+  if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request, preview.unread));
   // One before it may have lost its answer while this one waited for its turn.
   if (preview.leavesBy !== undefined && request.action === "open" && guard.mode === "LIVE" && !theCall().thread) {
     const { symbol, side } = request;

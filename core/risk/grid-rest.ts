@@ -29,5 +29,18 @@ export async function gridRestWarnings(guard: TradeGuard, closing: ReadonlyMap<n
   });
 }
 
+/** What has filled of a grid since the positions `closed` were to be closed: "1 of 1 done" would be taken for the whole grid. */
+export async function openedInGrid({ broker, opts }: TradeGuard, gridId: number, closed: readonly number[]) {
+  // The closes have been sent, and a failure here must not stand in for their answer.
+  const listed = await broker.getPositions().catch(() => undefined);
+  if (!listed) return { note: "More of this grid may have opened meanwhile: look in list_grids, and tell the user." };
+  const grid = groupGrids(listed, [], opts.magic).find(({ grid_id }) => grid_id === gridId);
+  const tickets = grid?.positions.map(({ ticket }) => ticket).filter((ticket) => !closed.includes(ticket)) ?? [];
+  if (tickets.length === 0) return undefined;
+  const note =
+    "These positions of the grid opened meanwhile and are open: tell the user. preview_grid_action closes them as well.";
+  return { tickets, note };
+}
+
 export const lotsByTicket = (positions: readonly Pick<Position, "ticket" | "volume">[]): ReadonlyMap<number, number> =>
   new Map(positions.map(({ ticket, volume }) => [ticket, volume]));

@@ -43,10 +43,6 @@ import { UnsureOrders } from "./unsure-orders.ts";
 /** What a caller asked for, as the audit log keeps it. */
 export type Asked = { action: string; [field: string]: unknown };
 
-function subjectOf(preview: StoredPreview | Bundle): PreviewSubject {
-  return aboutOf("legs" in preview ? preview.asked : preview.request, preview.symbol);
-}
-
 function aboutOf(request: Asked | TradeRequest, symbol: string): PreviewSubject {
   const { action } = request;
   const { side, type, kind = type, order_types, ticket, grid_id } = request as PreviewSubject & { kind?: string };
@@ -217,7 +213,7 @@ export class TradeGuard {
     const label = account && this.opts.accountLabel?.();
     const about = aboutOf(request, symbol);
     const { action } = about;
-    const told = { ...figures, ...this.#afterNo(about, figures) };
+    const told = { ...figures, ...this.#afterNo(preview, figures) };
     const replaced = noLongerAsked(this, preview);
     const detail = { ...told, ...logged, account };
     const unwritten = this.auditSafe("previewed", { token, action, symbol: symbol || "*", request, detail, account });
@@ -238,10 +234,9 @@ export class TradeGuard {
    * What was declined a moment ago is told to an AI that may send it by itself, and to its user. What any other prepares
    * goes out by its user's press alone.
    */
-  #afterNo(about: PreviewSubject, { why = [] }: Figures) {
-    const { by } = theCall();
-    if (!this.declined.has(by, about, this.now())) return undefined;
-    if (whyNot({ do: "send an order", preparedBy: by }, this.opts.rules())) return undefined;
+  #afterNo(preview: StoredPreview | Bundle, { why = [] }: Figures) {
+    if (!this.declined.has(preview, this.now())) return undefined;
+    if (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules())) return undefined;
     return remarks("warnings", [because("declined_before"), ...why]);
   }
 
@@ -251,9 +246,8 @@ export class TradeGuard {
    */
   holdDeclined(symbol: string, side: Side): void {
     const { by } = theCall();
-    const asked = { action: "open", symbol, side };
-    if (by.kind !== "ai" || by.click || !this.declined.holds(by, asked, this.now())) return;
-    throw this.refusal(asked, symbol, [because("declined_ask_first", { symbol, side })]);
+    if (by.kind !== "ai" || by.click || !this.declined.holds(symbol, side, this.now())) return;
+    throw this.refusal({ action: "open", symbol, side }, symbol, [because("declined_ask_first", { symbol, side })]);
   }
 
   #next(): string {
@@ -274,7 +268,7 @@ export class TradeGuard {
       if (confirmed) confirmed.awaitsTurn = false;
       this.#checkSender(token);
       return this.previews.spend(token, async (preview) => {
-        if (!preview.declined) this.declined.end(preview.by, subjectOf(preview));
+        if (!preview.declined) this.declined.end(preview);
         let fate: OrderFate | undefined;
         try {
           const answer = await this.#send(preview, checked, clicked);
@@ -306,7 +300,8 @@ export class TradeGuard {
   #checkSender(token: string): void {
     const preview = this.previews.find(token);
     if (!preview) return;
-    const isHeld = preview.onlyUserSends && !preview.left && byAi();
+    const isOver = preview.declined || this.expired(preview);
+    const isHeld = preview.onlyUserSends && !preview.left && !isOver && byAi();
     const reason = isHeld
       ? because("slip_unread")
       : (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules()) ?? leftBehind(this, preview));
@@ -342,12 +337,15 @@ export class TradeGuard {
       preview.onlyUserSends = true;
       return false;
     }
+    // Whose user was to answer it once more can't do that now. Any other goes on waiting for a yes in the AI's own chat.
+    if (how === "refused" && (preview.declined || !preview.onlyUserSends)) return false;
     const isPaused = this.opts.rules().pause?.by === "user";
-    const unsent = isPaused ? "withdrawn_by_pause" : how === "replaced" ? "slip_replaced" : "declined";
+    const notMeant = how && ({ replaced: "slip_replaced", refused: "preview_over" } as const)[how];
+    const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? "declined");
     preview.declined = because(preview.left ? "sending_stopped" : unsent);
     if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = preview.declined;
     if (preview.left) return true;
-    if (unsent === "declined" && !this.expired(preview)) this.declined.add(preview.by, subjectOf(preview), this.now());
+    if (unsent === "declined" && !this.expired(preview)) this.declined.add(preview, this.now());
     this.#reject(preview, { reasons: ["declined by the user"], why: [preview.declined] });
     return false;
   }

@@ -135,21 +135,35 @@ function neededFor(rule: ExpertRule, positions: readonly Position[], orders: rea
 async function putAlertsBack(audit: AuditLog, account: TradingAccount): Promise<void> {
   const listed = await account.broker.listAlerts();
   const refused: unknown[] = [];
+  const setBy: SetBy = new Map();
   for (const rule of audit.expertRules(account.key)) {
     if (rule.action !== "alert") continue;
-    const { kind, threshold, symbol = "" } = rule;
+    const { kind, threshold, symbol = "", by } = rule;
     if (listed.some((one) => one.kind === kind && one.threshold === threshold && one.symbol === symbol)) continue;
-    await account.broker.setAlert(kind, threshold, symbol).catch((error) => refused.push(error));
+    await account.broker.setAlert(kind, threshold, symbol).then(
+      ({ id }) => setBy.set(id, by),
+      (error) => refused.push(error),
+    );
   }
   if (refused.length > 0) throw refused[0];
-  await noteAlerts(audit, account);
+  await noteAlerts(audit, account, setBy);
 }
 
+/** The AI that has just set an alert, by the alert's number; nothing for anybody else. */
+type SetBy = Map<number, string | undefined>;
+
 /** Whoever sets or deletes alerts of the expert calls this. */
-export async function noteAlerts(audit: AuditLog, { key, broker }: TradingAccount): Promise<void> {
+export async function noteAlerts(
+  audit: AuditLog,
+  { key, broker }: TradingAccount,
+  setBy: SetBy = new Map(),
+): Promise<void> {
   const listed = await broker.listAlerts();
-  for (const rule of audit.expertRules(key)) if (rule.action === "alert") audit.dropExpertRule(key, rule);
+  const known = audit.expertRules(key).filter((rule) => rule.action === "alert");
+  for (const rule of known) audit.dropExpertRule(key, rule);
   for (const { id, kind, symbol, threshold, state } of listed) {
-    if (state === "active") audit.keepExpertRule(key, { action: "alert", id, kind, threshold, symbol });
+    if (state !== "active") continue;
+    const by = setBy.has(id) ? setBy.get(id) : known.find((rule) => rule.id === id)?.by;
+    audit.keepExpertRule(key, { action: "alert", id, kind, threshold, symbol, by });
   }
 }

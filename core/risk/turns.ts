@@ -8,7 +8,7 @@ type Confirmed = StoredPreview | Bundle;
 const EXITS: readonly TradeRequest["action"][] = ["close", "close_many", "cancel"];
 
 /** All steps of a bundle are of one kind. */
-const requestsOf = (confirmed: Confirmed) =>
+export const requestsOf = (confirmed: Confirmed) =>
   "legs" in confirmed ? confirmed.legs.map((leg) => leg.preview.request) : [confirmed.request];
 
 interface Turn {

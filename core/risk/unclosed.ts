@@ -8,6 +8,7 @@ import { steadyNow } from "../steady-clock.ts";
 import { addWarnings } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
+import { closing } from "./own-closes.ts";
 
 const LOOK_MS = 250;
 /** How long after the last one went the others are given up. */
@@ -57,8 +58,8 @@ export async function noteUnclosed(
  * them as for those whose closing was answered.
  */
 export async function closedUnanswered({ broker }: TradeGuard, { request, symbol }: StoredPreview) {
-  if (request.action !== "close_many" && request.action !== "close") return undefined;
-  const asked = request.action === "close" ? [request.ticket] : request.tickets.split(",").map(Number);
+  const asked = closing(request);
+  if (asked.length === 0) return undefined;
   const open = await stillOpen(
     broker,
     asked.map((ticket) => ({ ticket, symbol })),

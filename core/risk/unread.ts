@@ -1,5 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { OpenRequest } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { type LostOrder, lastingName, theCall } from "../call/call.ts";
@@ -17,7 +18,7 @@ type Known = readonly unknown[];
 /** What each AI was told of an account's positions and waiting orders, instead of sending its own order at once. */
 export class ToldFirst {
   /** By the AI, the symbol and the side of its order. */
-  readonly #told = new Map<string, { at: number; nth: number; known: Known }>();
+  readonly #told = new Map<string, { at: number; nth: number; known: Known; lots: number }>();
   #times = 0;
 
   /** How often anybody was told by now. */
@@ -25,15 +26,19 @@ export class ToldFirst {
     return this.#times;
   }
 
-  tell(order: string, at: number, known: Known): void {
+  /** `lots`: those of the order that wasn't sent. */
+  tell(order: string, at: number, known: Known, lots = Number.POSITIVE_INFINITY): void {
     this.#times += 1;
-    this.#told.set(order, { at, nth: this.#times, known });
+    this.#told.set(order, { at, nth: this.#times, known, lots });
   }
 
-  /** `read`: how often anybody had been told when its AI made the call. What it was told later it hadn't read yet. */
-  knows(order: string, now: number, read: number, all: Known): boolean {
+  /**
+   * `read`: how often anybody had been told when its AI made the call. What it was told later it hadn't read yet. An order of
+   * more lots isn't the one that it was told to ask for again.
+   */
+  knows(order: string, now: number, read: number, all: Known, lots: number): boolean {
     const told = this.#told.get(order);
-    if (!told || told.nth > read || now - told.at >= REMEMBERED_MS) return false;
+    if (!told || told.nth > read || now - told.at >= REMEMBERED_MS || lots > told.lots + NOISE) return false;
     return all.every((one) => told.known.includes(one));
   }
 }
@@ -65,8 +70,9 @@ export async function noteLook(guard: TradeGuard, { symbol: text, side }: LostOr
 /**
  * A preview tells an AI that its order adds to what is there, or goes against it. One that goes without a preview is refused
  * once for that: asked for again, it is meant. To be asked in the order's own turn, when all before it have ended.
+ * `lots`: all that enter with it.
  */
-export async function unmeantProblems(guard: TradeGuard, request: OpenRequest): Promise<Reason[]> {
+export async function unmeantProblems(guard: TradeGuard, request: OpenRequest, lots: number): Promise<Reason[]> {
   const { by, begun } = theCall();
   // A click in the window has the user's permission for itself.
   if (by.kind !== "ai" || by.click) return [];
@@ -78,8 +84,8 @@ export async function unmeantProblems(guard: TradeGuard, request: OpenRequest): 
     ...oppositeWarnings(request, symbol, holdings),
   ];
   const all = [...same, ...holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket)];
-  const isMeant = guard.toldFirst.knows(keyOf(request), guard.now(), begun.told ?? 0, all);
+  const isMeant = guard.toldFirst.knows(keyOf(request), guard.now(), begun.told ?? 0, all, lots);
   if (why.length === 0 || isMeant) return [];
-  guard.toldFirst.tell(keyOf(request), guard.now(), all);
+  guard.toldFirst.tell(keyOf(request), guard.now(), all, lots);
   return [because("order_unmeant", { why })];
 }

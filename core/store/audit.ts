@@ -137,8 +137,8 @@ export type ExpertRule =
       /** The expert never got it, or may not have. */
       unset?: true | "unsure";
     }
-  /** A symbol's price, or a figure of the account. */
-  | { action: "alert"; id: number; kind: AlertKind; threshold: number; symbol?: string };
+  /** A symbol's price, or a figure of the account. `by`: the AI that set it. */
+  | { action: "alert"; id: number; kind: AlertKind; threshold: number; symbol?: string; by?: string };
 
 interface Outgoing<Request> {
   at: string;

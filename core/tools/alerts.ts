@@ -19,7 +19,7 @@ import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { author, byAi } from "../call/call.ts";
+import { author, byAi, lastingName } from "../call/call.ts";
 import { joined } from "../report/page/format.ts";
 import { refuseStray } from "../risk/distances.ts";
 import { noteAlerts } from "../risk/lost-rules.ts";
@@ -83,7 +83,7 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
   const { key, broker } = rt.account();
   if (symbol) checkValues(await broker.getSymbolInfo(symbol), { op: kind, value });
   const alert = await broker.setAlert(kind, value, symbol);
-  await alertsChanged(rt);
+  await alertsChanged(rt, alert.id);
   const firesAtOnce = isAlreadyTrue(kind, alert.current, value);
   return {
     // An AI may believe that it has set it on another one.
@@ -94,10 +94,17 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
   };
 }
 
-/** A model whose first call was slow says it again, and its user would be told twice. */
+/**
+ * A model whose first call was slow says it again, and its user would be told twice. Another AI may move or delete its own
+ * alert, so that one stands for nobody else's.
+ */
 async function refuseTwin(rt: Runtime, kind: AlertKind, value: number, symbol = ""): Promise<void> {
   if (!byAi()) return;
-  const waiting = (await rt.account().broker.listAlerts()).filter(({ state }) => state === "active");
+  const { key, broker } = rt.account();
+  const ofOthers = rt.audit
+    .expertRules(key)
+    .flatMap((rule) => (rule.action === "alert" && rule.by && rule.by !== lastingName() ? rule.id : []));
+  const waiting = (await broker.listAlerts()).filter(({ id, state }) => state === "active" && !ofOthers.includes(id));
   const twin = waiting.find((one) => one.kind === kind && one.threshold === value && one.symbol === symbol);
   if (twin) throw refuse("alert_twin", { number: twin.id });
 }
@@ -115,8 +122,10 @@ async function replaceEaAlert(rt: Runtime, id: number, value: number | undefined
 }
 
 /** The change has been made, whether or not it can be noted. */
-const alertsChanged = (rt: Runtime): Promise<void> =>
-  noteAlerts(rt.audit, rt.account()).catch((error) => rt.log("the EA's alerts could not be noted:", errorText(error)));
+const alertsChanged = (rt: Runtime, set?: number): Promise<void> =>
+  noteAlerts(rt.audit, rt.account(), new Map(set === undefined ? [] : [[set, lastingName()]])).catch((error) =>
+    rt.log("the EA's alerts could not be noted:", errorText(error)),
+  );
 
 async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: AlertRequest, answer: z.ZodType<Answer>) {
   if (!appAlerts) {
@@ -215,7 +224,7 @@ export const alertTools = [
         const expiry = options.expiry_date ? ("date" as const) : ("none" as const);
         const usual = { timeframe: "H1", trigger: "once", expiry, name: "", message: "" } as const;
         const draft = { ...condition, symbol, account: key, digits, ...usual, ...options };
-        return askWindow(rt, { op: "create", draft, by: author() }, ALERT_ANSWERS.create);
+        return askWindow(rt, { op: "create", draft, by: lastingName() ?? author() }, ALERT_ANSWERS.create);
       }
       if (!kind || value === undefined) {
         throw unfit("give kind and value (an EA alert), or condition (an app alert)");

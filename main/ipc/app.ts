@@ -57,7 +57,7 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   ipc.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));
   ipc.handle(CH.slipWaiting, () => offers.waiting);
   ipc.handle(CH.slipDecline, (token, how) => {
-    const notMeant = how === "replaced" || how === "unread" ? how : undefined;
+    const notMeant = how === "replaced" || how === "unread" || how === "refused" ? how : undefined;
     return shell.services.runtime?.decline(String(token), notMeant) ?? false;
   });
   ipc.on(CH.slipClosed, (token) => offers.closed(token));

@@ -93,6 +93,8 @@ export const priceAlert = alertCondition.extend({
   account: z.string().optional(),
   /** An AI set it or worded it: its name and message are not the user's, nor the program's. */
   byAi: z.literal(true).optional().catch(undefined),
+  /** The AI that set it by a tool. */
+  setBy: z.string().optional().catch(undefined),
   /** Taken over from the older form, and its symbol's digits not yet read. */
   fixDigits: z.literal(true).optional().catch(undefined),
 });

@@ -606,7 +606,7 @@ test("an AI's order whose terminal has left stays that account's, and closing it
   slips.follow({ ...around, active: "Real:2", accounts: [account("Real:1", false), account("Real:2")] });
   expect([slip.phase.at, slip.account]).toEqual(["rejected", "Real:1"]);
   await slips.decline(slip);
-  expect([gate.declined, slips.shown()]).toEqual([["a"], undefined]);
+  expect([gate.declined, slips.shown()]).toEqual([["refused a", "a"], undefined]);
 });
 
 test("after a no that came too late the slip stays, and tells what came of the order", async () => {
@@ -642,7 +642,7 @@ test("the chat's orders wait for one another; one put aside comes back until it 
   slips.showAgain("0.01");
   expect(first.phase.at).toBe("rejected");
   await slips.leave(first);
-  expect([slips.isAside("gold"), gate.declined]).toEqual([false, ["silver", "gold"]]);
+  expect([slips.isAside("gold"), gate.declined]).toEqual([false, ["silver", "refused gold", "gold"]]);
 
   // Another of the same kind may be wanted beside it.
   await slips.leave(ofChat("one"));

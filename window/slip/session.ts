@@ -45,7 +45,7 @@ export interface SlipSurroundings {
 
 export interface SlipOutside {
   call: CallTool;
-  /** Withdraws a token, or one whose slip was `replaced`; answers whether its order has left already. */
+  /** Withdraws a token, or tells what became of its slip instead of a no; answers whether its order has left already. */
   decline(token: string, how?: NotMeant): Promise<boolean>;
   /** Until the user is through with what they are on the way to; nothing if they rest. */
   userOnWay(): Promise<unknown> | undefined;
@@ -460,6 +460,8 @@ export class SlipSession {
   }
 
   #reject(error: string, why?: readonly Reason[]): void {
+    const token = this.request.preview?.confirm_token;
+    if (token) void this.#outside.decline(token, "refused");
     this.#set({ at: "rejected", preview: previewOf(this.#phase), error, why });
   }
 

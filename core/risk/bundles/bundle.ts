@@ -13,9 +13,11 @@ import type { AuditRecord, GridUnderWay } from "../../store/audit.ts";
 import { durably } from "../../store/db.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
+import { openedInGrid } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
 import type { Confirmable, StoredPreview } from "../open-previews.ts";
+import { closing } from "../own-closes.ts";
 import { assistantEntries } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
@@ -256,6 +258,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     bundle.basket === undefined
       ? undefined
       : await setBasket(guard, bundle, steps, dryRun, end ? once : guardPersistence(guard));
+  const closesGrid = !dryRun && bundle.asked.action === "grid_close";
+  const opened_since = closesGrid ? await openedInGrid(guard, bundle.grid_id, requests.flatMap(closing)) : undefined;
   const entries = countEntries(steps);
   const ok = entries.total - entries.failed;
   const result = {
@@ -266,6 +270,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     done: ok,
     failed: entries.failed,
     ...(basket && { basket }),
+    ...(opened_since && { opened_since }),
     ...(failed > 0 && shortfall(steps, guard.opts.accountAmongOthers?.())),
   } satisfies TradeReply;
   return {

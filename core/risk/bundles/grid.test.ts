@@ -307,6 +307,17 @@ describe("actions on a grid", () => {
     expect(left).toMatchObject(action === "modify" ? Array(3).fill(levels) : []);
   });
 
+  test("closing its positions tells of those that opened since the preview", async () => {
+    const { guard, paper, order } = filled();
+    const { confirm_token } = await guard.previewGridAction(5, "close");
+    paper.orders = [];
+    paper.hold({ ...order, type: "BUY" });
+    const opened_since = expect.objectContaining({ tickets: [order.ticket] });
+    expect((await guard.confirm(confirm_token)).result).toMatchObject({ failed: 0, opened_since });
+    const again = await guard.previewGridAction(5, "close");
+    expect((await guard.confirm(again.confirm_token)).result).not.toHaveProperty("opened_since");
+  });
+
   test("its stops move together only as far as one trade may lose", async () => {
     const { guard, paper, limits } = filled();
     limits.max_risk_per_trade_usd = 80;

@@ -43,12 +43,26 @@ test("what its user pressed no to before they could read it, only they send", as
   expect(await begin(OWNER, () => core.call("confirm_trade", { confirm_token }))).toMatchObject({ executed: true });
 });
 
+test.each([
+  [undefined, "the user declined this order"],
+  ["refused", "this preview no longer holds"],
+] as const)("what they were to answer once more isn't waited for once they can't (%s)", async (how, why) => {
+  const { confirm_token } = await call("preview_order", buy);
+  begin(OWNER, () => core.rt.decline(confirm_token, "unread"));
+  begin(OWNER, () => core.rt.decline(confirm_token, how));
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(why);
+});
+
 test("the same holds for closing and changing a position, and not for an AI whose orders only its user sends", async () => {
-  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
-  const other = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const held = { symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 1 } as const;
+  const [{ ticket }, other] = [terminal.open(held), terminal.open(held)];
   decline(await call("preview_close_position", { ticket }));
   expect(told(await call("preview_close_position", { ticket }))).toBe(1);
   expect(told(await call("preview_close_position", { ticket: other.ticket }))).toBe(0);
+  const tickets = [ticket, other.ticket];
+  expect(told(await call("preview_close_positions", { tickets }))).toBe(1);
+  decline(await call("preview_modify_position", { ticket, sl: 0 }));
+  expect(told(await call("preview_bulk_action", { action: "clear_sl", tickets }))).toBe(1);
   decline(await call("preview_order", buy, name, "chat"));
   expect(told(await call("preview_order", buy, name, "chat"))).toBe(0);
 });

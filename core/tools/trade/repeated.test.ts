@@ -140,6 +140,8 @@ test.each([
   const adds = "the user already has BUY 0.02 XAUUSD";
   const both = await Promise.allSettled([send(), send()]);
   for (const one of both) expect(one).toMatchObject({ reason: { message: expect.stringContaining(adds) } });
+  // Of more lots it isn't the order that was refused.
+  await expect(send({ volume: 0.04 })).rejects.toThrow(adds);
   await send();
   await expect(send()).rejects.toThrow("the user already has BUY 0.04 XAUUSD");
   const sell = { side: "SELL", ...("sl" in levels && { sl: 4820, tps: [4780, 4770] }) };

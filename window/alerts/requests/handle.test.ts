@@ -24,10 +24,10 @@ beforeEach(() => {
   zuv.tool.mockResolvedValue({ ok: true, data: { drawings: DRAWINGS } });
 });
 
-const create = (fields: object) =>
+const create = (fields: object, by = "mcp") =>
   ask({
     op: "create",
-    by: "mcp",
+    by,
     draft: { symbol: "EURUSD", account: "mine", digits: 5, timeframe: "m60", op: "gt", value: 1.1, ...fields },
   });
 const update = (patch: object) => ask({ op: "update", by: "mcp", id: "a", patch });
@@ -112,9 +112,10 @@ test("an AI's alert is always noticed, never by Telegram, and set only when stor
   await create({});
   expect(first().notify).toEqual({ toast: true, sound: "", seconds: 0, system: false, telegram: false });
   await expect(create({ trigger: "every" })).rejects.toThrow(`the same alert waits already (id ${first().id})`);
+  expect(await create({}, "mcp:another")).toMatchObject({ state: "active" });
   fillStorage();
   await expect(create({ value: 1.2 })).rejects.toThrow("storage is full");
-  expect(priceAlerts.get()).toHaveLength(1);
+  expect(priceAlerts.get()).toHaveLength(2);
 });
 
 test("a change arms a fired alert, leaves a paused one paused, and keeps an event", async () => {

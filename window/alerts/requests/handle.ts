@@ -52,7 +52,7 @@ function refuseTeamAlert({ id, notify }: PriceAlert): void {
   throw refuse("alert_opens_case", { id });
 }
 
-/** A model whose first call was slow says it again, and its user would be told twice. */
+/** As for the expert's alerts: one that another AI has set is never the same. */
 function refuseTwin(asked: PriceAlert): void {
   const watched = (alert: PriceAlert) => {
     const { account, symbol, tf, line, bars } = alert;
@@ -60,7 +60,10 @@ function refuseTwin(asked: PriceAlert): void {
     return JSON.stringify([account, symbol, tf, line?.drawing, bars, conditions]);
   };
   const said = watched(asked);
-  const twin = priceAlerts.get().find((one) => one.state === "active" && !one.notify.team && watched(one) === said);
+  const twin = priceAlerts
+    .get()
+    .filter(({ state, notify, setBy = asked.setBy }) => state === "active" && !notify.team && setBy === asked.setBy)
+    .find((one) => watched(one) === said);
   if (!twin) return;
   throw unfit(`the same alert waits already (id ${twin.id}): nothing new was set; update_alert changes its options`);
 }
@@ -85,7 +88,8 @@ function noticeWays(): AlertNotify {
 }
 
 async function create(request: WindowRequest) {
-  const { draft, by: byAi } = fieldsOf(request, { draft: alertDraft, by });
+  const { draft, by: setBy } = fieldsOf(request, { draft: alertDraft, by: z.string() });
+  const byAi = by.parse(setBy);
   const { symbol, account, digits, trigger = "once", expiry = "none", name = "", message = "" } = draft;
   const tf = parseTimeframe(draft.timeframe)?.id;
   if (!tf) throw unfit(`unknown timeframe "${draft.timeframe}"`);
@@ -99,7 +103,7 @@ async function create(request: WindowRequest) {
     ...newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, account, now }),
     ...(and.length > 0 && { and }),
     ...{ trigger, expiry, expires: alertExpiry(expiry, draft.expiry_date, now) },
-    ...{ name: name.trim(), message: message.trim(), notify: noticeWays(), byAi },
+    ...{ name: name.trim(), message: message.trim(), notify: noticeWays(), byAi, ...(byAi && { setBy }) },
   };
   if (byAi) refuseTwin(alert);
   await requireStored(addAlert(alert));
