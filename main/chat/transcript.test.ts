@@ -16,6 +16,21 @@ test.each([
     { status: "error", detail: "“Buy”", error: "Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah." },
   ],
   [
+    "ui_click",
+    { done: false, fate: "refused", why: [{ code: "ea_absent", facts: {} }], target: "Buy (button)" },
+    {
+      status: "error",
+      detail: "“Buy”",
+      error: "Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah.",
+      why: [{ code: "ea_absent", facts: {} }],
+    },
+  ],
+  [
+    "ui_click",
+    { done: true, fate: "unknown", target: "Buy (button)" },
+    { status: "error", detail: "“Buy”", error: "Order mungkin sudah terkirim: periksa posisi Anda" },
+  ],
+  [
     "set_alert",
     { account: ACCOUNT, currency: "JPY", id: 1, symbol: "", kind: "equity_below", threshold: 4500 },
     { status: "ok", detail: "equity di bawah 4.500 JPY", account: ACCOUNT },

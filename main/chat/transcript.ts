@@ -17,7 +17,12 @@ export function endOf(tool: string, answer: () => unknown): StepEnd {
   const detail = detailOf(tool, read);
   const end: StepEnd = { status: "ok", ...(detail && { detail }) };
   if (wasUntaken(tool, read)) {
-    return { ...end, status: "error", error: t("Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah.") };
+    const error = t("Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah.");
+    const { why } = read();
+    return { ...end, status: "error", error, ...(Array.isArray(why) && { why }) };
+  }
+  if (tool.startsWith("ui_") && read().fate === "unknown") {
+    return { ...end, status: "error", error: t("Order mungkin sudah terkirim: periksa posisi Anda") };
   }
   const previews = PREVIEW_TOOLS.has(tool);
   if (!previews && !ALERT_TOOLS.has(tool) && !tool.startsWith("render_")) return end;
