@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { endOf } from "./transcript.ts";
+import { endOf, toItems } from "./transcript.ts";
 
 const ACCOUNT = "Broker:7";
 
@@ -58,4 +58,14 @@ test.each([
   ["get_positions", { account: ACCOUNT, positions: [] }, { status: "ok" }],
 ])("a step of %s that was answered with %j is shown as %j", (tool, answer, end) => {
   expect(endOf(tool, () => answer)).toEqual(end);
+});
+
+test("what was cut short may have happened, unless it only read or prepared something", () => {
+  const used = ["ui_click", "get_positions", "preview_order"];
+  const content = used.map((name) => ({ type: "tool_use", id: name, name, input: {} }) as const);
+  expect(toItems([{ role: "assistant", content }]).map((item) => item.kind === "tool" && item.error)).toEqual([
+    "Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.",
+    "Dihentikan.",
+    "Dihentikan.",
+  ]);
 });

@@ -79,7 +79,16 @@ export async function performUiAction(request: WindowRequest, action: UiAction):
   const examined = { generation: uiGeneration(), ...examine(request, action) };
   const { actor, answer } = await inTurn(request, (checkWanted) => perform(request, action, examined, checkWanted));
   // Others go on meanwhile: a broker may be slow.
-  return { ...answer, ...(answer.done && actor && (await outcomeOf(actor))) };
+  const outcome = answer.done && actor ? await outcomeOf(actor) : {};
+  const place = screenPlace();
+  return {
+    ...answer,
+    ...outcome,
+    ...place,
+    ...(place.generation !== examined.generation && {
+      refs: "the screen changed: earlier refs are no longer valid, map again",
+    }),
+  };
 }
 
 async function perform(
