@@ -1,4 +1,4 @@
-import { AI_ACTOR, type AiActor, type UiActionAnswer } from "../../../shared/ui-control.ts";
+import { AI_ACTOR, type AiActor, type ScreenPlace, type UiActionAnswer } from "../../../shared/ui-control.ts";
 import { touchAs } from "../../base/data/actor.ts";
 import { whyNotTaken } from "../../base/state/untaken-presses.ts";
 import { checkStillWanted, showGuide, showUndone } from "../guide/guide.ts";
@@ -68,6 +68,9 @@ function examine(request: WindowRequest, action: UiAction) {
   return { demands, meaning: JSON.stringify([uiGeneration(), demands, words]) };
 }
 
+/** Without where the user is by the end. */
+type Done = Omit<UiActionAnswer, keyof ScreenPlace>;
+
 const controlsNow = () => new Set(collectControls(mapRoot().root).map(({ element }) => element));
 const missingFrom = (others: Set<Element>, some: Set<Element>) => [...some].filter((one) => !others.has(one)).length;
 
@@ -76,7 +79,8 @@ const missingFrom = (others: Set<Element>, some: Set<Element>) => [...some].filt
  * and only if in that very moment the control is still what was checked and what the user may have been asked about.
  */
 export async function performUiAction(request: WindowRequest, action: UiAction): Promise<UiActionAnswer> {
-  const examined = { generation: uiGeneration(), ...examine(request, action) };
+  const generation = uiGeneration();
+  const examined = examine(request, action);
   const { actor, answer } = await inTurn(request, (checkWanted) => perform(request, action, examined, checkWanted));
   // Others go on meanwhile: a broker may be slow.
   const outcome = answer.done && actor ? await outcomeOf(actor) : {};
@@ -85,18 +89,16 @@ export async function performUiAction(request: WindowRequest, action: UiAction):
     ...answer,
     ...outcome,
     ...place,
-    ...(place.generation !== examined.generation && {
-      refs: "the screen changed: earlier refs are no longer valid, map again",
-    }),
+    ...(place.generation !== generation && { refs: "the screen changed: earlier refs are no longer valid, map again" }),
   };
 }
 
 async function perform(
   request: WindowRequest,
   action: UiAction,
-  { generation, demands, meaning }: ReturnType<typeof examine> & { generation: number },
+  { demands, meaning }: ReturnType<typeof examine>,
   checkWanted: () => void,
-): Promise<{ actor: AiActor | undefined; answer: UiActionAnswer }> {
+): Promise<{ actor: AiActor | undefined; answer: Done }> {
   const { el, ref, line, sentence } = action;
   showGuide(request, line, "act");
   try {
@@ -137,8 +139,7 @@ async function perform(
   clearHighlightAfter(TARGET_STAYS_MS);
 
   const after = controlsNow();
-  const place = screenPlace();
-  const answer: UiActionAnswer = {
+  const answer: Done = {
     done: why_not === undefined,
     ...(why_not && { why_not }),
     action: action.action,
@@ -148,8 +149,6 @@ async function perform(
     ...(el.isConnected ? { state: controlState(el) } : { gone: true }),
     ...own,
     changed: { appeared: missingFrom(before, after), disappeared: missingFrom(after, before) },
-    ...place,
-    ...(place.generation !== generation && { refs: "the screen changed: earlier refs are no longer valid, map again" }),
   };
   return { actor, answer };
 }
