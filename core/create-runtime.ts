@@ -237,7 +237,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         // A watch notes by itself what came of its order.
         const ofWatch = rt.watchDesk.confirm(token);
         const answer = await (ofWatch ?? account.guard.confirm(token, undefined, clicked));
-        if (answer.executed && !ofWatch) await noteConfirmed(account.guard, preview, answer);
+        if (answer.executed && !ofWatch) await noteConfirmed(account.guard, token, preview, answer);
         return { account: account.key, ...answer };
       });
     },

@@ -1,4 +1,6 @@
 import { z } from "zod";
+import type { Reason } from "./refusals/wording.ts";
+import type { OrderFate } from "./result.ts";
 import { UI_SOURCES } from "./settings.ts";
 
 /** How an AI reads and operates the window's controls: what the tools ask, and what the window answers. */
@@ -160,7 +162,13 @@ export interface UiActionAnswer extends ScreenPlace {
   /** False when the window held the press back or refused it: nothing was sent or changed by it. */
   done: boolean;
   why_not?: string;
-  /** For what may have sent or closed something. */
+  /** Its reasons, where what it set off was refused. */
+  why?: readonly Reason[];
+  /** What became of the orders, closes and the like that it set off; of several, "unknown" if one is. */
+  fate?: OrderFate;
+  /** What the tools answered that these went through. */
+  answers?: unknown[];
+  /** Where `answers` don't tell all about them. */
   outcome?: string;
   action: "click" | "set_value" | "select" | "key";
   kind?: string;

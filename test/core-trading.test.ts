@@ -84,6 +84,10 @@ test("an order that was filled in part says how much, and so does a close", asyn
     filled_volume: 0.1,
     why: [{ code: "closed_in_part", facts }],
   });
+  // So does whoever asks later, such as the conversation in which it was prepared.
+  expect(core.rt.outcomeOf(close.confirm_token)).toMatchObject({
+    data: { result: { why: [{ code: "closed_in_part", facts }] } },
+  });
 });
 
 test("a close tells its own lots, not those that its user closed by hand in the same second", async () => {
@@ -118,6 +122,8 @@ test("a level that the broker left out is told on every way to an order, and kep
   const grid = { ...order, kind: "limit", orders: 2, step: 2, sl_mode: "price" };
   const { confirm_token } = await core.call("preview_grid", grid);
   expect((await confirm(confirm_token)).result.warning).toContain(told);
+  const later = { data: { result: { warning: expect.stringContaining(told) } } };
+  expect(core.rt.outcomeOf(confirm_token)).toMatchObject(later);
   const bracket = await core.call("place_bracket_order", { ...order, tps: [8000, 9000] });
   const both = { tickets: [expect.any(Number), expect.any(Number)] };
   const missing = ["opened_without_stop", "opened_without_target"].map((code) => ({ code, facts: both }));

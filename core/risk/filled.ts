@@ -160,9 +160,10 @@ async function noteVolume({ broker, opts }: Outside, reply: Carried["reply"]): P
   }
 }
 
-/** The same for what was confirmed with one token; what its user must know then stands in the answer's result. */
+/** The same for what was confirmed with this token; what its user must know stands in the answer's result, and in the log. */
 export async function noteConfirmed(
   guard: Outside,
+  token: string,
   preview: StoredPreview | Bundle | undefined,
   { result }: ConfirmResult<TradeReply>,
 ): Promise<void> {
@@ -174,11 +175,18 @@ export async function noteConfirmed(
     return { reply, closes: { ticket: request.ticket, symbol, volume: request.volume } };
   });
   const goBack = previews.flatMap((each, i) => (each?.goesBack && !result.steps?.[i]?.error ? each.goesBack : []));
-  addWarnings(
-    result,
-    result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack,
-  );
-  addWarnings(result, await noteFilled(guard, carried));
+  const why = [
+    ...(result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack),
+    ...(await noteFilled(guard, carried)),
+  ];
+  if (why.length === 0) return;
+  addWarnings(result, why);
+  try {
+    guard.audit.foundTrouble(token, why);
+  } catch (error) {
+    // The order is through, and its user is told now.
+    guard.opts.log?.("what was found after an order could not be noted:", errorText(error));
+  }
 }
 
 /** For the reader of an answer: what `noteFilled` has found. */

@@ -6,6 +6,7 @@ import type { TradeRequest } from "../bridge/records.ts";
 import type { AuditEntry, AuditLog } from "../store/audit.ts";
 import { answeredStep, legLabel, shortfall } from "./bundles/bundle.ts";
 import { answerLost, jointFate } from "./fate.ts";
+import { addWarnings } from "./filled.ts";
 
 /** The answer to the confirmation of a preview, as its log tells it later. */
 export type Outcome = { ok: true; data: ConfirmResult } | Failure;
@@ -19,6 +20,17 @@ export function outcomeOf(
   token: string,
   hasLeft: boolean | "under way" = false,
   accountName: AccountBook["noteName"] = () => undefined,
+): Outcome | undefined {
+  const outcome = answered(audit, token, hasLeft, accountName);
+  if (outcome?.ok) addWarnings(outcome.data.result, audit.troubleOf(token));
+  return outcome;
+}
+
+function answered(
+  audit: AuditLog,
+  token: string,
+  hasLeft: boolean | "under way",
+  accountName: AccountBook["noteName"],
 ): Outcome | undefined {
   const rows = audit.of(token);
   const account = accountName(rows[0]?.account);

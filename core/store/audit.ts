@@ -1,4 +1,5 @@
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { AlertKind, OpenRequest, Side, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
 import {
@@ -227,6 +228,8 @@ export class AuditLog {
       ticket INTEGER NOT NULL,
       PRIMARY KEY (account, ticket)
     )`);
+    // What a look at the positions of a confirmed preview has found: by then the log has its row.
+    this.#db.exec("CREATE TABLE IF NOT EXISTS found_trouble (token TEXT PRIMARY KEY, why TEXT NOT NULL)");
     // What the expert watches, as it was last told to.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS expert_rules (
       account TEXT NOT NULL,
@@ -443,6 +446,16 @@ export class AuditLog {
   /** What became of one preview, in the order in which it was written. */
   of(token: string): AuditEntry[] {
     return sql<AuditRow>(this.#db, `SELECT ${COLUMNS} FROM audit WHERE token = ? ORDER BY id`).all(token).map(entryOf);
+  }
+
+  /** Their user is told at once; whoever reads later what became of the preview must hear it, too. */
+  foundTrouble(token: string, why: readonly Reason[]): void {
+    sql(this.#db, "INSERT OR REPLACE INTO found_trouble (token, why) VALUES (?, ?)").run(token, JSON.stringify(why));
+  }
+
+  troubleOf(token: string): readonly Reason[] {
+    const row = sql<{ why: string }>(this.#db, "SELECT why FROM found_trouble WHERE token = ?").get(token);
+    return row ? JSON.parse(row.why) : [];
   }
 
   /** It has left, or is about to, and the log doesn't have its outcome yet. */

@@ -225,3 +225,19 @@ test("an order that its user sends for an AI is looked for like the AI's own: wh
   expect(terminal.account.positions.size).toBe(2);
   await core.stop();
 });
+
+test("so is an order that an AI sends by a click", async () => {
+  const { core, terminal, client } = await aiCore();
+  const [call, order] = [client(), { symbol: "XAUUSD", side: "BUY", volume: 0.01 }];
+  const click = () =>
+    begin({ kind: "ai", client: "mcp", name: "Model", click: { granted: "order" } }, () =>
+      core.call("quick_order", order),
+    );
+  terminal.fault("trade", { delay: 1500, times: 1, match: LOST.match });
+  const sent = click();
+  await sleep(1200);
+  expect(await call("get_positions")).toMatchObject({ note: expect.stringContaining("still being sent") });
+  await expect(call("preview_order", order)).rejects.toThrow("is still being sent");
+  await sent;
+  await core.stop();
+});

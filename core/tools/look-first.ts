@@ -5,7 +5,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker } from "../broker/line.ts";
-import { type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
+import { type Caller, type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
 import { foundOf } from "../desks/find-order.ts";
 import { noteFound } from "../risk/found-again.ts";
 import { noteLostOrders } from "../risk/lost-orders.ts";
@@ -142,10 +142,16 @@ function isSlow(account: TradingAccount, thread: Thread): boolean {
   return slow;
 }
 
-/** Notes an order that its user sends for the AI that prepared it: that AI gets no answer, and would ask for it again. */
-async function sentForAi(preview: Confirmable, account: TradingAccount, run: () => unknown): Promise<unknown> {
-  const { request, kind } = recordOf(preview);
-  const orders = () => lostOrder(preview.symbol, request ?? { action: kind });
+/**
+ * Notes an order that its user sends for the AI that prepared it, or that an AI sends by a click: that AI may get no answer,
+ * and would ask for it again.
+ */
+async function sentForAi(
+  ai: Caller,
+  orders: OnItsWay["orders"],
+  account: TradingAccount,
+  run: () => unknown,
+): Promise<unknown> {
   if (account.guard.mode !== "LIVE" || orders().every(({ repeatable }) => repeatable)) return run();
   const arrived = leave(account, orders);
   let isLost = false;
@@ -157,7 +163,7 @@ async function sentForAi(preview: Confirmable, account: TradingAccount, run: () 
     isLost = fateOf(error) === "unknown";
     throw error;
   } finally {
-    arrived(isLost ? lastingName(preview.by) : undefined);
+    arrived(isLost ? lastingName(ai) : undefined);
   }
 }
 
@@ -175,8 +181,18 @@ export async function lookingFirst(
   confirmed?: Confirmable,
 ): Promise<unknown> {
   const { thread, by, signal } = theCall();
+  const orders = () => {
+    const { request, kind } = recordOf(confirmed);
+    const { side } = args;
+    const asked =
+      tool.name === "quick_order" ? { action: "open", type: "market", side } : (request ?? { action: kind, side });
+    return lostOrder(confirmed?.symbol ?? args.symbol, asked);
+  };
+  // A conditional order is only handed over to wait, and tells by itself of one that waits already.
+  const isSent = tool.does === "sends" && tool.name !== "set_conditional_order";
   if (!thread || by.kind !== "ai") {
-    return tool.does === "sends" && confirmed?.by.kind === "ai" ? sentForAi(confirmed, account, run) : run();
+    const ai = by.kind === "ai" ? by : confirmed?.by;
+    return isSent && ai?.kind === "ai" ? sentForAi(ai, orders, account, run) : run();
   }
   const showsOrders = SHOW_ORDERS.some((name) => name === tool.name);
   const adds = addsUp(tool, args);
@@ -193,16 +209,8 @@ export async function lookingFirst(
     const parts = lost.flatMap(({ partly }) => partly ?? []);
     throw parts.length < lost.length ? refuse("order_unread", where) : refuse("part_unread", { ...where, why: parts });
   }
-  const orders = () => {
-    const { request, kind } = recordOf(confirmed);
-    const { side } = args;
-    const asked =
-      tool.name === "quick_order" ? { action: "open", type: "market", side } : (request ?? { action: kind, side });
-    return lostOrder(confirmed?.symbol ?? args.symbol, asked);
-  };
   const note = () => void lostOn(account, thread).push(...orders());
-  // A conditional order is only handed over to wait, and tells by itself of one that waits already.
-  const sends = tool.does === "sends" && tool.name !== "set_conditional_order" && account.guard.mode === "LIVE";
+  const sends = isSent && account.guard.mode === "LIVE";
   const arrived = sends && orders().some(({ repeatable }) => !repeatable) ? leave(account, orders) : undefined;
   let isMissed = false;
   try {

@@ -31,7 +31,8 @@ const OF_NO_ACCOUNT: ReadonlySet<string> = new Set([
 
 const SCREEN_MS = 8000;
 const WINDOW_MS = 12_000;
-const ACTING_MS = 75_000;
+/** Its question to the user, and what came of an order that it sent. */
+const ACTING_MS = 100_000;
 const PROGRESS_MS = 2000;
 const SCREEN_OPENS_MS = 1500;
 

@@ -28,6 +28,10 @@ export function historyWindow(messages: ChatMessage[], turns: number): ChatMessa
     );
 }
 
+/** Of a tool that was at work as its turn ended. */
+export const unknownText = (): string =>
+  t("Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.");
+
 const FORM_OF_ID = /^[\w-]+$/;
 
 /**
@@ -50,8 +54,7 @@ export function sendable(messages: ChatMessage[], plainIds: boolean): ChatMessag
         const id = suits ? block.id : `call_${sent.length}_${results.length}`;
         ids.add(id);
         // What had begun goes on after a stop: its result may come later, or never after a kill.
-        const content = t("Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.");
-        results.push({ type: "tool_result", tool_use_id: id, content, is_error: true });
+        results.push({ type: "tool_result", tool_use_id: id, content: unknownText(), is_error: true });
         waiting.set(block.id, results.at(-1)!);
         return { ...block, id };
       });

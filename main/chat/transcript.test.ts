@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { endOf } from "./transcript.ts";
+import { endOf, toItems } from "./transcript.ts";
 
 const ACCOUNT = "Broker:7";
 
@@ -14,6 +14,21 @@ test.each([
     "ui_click",
     { done: false, target: "Buy (button)" },
     { status: "error", detail: "“Buy”", error: "Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah." },
+  ],
+  [
+    "ui_click",
+    { done: false, fate: "refused", why: [{ code: "ea_absent", facts: {} }], target: "Buy (button)" },
+    {
+      status: "error",
+      detail: "“Buy”",
+      error: "Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah.",
+      why: [{ code: "ea_absent", facts: {} }],
+    },
+  ],
+  [
+    "ui_click",
+    { done: true, fate: "unknown", target: "Buy (button)" },
+    { status: "error", detail: "“Buy”", error: "Order mungkin sudah terkirim: periksa posisi Anda" },
   ],
   [
     "set_alert",
@@ -43,4 +58,14 @@ test.each([
   ["get_positions", { account: ACCOUNT, positions: [] }, { status: "ok" }],
 ])("a step of %s that was answered with %j is shown as %j", (tool, answer, end) => {
   expect(endOf(tool, () => answer)).toEqual(end);
+});
+
+test("what was cut short may have happened, unless it only read or prepared something", () => {
+  const used = ["ui_click", "get_positions", "preview_order"];
+  const content = used.map((name) => ({ type: "tool_use", id: name, name, input: {} }) as const);
+  expect(toItems([{ role: "assistant", content }]).map((item) => item.kind === "tool" && item.error)).toEqual([
+    "Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.",
+    "Dihentikan.",
+    "Dihentikan.",
+  ]);
 });

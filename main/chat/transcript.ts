@@ -1,11 +1,11 @@
 import { z } from "zod";
 import { readJson } from "../../core/store/json.ts";
-import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
+import { CHANGING_TOOLS, PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { ALERT_TOOLS, detailOf, wasUntaken } from "../ai/activity-outcome.ts";
-import { blocksOf } from "./history.ts";
+import { blocksOf, unknownText } from "./history.ts";
 import { pricesOf } from "./prepared.ts";
 import type { ChatMessage } from "./store.ts";
 
@@ -17,7 +17,12 @@ export function endOf(tool: string, answer: () => unknown): StepEnd {
   const detail = detailOf(tool, read);
   const end: StepEnd = { status: "ok", ...(detail && { detail }) };
   if (wasUntaken(tool, read)) {
-    return { ...end, status: "error", error: t("Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah.") };
+    const error = t("Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah.");
+    const { why } = read();
+    return { ...end, status: "error", error, ...(Array.isArray(why) && { why }) };
+  }
+  if (tool.startsWith("ui_") && read().fate === "unknown") {
+    return { ...end, status: "error", error: t("Order mungkin sudah terkirim: periksa posisi Anda") };
   }
   const previews = PREVIEW_TOOLS.has(tool);
   if (!previews && !ALERT_TOOLS.has(tool) && !tool.startsWith("render_")) return end;
@@ -31,6 +36,10 @@ export function endOf(tool: string, answer: () => unknown): StepEnd {
 }
 
 const parsed = (text: unknown): unknown => typeof text === "string" && readJson(z.unknown(), text, undefined);
+
+/** What had begun to change something may have done so. Its AI is told the same. */
+const stoppedText = (tool: string): string =>
+  CHANGING_TOOLS.has(tool) && !PREVIEW_TOOLS.has(tool) ? unknownText() : t("Dihentikan.");
 
 /** A conversation as the window shows it. A step without a result was stopped, unless its answer is still `underWay`. */
 export function toItems(messages: ChatMessage[], underWay = false): ChatTranscriptItem[] {
@@ -71,7 +80,7 @@ export function toItems(messages: ChatMessage[], underWay = false): ChatTranscri
   const ended = underWay ? items.findLastIndex(({ kind }) => kind === "user") : items.length;
   for (const item of items.slice(0, ended)) {
     if (item.kind === "tool" && item.status === "running") {
-      Object.assign(item, { status: "error", error: t("Dihentikan.") });
+      Object.assign(item, { status: "error", error: stoppedText(item.name) });
     }
   }
   return items;

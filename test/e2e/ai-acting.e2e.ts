@@ -45,15 +45,20 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
   // The AI's click waits in the queue behind the user's, and the user clicks again before it leaves.
   terminal.fault("trade", { delay: 3500, times: 1 });
   await button("Buy, Beast").click();
-  expect(await act("ui_click", "Buy, Beast")).toMatchObject({ kind: "order", target: "Buy, Beast (button)" });
+  const waiting = act("ui_click", "Buy, Beast");
+  await page.getByText("1 waiting").first().waitFor();
   await button("Buy, Beast").click();
+  // Its answer tells what came of the order, not just of the press.
+  expect(await waiting).toMatchObject({ kind: "order", target: "Buy, Beast (button)", fate: "sent" });
   await sent("user", "mcp", "user");
 
   // The user takes over between the preview and the confirmation that the AI's key set off.
   await set(page, { quickBeast: false, oneClick: true });
   terminal.fault("trade", { delay: 2500, times: 1 });
-  await act("ui_key", "Buy, 1 click", { key: "Enter" });
+  const pressing = act("ui_key", "Buy, 1 click", { key: "Enter" });
+  await page.getByRole("button", { name: "Sending…" }).waitFor();
   await page.keyboard.press("Shift");
+  expect(await pressing).toMatchObject({ target: "Buy, 1 click (button)", fate: "sent" });
   await sent("user", "mcp", "user", "mcp");
 
   await set(page, { oneClick: false });

@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { isUnaccepted } from "../account/choice.ts";
+import { setOff } from "../base/data/set-off.ts";
 import { emit } from "../base/state/events.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
@@ -114,7 +115,14 @@ export class CloseDesk {
     this.#stopped = true;
   };
 
-  async run(ask: CloseAsk): Promise<void> {
+  run(ask: CloseAsk): Promise<void> {
+    const run = this.#run(ask);
+    // Between its requests it only looks.
+    setOff(run.then(() => undefined));
+    return run;
+  }
+
+  async #run(ask: CloseAsk): Promise<void> {
     if (this.#state.get().busy) return;
     if (ask.kind === "one") return this.#runOne(ask.ticket);
     const { account, positions, factsOf, onHold } = this.#host();

@@ -26,7 +26,7 @@ import { askText, type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, prof
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
 import { useGridRests } from "./grid-rest.ts";
-import { entriesText, type ListedPosition, sideArrowText } from "./position-rules.ts";
+import { entriesText, type ListedPosition, sideArrowText, sidesText } from "./position-rules.ts";
 import "./close-dialog.css";
 
 /** Whoever has looked at the question for so long may have left it: a key that is hit then is no yes. */
@@ -207,9 +207,6 @@ function useLate(done: number | undefined): boolean {
   return done !== undefined && lateAt === done;
 }
 
-const lots = (positions: readonly ListedPosition[]) =>
-  `${lotText(positions.reduce((sum, { volume }) => sum + volume, 0))} lot`;
-
 /** What can open positions once all are closed. */
 function useStillWaiting(asked: boolean): string {
   const key = useApp().active?.key;
@@ -283,7 +280,7 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
   return (
     <>
       <p>
-        <b>{offered.length === 1 ? t("1 posisi") : t("{n} posisi", { n: offered.length })}</b> · {lots(offered)} ·{" "}
+        <b>{offered.length === 1 ? t("1 posisi") : t("{n} posisi", { n: offered.length })}</b> · {sidesText(offered)} ·{" "}
         {symbol}
       </p>
       <ul className="close-dialog-list">

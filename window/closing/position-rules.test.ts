@@ -14,6 +14,7 @@ import {
   closedAt,
   closeKindText,
   commonSymbolName,
+  entriesText,
   foreignMode,
   isLimitOrder,
   type ListedPosition,
@@ -43,6 +44,15 @@ const position = (fields: Partial<ListedPosition>): ListedPosition => ({
   comment: "",
   time: "2024-06-03T10:00:00.000Z",
   ...fields,
+});
+
+test("several positions are told by their sides, since a filter for the other one may leave the same figures", () => {
+  const [buy, sell] = [position({ symbol: "XAGUSD" }), position({ type: "SELL", volume: 0.02 })];
+  expect([[buy, buy], [sell, buy, sell], [sell]].map(entriesText)).toEqual([
+    "2 posisi, Buy 0,20 lot XAGUSD",
+    "3 posisi, Buy 0,10 lot + Sell 0,04 lot XAUUSD, XAGUSD",
+    "Sell 0,02 lot XAUUSD #1",
+  ]);
 });
 
 test.each<[string, { magic: number; own?: boolean }, OwnershipLimits | undefined, boolean]>([

@@ -30,13 +30,20 @@ export function withSwap(position: Answered): ListedPosition {
   return known;
 }
 
+type Listed = readonly (ListedPosition | ListedOrder)[];
+
+/** "Buy 0.10 lot", or each side with its lots. */
+export function sidesText(entries: Listed): string {
+  const types = [...new Set(entries.map(({ type }) => type))].sort();
+  const volume = (of: string) => sum(entries, ({ type, volume }) => (type === of ? volume : 0));
+  return types.map((type) => `${typeName(type)} ${lotText(volume(type))} lot`).join(" + ");
+}
+
 /** Names these entries in a few words. */
-export function entriesText(entries: readonly (ListedPosition | ListedOrder)[]): string {
-  const lots = `${lotText(sum(entries, ({ volume }) => volume))} lot`;
+export function entriesText(entries: Listed): string {
   const symbols = [...new Set(entries.map(({ symbol }) => symbol))].join(", ");
-  if (entries.length !== 1) return `${t("{n} posisi", { n: entries.length })}, ${lots} ${symbols}`;
-  const [{ type, ticket }] = entries;
-  return `${typeName(type)} ${lots} ${symbols} #${ticket}`;
+  const what = `${sidesText(entries)} ${symbols}`;
+  return entries.length === 1 ? `${what} #${entries[0].ticket}` : `${t("{n} posisi", { n: entries.length })}, ${what}`;
 }
 
 type Limits = ToolAnswer<"get_trade_limits">;

@@ -5,7 +5,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { type BundleStep, type ConfirmResult, closesOf, countReply } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult, Problem } from "../../shared/result.ts";
-import { problemList, problemText } from "../base/errors.ts";
+import { problemLine, problemList, problemText } from "../base/errors.ts";
 import { formatAmount, givenPriceText, localClock, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { simulatedText } from "./deed.ts";
@@ -93,7 +93,7 @@ export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed): str
     told.mode !== "LIVE" && deed && simulatedText(deed),
     replyText(told.result),
     ...skippedTexts(told.result),
-    warning && problemText({ error: warning, why }),
+    warning && problemLine({ error: warning, why }),
   ];
   return parts.filter(Boolean).join(" ");
 }

@@ -1,4 +1,4 @@
-import { AI_ACTOR, type UiActionAnswer } from "../../../shared/ui-control.ts";
+import { AI_ACTOR, type AiActor, type ScreenPlace, type UiActionAnswer } from "../../../shared/ui-control.ts";
 import { touchAs } from "../../base/data/actor.ts";
 import { whyNotTaken } from "../../base/state/untaken-presses.ts";
 import { checkStillWanted, showGuide, showUndone } from "../guide/guide.ts";
@@ -16,6 +16,7 @@ import { asItsDoing, checkAsTold, checkKeyboard } from "../map/told.ts";
 import { actionKindOf } from "../map/zones.ts";
 import type { WindowRequest } from "../op.ts";
 import { wait } from "../waits.ts";
+import { outcomeOf } from "./outcome.ts";
 import { checkUiPermission, demandOf } from "./permission.ts";
 import { settleDom } from "./settle.ts";
 import { inTurn } from "./turns.ts";
@@ -67,28 +68,37 @@ function examine(request: WindowRequest, action: UiAction) {
   return { demands, meaning: JSON.stringify([uiGeneration(), demands, words]) };
 }
 
+/** Without where the user is by the end. */
+type Done = Omit<UiActionAnswer, keyof ScreenPlace>;
+
 const controlsNow = () => new Set(collectControls(mapRoot().root).map(({ element }) => element));
 const missingFrom = (others: Set<Element>, some: Set<Element>) => [...some].filter((one) => !others.has(one)).length;
-
-/** The press is done, whatever the broker makes of it. */
-const OUTCOME_UNTOLD =
-  "only the press is done. If it sends or closes something, the broker may refuse that: read get_positions and get_pending_orders before you tell the user";
 
 /**
  * The one way on which an AI operates a control. What always holds: it is done in sight of the user, in the AI's name,
  * and only if in that very moment the control is still what was checked and what the user may have been asked about.
  */
 export async function performUiAction(request: WindowRequest, action: UiAction): Promise<UiActionAnswer> {
-  const examined = { generation: uiGeneration(), ...examine(request, action) };
-  return inTurn(request, (checkWanted) => perform(request, action, examined, checkWanted));
+  const generation = uiGeneration();
+  const examined = examine(request, action);
+  const { actor, answer } = await inTurn(request, (checkWanted) => perform(request, action, examined, checkWanted));
+  // Others go on meanwhile: a broker may be slow.
+  const outcome = answer.done && actor ? await outcomeOf(actor) : {};
+  const place = screenPlace();
+  return {
+    ...answer,
+    ...outcome,
+    ...place,
+    ...(place.generation !== generation && { refs: "the screen changed: earlier refs are no longer valid, map again" }),
+  };
 }
 
 async function perform(
   request: WindowRequest,
   action: UiAction,
-  { generation, demands, meaning }: ReturnType<typeof examine> & { generation: number },
+  { demands, meaning }: ReturnType<typeof examine>,
   checkWanted: () => void,
-): Promise<UiActionAnswer> {
+): Promise<{ actor: AiActor | undefined; answer: Done }> {
   const { el, ref, line, sentence } = action;
   showGuide(request, line, "act");
   try {
@@ -129,19 +139,16 @@ async function perform(
   clearHighlightAfter(TARGET_STAYS_MS);
 
   const after = controlsNow();
-  const place = screenPlace();
-  return {
+  const answer: Done = {
     done: why_not === undefined,
     ...(why_not && { why_not }),
-    ...(!why_not && (granted === "order" || granted === "position") && { outcome: OUTCOME_UNTOLD }),
     action: action.action,
     ...(kind && { kind }),
-    target: `${(el.isConnected ? accessibleName(el) : nameBefore) || "(unnamed)"} (${roleOf(el) ?? "element"})`,
+    target: `${nameBefore || (el.isConnected && accessibleName(el)) || "(unnamed)"} (${roleOf(el) ?? "element"})`,
     ...(about && { about }),
     ...(el.isConnected ? { state: controlState(el) } : { gone: true }),
     ...own,
     changed: { appeared: missingFrom(before, after), disappeared: missingFrom(after, before) },
-    ...place,
-    ...(place.generation !== generation && { refs: "the screen changed: earlier refs are no longer valid, map again" }),
   };
+  return { actor, answer };
 }

@@ -2,6 +2,7 @@ import { windowApi } from "../api.ts";
 import { noteLastingDeed } from "../state/lasting-deed.ts";
 import { asSameActor } from "./actor.ts";
 import { refreshTool } from "./questions.ts";
+import { setOff } from "./set-off.ts";
 import { type ToolName, type ToolThat, typedCalls } from "./tools.ts";
 
 /** After a run of orders, what they changed is read once, this long after the last. */
@@ -61,7 +62,14 @@ function readOutdated(): void {
 export const isWriting = (): boolean => underWay > 0;
 
 const send = (name: ToolName, args: Record<string, unknown>) =>
-  asSameActor((actor) => (actor ? windowApi.tool(name, args, actor) : windowApi.tool(name, args)));
+  asSameActor((actor) => {
+    if (!actor) return windowApi.tool(name, args);
+    const answer = windowApi.tool(name, args, actor);
+    if (CHANGES[name] === TRADING) setOff(answer);
+    // What was checked is sent next, if at all.
+    else if (name.startsWith("preview_")) setOff(answer.then((checked) => (checked.ok ? undefined : checked)));
+    return answer;
+  });
 
 /** Runs a tool once: never again by itself, and never from a cache. Rejects only when the channel fails. */
 export const callTool = typedCalls(async (name, args) => {

@@ -1,11 +1,14 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { isFor } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { failed, type IpcResult } from "../../../shared/result.ts";
 import type { AiActor } from "../../../shared/ui-control.ts";
 import { actorNow, asActor } from "../../base/data/actor.ts";
+import { setOff } from "../../base/data/set-off.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { type Readable, store } from "../../base/state/store.ts";
+import { notTaken } from "../../base/state/untaken-presses.ts";
 import { limitOf } from "../../slip/limit-of.ts";
 import { type Failed, send } from "../../slip/without-slip.ts";
 import { type BeastJob, fillOf, isGood, isLive, JOB_GROUPS, type JobState, type QuickClick } from "./job.ts";
@@ -42,6 +45,15 @@ const isFatal = (why: readonly Reason[] = []): boolean =>
   isFor(why, ...FATAL) || why.some(({ facts }) => "retcode" in facts && FATAL_RETCODES.includes(facts.retcode));
 
 const isByBroker = (why: readonly Reason[] = []): boolean => why.some(({ facts }) => "retcode" in facts);
+
+/** Why no order came of a click, for the AI that made it. */
+const UNSENT = {
+  hold: "an order before it has just failed, so this click was dropped",
+  full: "too many clicks wait already, so this one was dropped",
+  old: "it waited too long behind other orders, and was dropped",
+  cut: "it was dropped while it waited, since an order before it had failed or the screen had changed",
+  stop: "it was stopped while it waited, and was not sent",
+} as const;
 
 export type Tally = Record<(typeof JOB_GROUPS)[JobState], number>;
 
@@ -116,7 +128,23 @@ export class BeastQueue {
     const held = st === "hold" && this.#heldBy;
     const job = { ...click, id: this.#lastId, t0, st, ...held, actor: actorNow(), ask } as const;
     this.#publish(trimmed({ jobs: [...jobs, job], earlier }));
-    if (st === "queue") void this.#sendAll();
+    if (st === "queue") {
+      setOff(this.#waited(job.id));
+      void this.#sendAll();
+    } else notTaken(UNSENT[st]);
+  }
+
+  /** Ends with the waiting of a click. Where no order came of it, it answers why. */
+  #waited(id: number): Promise<IpcResult | undefined> {
+    return new Promise((told) => {
+      const look = () => {
+        const { st = "cut" } = this.#state.get().jobs.find((job) => job.id === id) ?? {};
+        if (st === "queue") return;
+        stop();
+        told(st in UNSENT ? { ...failed(UNSENT[st as keyof typeof UNSENT]), fate: "refused" } : undefined);
+      };
+      const stop = this.#state.subscribe(look);
+    });
   }
 
   /** Drops the waiting clicks; an order that is already out goes on. */

@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { because } from "../../../shared/refusals/refusals.ts";
+import type { IpcResult } from "../../../shared/result.ts";
+import { asActor } from "../../base/data/actor.ts";
+import { setOff } from "../../base/data/set-off.ts";
+import { BeastQueue } from "../../market/quick-queue/queue.ts";
+import { CLICK, filled, heldCalls } from "../../market/quick-queue/testing.ts";
+import { outcomeOf } from "./outcome.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** What is answered after so many ms, if anything; an error where the answer is lost. */
+type Work = [ms: number, answer?: IpcResult | Error];
+
+/** What an AI's press is told that has set off this work. */
+async function told(work: Work[]) {
+  const actor = { source: "chat", granted: "order" } as const;
+  const begin = ([ms, answer]: Work) =>
+    new Promise<IpcResult | undefined>((done, lost) =>
+      setTimeout(() => (answer instanceof Error ? lost(answer) : done(answer)), ms),
+    );
+  asActor(actor, () => {
+    for (const one of work) setOff(begin(one));
+  });
+  const outcome = outcomeOf(actor);
+  await vi.advanceTimersByTimeAsync(30_000);
+  return outcome;
+}
+
+const SENT = { ok: true, data: { executed: true, fate: "sent", result: { order: 7 } } } as const;
+const NO_SYMBOL = because("ea_absent");
+const CHECK = { ok: false, error: "tidak bisa", why: [NO_SYMBOL] } as const;
+
+test.each<[string, Work[], object]>([
+  ["a slow fill", [[6000, SENT]], { fate: "sent", answers: [SENT.data] }],
+  [
+    "a check that failed before another way was taken",
+    [
+      [10, CHECK],
+      [90, SENT],
+    ],
+    { fate: "sent" },
+  ],
+  ["a refusal", [[10, CHECK]], { done: false, fate: "refused", why: [NO_SYMBOL] }],
+  ["a lost answer", [[10, new Error("gone")]], { fate: "unknown", answers: [{ error: "gone" }] }],
+  ["one that hangs", [[90_000, SENT]], { fate: "unknown", outcome: expect.stringContaining("Do not press again") }],
+  ["a slip that has opened", [[10]], { outcome: expect.stringContaining("nothing was sent") }],
+  ["nothing", [], { outcome: expect.stringContaining("nothing was sent") }],
+])("an AI's press is answered with what came of it: %s", async (_, work, outcome) => {
+  expect(await told(work)).toMatchObject(outcome);
+});
+
+test("a click of an AI that waits behind others is answered once it went out, or was stopped", async () => {
+  const tool = heldCalls();
+  const queue = new BeastQueue({ call: tool.call, now: Date.now, onDone: () => {} });
+  const [first, second] = [{ source: "chat" }, { source: "chat" }] as const;
+  for (const actor of [first, second]) asActor(actor, () => queue.push(CLICK));
+  const outcomes = Promise.all([first, second].map(outcomeOf));
+  queue.withdraw(() => true);
+  await tool.answer(filled(2350.2));
+  await vi.advanceTimersByTimeAsync(100);
+  expect((await outcomes)[1]).toMatchObject({ done: false, why_not: expect.stringContaining("was not sent") });
+});

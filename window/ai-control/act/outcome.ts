@@ -1,0 +1,48 @@
+import { recordOf } from "../../../shared/is-record.ts";
+import { toAi } from "../../../shared/refusals/refusals.ts";
+import type { Failure, IpcResult } from "../../../shared/result.ts";
+import type { AiActor, UiActionAnswer } from "../../../shared/ui-control.ts";
+import { setOffBy } from "../../base/data/set-off.ts";
+import { until, wait } from "../waits.ts";
+
+/** Most brokers answer within a second. The main process waits a little longer than this and the press together. */
+const LONGEST_MS = 25_000;
+/** What follows an answer, such as a confirmation its preview, has begun by then. */
+const NEXT_STEP_MS = 50;
+
+const NOTHING_SENT =
+  "nothing was sent or closed by this press alone. If it has opened something that asks for more, map again";
+const STILL_OUT =
+  "still on its way to the broker, and it may well go through. Do not press again for it: read get_positions and get_pending_orders in some seconds";
+
+const errorForAi = ({ why, error }: Failure): string => why?.map(toAi).join("; ") ?? error;
+const forAi = (answer: IpcResult) => (answer.ok ? answer.data : { error: errorForAi(answer), fate: answer.fate });
+
+const fateOf = (answer: IpcResult) => (answer.ok ? recordOf(answer.data).fate : answer.fate);
+
+/** What came of the orders, closes and the like that an AI's press has set off. */
+export async function outcomeOf(actor: AiActor): Promise<Partial<UiActionAnswer>> {
+  const press = setOffBy(actor);
+  const nothing = actor.granted === "order" || actor.granted === "position" ? { outcome: NOTHING_SENT } : {};
+  if (!press) return nothing;
+  const end = Date.now() + LONGEST_MS;
+  while (press.underWay > 0 && Date.now() < end) {
+    await until(() => press.underWay === 0, end - Date.now());
+    await wait(NEXT_STEP_MS);
+  }
+  const { underWay, answers } = press;
+  // Only what sends tells a fate. A preview that was refused counts where nothing was sent after it.
+  const sent = answers.filter((answer) => answer.ok || answer.fate);
+  if (underWay > 0)
+    return { fate: "unknown", outcome: STILL_OUT, ...(sent.length > 0 && { answers: sent.map(forAi) }) };
+  if (answers.length === 0) return nothing;
+  if (answers.every((answer) => !answer.ok && answer.fate !== "unknown")) {
+    const refused = answers.filter((answer) => !answer.ok);
+    const texts = new Set(refused.map(errorForAi));
+    const why = refused.flatMap((answer) => answer.why ?? []);
+    return { done: false, fate: "refused", why_not: [...texts].join("; "), ...(why.length > 0 && { why }) };
+  }
+  const fates = sent.map(fateOf);
+  const fate = (["unknown", "sent"] as const).find((one) => fates.includes(one));
+  return { ...(fate && { fate }), answers: sent.map(forAi) };
+}

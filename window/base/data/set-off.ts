@@ -1,0 +1,32 @@
+import { failed, type IpcResult } from "../../../shared/result.ts";
+import type { AiActor } from "../../../shared/ui-control.ts";
+import { actorNow } from "./actor.ts";
+
+interface SetOff {
+  underWay: number;
+  /** Of what was sent, and why the rest was not. */
+  answers: IpcResult[];
+}
+
+/** By the actor of the press: each press of an AI has one of its own. */
+const presses = new WeakMap<AiActor, SetOff>();
+
+/**
+ * Notes that an order, a close or the like is under way by the present actor's doing. An AI's press is answered with what
+ * came of it: told only of the press, it finds nothing at a slow broker, and presses again. Without an answer, nothing came
+ * of this part.
+ */
+export function setOff(work: Promise<IpcResult | undefined>): void {
+  const actor = actorNow();
+  if (!actor) return;
+  const press = presses.get(actor) ?? { underWay: 0, answers: [] };
+  presses.set(actor, press);
+  press.underWay += 1;
+  const lost = (error: unknown): IpcResult => ({ ...failed(error), fate: "unknown" });
+  void work.catch(lost).then((answer) => {
+    if (answer) press.answers.push(answer);
+    press.underWay -= 1;
+  });
+}
+
+export const setOffBy = (actor: AiActor): SetOff | undefined => presses.get(actor);
