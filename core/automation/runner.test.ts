@@ -95,6 +95,21 @@ describe("orders that this program watches", () => {
     expect(notes).toEqual([{ op: "notify", title: `Order bersyarat #${above}`, body, by: "app", quiet: true }]);
   });
 
+  test("of an AI also go against what is open, and add to what has just gone out", async () => {
+    await start("1.23");
+    const order = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
+    const ids = [
+      add({ type: "price_above", level: 2000 }, {}, "mcp"),
+      add({ type: "price_above", level: 2001 }, {}, "mcp"),
+    ];
+    const against = add({ type: "price_above", level: 2002 }, { order }, "mcp");
+    for (const price of [2000, 2001, 2002]) {
+      terminal.setPrice("XAUUSD", price);
+      await pass();
+    }
+    expect([...ids, against].map((id) => row(id)?.data.error ?? row(id)?.status)).toEqual(["sent", "sent", "sent"]);
+  });
+
   const PASSED = { status: "failed", data: { fate: "refused", why: [{ code: "conditional_passed" }] } };
 
   test.each([

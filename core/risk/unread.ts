@@ -67,9 +67,10 @@ export async function noteLook(guard: TradeGuard, { symbol: text, side }: LostOr
  * once for that: asked for again, it is meant. To be asked in the order's own turn, when all before it have ended.
  */
 export async function unmeantProblems(guard: TradeGuard, request: OpenRequest): Promise<Reason[]> {
-  const { by, begun } = theCall();
-  // A click in the window has the user's permission for itself.
-  if (by.kind !== "ai" || by.click) return [];
+  const { by, begun, arranged } = theCall();
+  // A click in the window has the user's permission for itself. Of a conditional order that comes true, its maker read this
+  // when it was set, and nobody is there to ask again.
+  if (by.kind !== "ai" || by.click || arranged) return [];
   const { symbol, side } = request;
   const { earlier, holdings, same } = await beside(guard, request);
   const why = [
