@@ -442,12 +442,28 @@ describe("orders that the expert keeps", () => {
     await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
     const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders[0];
     expect(await listed()).toMatchObject({ status: "cancelled", maybe_sent: expect.stringContaining("may have sent") });
+    expect((await core.call("list_automations")).armed).toMatchObject([{ kept_by_mt5: 1 }]);
     await terminal.online();
     await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
     await pass();
     await terminal.offline();
     await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
     expect((await listed()).maybe_sent).toBeUndefined();
+    expect((await core.call("list_automations")).armed).toEqual([]);
+  });
+
+  test("that it took without an answer, and sent before it could be asked, are told with their tickets", async () => {
+    await start("1.27");
+    terminal.fault("cond_add", { drop: "after", times: 1 });
+    const order = { symbol: "XAUUSD", condition: "price_above", level: 2010, side: "BUY", volume: 0.01, sl: 1990 };
+    await expect(core.call("set_conditional_order", order)).rejects.toThrow("may be sent until then");
+    terminal.setPrice("XAUUSD", 2010);
+    const [ticket] = terminal.account.positions.keys();
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await pass();
+    await expect
+      .poll(async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders)
+      .toMatchObject([{ status: "sent", result: { order: ticket, why: [{ code: "conditional_sent_late" }] } }]);
   });
 
   test("are told of while their expert goes by the mode of before, also after a restart", async () => {
@@ -848,6 +864,9 @@ describe("orders that the expert keeps", () => {
     if (during) terminal.setPrice("XAUUSD", 2010);
     await running;
     expect([row(id)?.status, terminal.account.positions.size, terminal.expert.conditions.size]).toEqual(["sent", 1, 0]);
+    expect(notes[0]).toMatchObject({
+      body: expect.stringContaining(status === "cancelled" ? "sudah dibatalkan" : "Terkirim."),
+    });
     eaCondsDirty(ACCOUNT);
     await pass();
     expect(core.rt.audit.recent().map(({ outcome }) => outcome)).toEqual(["executed"]);
