@@ -766,6 +766,17 @@ describe("orders that the expert keeps", () => {
     expect([...terminal.expert.conditions.keys()]).toEqual([ids[0]]);
   });
 
+  test("that it lost wait on when the only order like them was there before they were set", async () => {
+    await start("1.27");
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: "zuv-cond" });
+    const order = { symbol: "XAUUSD", condition: "price_above", level: 2010, side: "BUY", volume: 0.01, sl: 1990 };
+    const { id } = await core.call("set_conditional_order", order);
+    terminal.expert.conditions.clear();
+    eaCondsDirty(ACCOUNT);
+    await pass(Date.now() + 11_000);
+    expect([row(id)?.status, terminal.expert.conditions.size]).toEqual(["pending", 1]);
+  });
+
   test("that were being left to it when the program ended are told as not set", async () => {
     await start("1.27");
     const id = add({ type: "price_above", level: 2010 }, { runner: "ea" });
