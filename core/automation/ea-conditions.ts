@@ -168,7 +168,9 @@ const expertsSend = (rt: Runtime): boolean => rt.mode === "LIVE" && !rt.aiPause(
 
 /** The orders whose expert is out of reach. */
 const unreached = (rt: Runtime, account: string): ConditionalRow[] =>
-  rt.bridge.isConnected(account) && !stateOf(account).deaf ? [] : keptOn(rt, account);
+  rt.bridge.isConnected(account) && !stateOf(account).deaf
+    ? []
+    : [...keptOn(rt, account), ...stillToRemove(rt, account)];
 
 /** It was cancelled here, and its expert has never answered that. */
 const isCancelUnheard = ({ status, created_at, data }: ConditionalRow): boolean =>
@@ -236,7 +238,8 @@ export async function tellExperts(rt: Runtime): Promise<{ account: string; order
   await Promise.race([all, sleep(TELL_MS, undefined, { ref: false })]);
   for (const { key } of rt.online()) if (!told.has(key)) stateOf(key).deaf = true;
   const unreached = new Map<string, number>();
-  for (const { account, data } of rt.automations.list("conditional", { status: "pending" })) {
+  const waiting = [...rt.automations.list("conditional", { status: "pending" }), ...stillToRemove(rt)];
+  for (const { account, data } of waiting) {
     if (!account || data.runner !== "ea" || told.has(account)) continue;
     unreached.set(account, (unreached.get(account) ?? 0) + 1);
   }

@@ -443,6 +443,8 @@ describe("orders that the expert keeps", () => {
     const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders[0];
     expect(await listed()).toMatchObject({ status: "cancelled", maybe_sent: expect.stringContaining("may have sent") });
     expect((await core.call("list_automations")).armed).toMatchObject([{ kept_by_mt5: 1 }]);
+    expect((await core.call("pause_trading")).unreached).toEqual([{ account: ACCOUNT, orders: 1 }]);
+    expect((await core.call("list_automations")).armed).toMatchObject([{ under_old_mode: 1 }]);
     await terminal.online();
     await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
     await pass();
