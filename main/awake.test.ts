@@ -13,6 +13,7 @@ test("the computer stays awake while an expert moves a position's stop, though n
   vi.mocked(keepAwake).mockReturnValue(release);
   const awake = new Awake({
     waiting: () => 0,
+    removals: () => 0,
     running: () => guardedByExperts(core.rt),
     wanted: () => true,
     log: () => {},

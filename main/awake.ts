@@ -1,3 +1,4 @@
+import { stillToRemove } from "../core/automation/ea-conditions.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { keepAwake } from "../desktop/power.ts";
 
@@ -5,8 +6,11 @@ import { keepAwake } from "../desktop/power.ts";
 export function waitingAutomations(rt: Runtime | undefined): number {
   if (!rt) return 0;
   const pending = (kind: "conditional" | "task") => rt.automations.list(kind, { status: "pending" }).length;
-  return pending("conditional") + pending("task") + rt.watches.switchedOn().length;
+  return pending("conditional") + ordersToRemove(rt) + pending("task") + rt.watches.switchedOn().length;
 }
+
+/** The cancelled conditional orders of which their experts must still hear. */
+export const ordersToRemove = (rt: Runtime | undefined): number => (rt ? stillToRemove(rt).length : 0);
 
 /** The accounts with open positions whose expert moves stops or waits for a grid's profit: it does so only while awake. */
 export function guardedByExperts(rt: Runtime | undefined): number {
@@ -18,6 +22,8 @@ export function guardedByExperts(rt: Runtime | undefined): number {
 
 interface AwakeHooks {
   waiting: () => number;
+  /** Those of them that are only to be removed. */
+  removals: () => number;
   /** What goes on by itself beside those. */
   running: () => number;
   /** The user's setting. */
@@ -35,7 +41,7 @@ export class Awake {
   }
 
   /** 0 when they can't be counted: that must neither end the program nor keep it from quitting. */
-  #count(what: "waiting" | "running"): number {
+  #count(what: "waiting" | "removals" | "running"): number {
     try {
       return this.#hooks[what]();
     } catch (error) {
@@ -46,6 +52,10 @@ export class Awake {
 
   get waiting(): number {
     return this.#count("waiting");
+  }
+
+  get removals(): number {
+    return this.#count("removals");
   }
 
   /** Call now and then, and after changes. */

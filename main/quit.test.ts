@@ -102,6 +102,10 @@ test("waiting automations are named before the AI team's cases", () => {
   expect(quitQuestion(0, 0, true)).toBeUndefined();
 });
 
+test("a cancelled order that its expert may still send is told in the question", () => {
+  expect(quitQuestion(1, 0, true, 1)?.detail).toMatch(/^1 order bersyarat yang sudah dibatalkan .* MUNGKIN terkirim/);
+});
+
 test("the question names a way to put the window away that doesn't end the program", () => {
   expect(quitQuestion(1, 0, true)?.detail).toContain("tutup jendelanya saja.");
   expect(quitQuestion(1, 0, false)?.detail).toContain("minimalkan saja jendelanya.");

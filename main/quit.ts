@@ -20,10 +20,11 @@ const STAY = 0;
 const STOP_LIMIT_MS = 6000;
 
 /**
- * What the user is asked before a quit. `waiting` counts automations, `cases` the AI team's running ones. `closable` says
- * whether the program works on without its window.
+ * What the user is asked before a quit. `waiting` counts automations, `removals` those of them that are cancelled orders of
+ * which an expert must still hear, `cases` the AI team's running ones. `closable` says whether the program works on without
+ * its window.
  */
-export function quitQuestion(waiting: number, cases: number, closable: boolean): MessageBox | undefined {
+export function quitQuestion(waiting: number, cases: number, closable: boolean, removals = 0): MessageBox | undefined {
   const box = { kind: "warning", buttons: [t("Tetap buka"), t("Keluar")], default: STAY, cancel: STAY } as const;
   if (waiting > 0) {
     const detail = closable
@@ -33,7 +34,16 @@ export function quitQuestion(waiting: number, cases: number, closable: boolean):
       : t(
           "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, minimalkan saja jendelanya.",
         );
-    return { ...box, buttons: [...box.buttons], message: t("{n} otomasi masih menunggu", { n: waiting }), detail };
+    const removal = t(
+      "{n} order bersyarat yang sudah dibatalkan masih harus dihapus dari EA di MT5, dan MUNGKIN terkirim sebelum itu. ZUV baru bisa menghapusnya bila terbuka saat MT5 menjawab lagi.",
+      { n: removals },
+    );
+    return {
+      ...box,
+      buttons: [...box.buttons],
+      message: t("{n} otomasi masih menunggu", { n: waiting }),
+      detail: removals > 0 ? `${removal}\n\n${detail}` : detail,
+    };
   }
   if (cases === 0) return undefined;
   const detail = t(

@@ -12,7 +12,7 @@ import { HIDES_NUMBERS, withoutNumbers } from "../shared/hidden-numbers.ts";
 import { setLang, t } from "../shared/i18n/t.ts";
 import type { Language } from "../shared/settings.ts";
 import { type ShimCommand, shimCommand } from "./ai-clients/shim-command.ts";
-import { Awake, guardedByExperts, waitingAutomations } from "./awake.ts";
+import { Awake, guardedByExperts, ordersToRemove, waitingAutomations } from "./awake.ts";
 import type { Damaged } from "./damaged-file.ts";
 import { log } from "./log.ts";
 import { type LostFile, lostFiles } from "./lost-files.ts";
@@ -120,13 +120,16 @@ export class Shell extends EventEmitter<ShellEvents> {
     this.quit = new Quit({
       app,
       question: () =>
-        switches.scripted ? undefined : quitQuestion(this.awake.waiting, cases(), this.staysInBackground),
+        switches.scripted
+          ? undefined
+          : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.awake.removals),
       ask: (box) => this.ask(box),
       stay: this.focus,
       log,
     });
     this.awake = new Awake({
       waiting: () => waitingAutomations(runtime()),
+      removals: () => ordersToRemove(runtime()),
       running: () => cases() + guardedByExperts(runtime()),
       wanted: () => this.settings?.keepAwake === true,
       log,

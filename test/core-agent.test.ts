@@ -576,10 +576,13 @@ describe("conditional orders", () => {
     await look();
     terminal.fault("cond_add", { bend: () => "?" });
     terminal.fault("cond_del", { refuse: "busy", times: 1 });
-    await expect(core.call("set_conditional_order", BREAKOUT)).rejects.toThrow("Should the EA hold it all the same");
-    expect([terminal.expert.conditions.size, await orders()]).toEqual([1, []]);
+    await expect(core.call("set_conditional_order", BREAKOUT)).rejects.toThrow("may be sent until then");
+    const told = (code: string) => [{ status: "cancelled", why: [{ code }] }];
+    const waiting = async () => (await core.call("list_automations")).conditional_orders;
+    expect([terminal.expert.conditions.size, await waiting()]).toMatchObject([1, told("conditional_untaken")]);
     await look();
-    expect(terminal.expert.conditions.size).toBe(0);
+    expect([terminal.expert.conditions.size, await waiting()]).toEqual([0, []]);
+    expect(await orders()).toMatchObject(told("conditional_taken_back"));
   });
 
   test("one that was sent while its answer got lost is not called unset", async () => {

@@ -1,6 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { TeamCase } from "../../shared/team.ts";
-import { underOldLimits, underOldMode } from "../automation/ea-conditions.ts";
+import { stillToRemove, underOldLimits, underOldMode } from "../automation/ea-conditions.ts";
 import { onAccount } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { remember } from "../team/moves/order.ts";
@@ -34,7 +34,8 @@ export function armedAccounts(rt: Runtime): Armed[] {
   const cases = rt.team.running();
   return [...rt.accounts.keys()]
     .map((account) => {
-      const orders = rt.automations.list("conditional", { status: "pending", account });
+      const pending = rt.automations.list("conditional", { status: "pending", account });
+      const orders = [...pending, ...stillToRemove(rt, account)];
       const count = (rows: readonly { account: string | null }[]) =>
         rows.filter((row) => row.account === account).length;
       return {

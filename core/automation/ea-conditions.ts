@@ -168,7 +168,9 @@ const expertsSend = (rt: Runtime): boolean => rt.mode === "LIVE" && !rt.aiPause(
 
 /** The orders whose expert is out of reach. */
 const unreached = (rt: Runtime, account: string): ConditionalRow[] =>
-  rt.bridge.isConnected(account) && !stateOf(account).deaf ? [] : keptOn(rt, account);
+  rt.bridge.isConnected(account) && !stateOf(account).deaf
+    ? []
+    : [...keptOn(rt, account), ...stillToRemove(rt, account)];
 
 /** It was cancelled here, and its expert has never answered that. */
 const isCancelUnheard = ({ status, created_at, data }: ConditionalRow): boolean =>
@@ -181,8 +183,26 @@ export function maySendUnheard({ bridge }: Runtime, row: ConditionalRow): boolea
   return isThere && !!account && !bridge.isConnected(account);
 }
 
-const cancelsUnheard = (rt: Runtime, account: string): ConditionalRow[] =>
+const cancelsUnheard = (rt: Runtime, account?: string): ConditionalRow[] =>
   rt.automations.list("conditional", { status: "cancelled", account }).filter(isCancelUnheard);
+
+/**
+ * The orders that were cancelled here and that their expert may send all the same: it hears of the cancel only while this
+ * program is open, so they count as waiting until then.
+ */
+export const stillToRemove = (rt: Runtime, account?: string): ConditionalRow[] =>
+  cancelsUnheard(rt, account).filter(
+    ({ account, data, due_at }) =>
+      data.runner === "ea" && data.ea_sends !== false && Date.parse(due_at) > Date.now() && rt.accounts.has(account!),
+  );
+
+/** The expert holds a cancelled order no more. */
+function noteHeard(rt: Runtime, { id, data }: ConditionalRow): void {
+  const { error: _, why, ...kept } = data;
+  const reason = isFor(why, "conditional_untaken") && because("conditional_taken_back");
+  const told = reason && { error: toAi(reason), why: [reason] };
+  rt.automations.patch(id, { data: { ...kept, ...told, ended_at: new Date().toISOString() } });
+}
 
 /** Those whose expert still goes by the mode, or the pause, of before. */
 export const underOldMode = (rt: Runtime, account: string): ConditionalRow[] =>
@@ -218,7 +238,8 @@ export async function tellExperts(rt: Runtime): Promise<{ account: string; order
   await Promise.race([all, sleep(TELL_MS, undefined, { ref: false })]);
   for (const { key } of rt.online()) if (!told.has(key)) stateOf(key).deaf = true;
   const unreached = new Map<string, number>();
-  for (const { account, data } of rt.automations.list("conditional", { status: "pending" })) {
+  const waiting = [...rt.automations.list("conditional", { status: "pending" }), ...stillToRemove(rt)];
+  for (const { account, data } of waiting) {
     if (!account || data.runner !== "ea" || told.has(account)) continue;
     unreached.set(account, (unreached.get(account) ?? 0) + 1);
   }
@@ -242,11 +263,11 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
       const cancelled = new Set(cancelsUnheard(rt, account).map(({ id }) => id));
       const entries = await rt.account().broker.condList();
       for (const entry of entries) await followEntry(rt, account, entry);
-      // The expert has dropped them by now. A cancel that began meanwhile looks after itself.
-      for (const { id, data } of cancelsUnheard(rt, account)) {
-        if (cancelled.has(id)) rt.automations.patch(id, { data: { ...data, ended_at: new Date().toISOString() } });
-      }
       const held = new Set(entries.map(({ id }) => id));
+      // The expert has dropped them by now. A cancel that began meanwhile looks after itself.
+      for (const row of cancelsUnheard(rt, account).filter(({ id }) => cancelled.has(id))) {
+        if (held.has(row.id) || !(await endedUnseen(rt, row, now))) noteHeard(rt, row);
+      }
       for (const row of waiting) if (!held.has(row.id)) await armAgain(rt, row, now);
     } catch (error) {
       state.dirty = true;
@@ -425,6 +446,7 @@ export function settle(
     return;
   }
   const outcome = readOutcome(result);
+  const late = status === "sent" && row.status === "cancelled" ? because("conditional_sent_late") : undefined;
   const filled = filledAt(rt, row, outcome);
   const triggered_at = new Date(filled?.at ?? Date.now()).toISOString();
   const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at };
@@ -440,10 +462,12 @@ export function settle(
     record(rt, row, isOpen ? "unknown" : refusal, { error: why.map(toAi).join("; "), why, by: "ea" });
     return;
   }
-  rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
-  noteSent(rt, row, status === "sent", { filled });
+  const reply: TradeReply = isRecord(outcome) ? outcome : {};
+  if (late) addWarnings(reply, [late]);
+  rt.automations.patch(row.id, { status, data: { ...data, result: late ? reply : outcome } });
+  noteSent(rt, row, status === "sent", { filled, late });
   if (status === "sent") {
-    const noted = isRecord(outcome) ? noteOpened(rt, row, outcome) : noteTicket(rt, row);
+    const noted = isRecord(outcome) ? noteOpened(rt, row, reply) : noteTicket(rt, row, reply);
     void noted.catch((error) => rt.log(`conditional ${row.id}: how it was filled can't be noted: ${errorText(error)}`));
   }
   record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, filled?.at);
@@ -467,13 +491,14 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
  * An expert that is told to drop an order which it has just sent answers no ticket. Without one, a later order like it would
  * be taken for sent as well.
  */
-async function noteTicket(rt: Runtime, row: ConditionalRow): Promise<void> {
+async function noteTicket(rt: Runtime, row: ConditionalRow, reply: TradeReply): Promise<void> {
   const { broker, guard } = rt.account();
   const since = brokerTimeAt(row.created_at, await broker.getAccount(), Date.now());
   const found = await findOrder(broker, { ...searchFor(rt, row, since), pauseMs: guard.opts.lostMs });
   const [order] = found ? foundTickets(found).sort((a, b) => b - a) : [];
   const now = rt.automations.get(row.id);
-  if (order && now?.kind === "conditional") rt.automations.patch(row.id, { data: { ...now.data, result: { order } } });
+  if (order && now?.kind === "conditional")
+    rt.automations.patch(row.id, { data: { ...now.data, result: { ...reply, order } } });
 }
 
 function whyNotSent(rt: Runtime, result: string): Reason {

@@ -19,8 +19,8 @@ function reread(rt: Runtime, row: ConditionalRow): ConditionalRow {
 }
 
 /**
- * Gives a new order to the expert, unless this program has to watch it, and answers its row; on failure the row is gone. Runs in
- * the account's context.
+ * Gives a new order to the expert, unless this program has to watch it, and answers its row; if the expert surely doesn't hold it
+ * after a failure, the row is gone. Runs in the account's context.
  */
 export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<ConditionalRow> {
   const { key, broker, guard } = rt.account();
@@ -58,6 +58,17 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
 }
 
 /**
+ * The expert may hold this cancelled order, and send it, until it answers again: the row says so for as long. Answers the
+ * error that tells it.
+ */
+function stillHeld(rt: Runtime, row: ConditionalRow, reason: Reason): OrderError {
+  const { status, data } = reread(rt, row);
+  const told = { error: toAi(reason), why: [reason] };
+  if (status === "cancelled") rt.automations.patch(row.id, { data: { ...data, ...told } });
+  return new OrderError(told.error, { fate: "unknown", why: told.why });
+}
+
+/**
  * Removes an order that could not be handed over, and throws why. If the expert has carried it out already, the row
  * stays and nothing is thrown. `mayHold`: the expert never said whether it took the order.
  */
@@ -69,11 +80,15 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
   const status = removed.safeParse(answer).data?.status;
   if (mayHold && status && status !== "pending") settle(rt, reread(rt, row), { status, result: "" });
   if (reread(rt, row).data.triggered_at) return;
-  rt.automations.remove(row.id);
   const maybe = mayHold && answer === undefined;
   const reason = because("conditional_untaken", { why, maybe });
-  if (!maybe) throw new Refusal([reason]);
-  throw new OrderError(toAi(reason), { fate: "unknown", why: [reason] });
+  if (maybe) {
+    rt.automations.claim(row.id, "pending", "cancelled");
+    rt.automations.patch(row.id, { data: { ...reread(rt, row).data, ...toldNow(rt) } });
+    throw stillHeld(rt, row, reason);
+  }
+  rt.automations.remove(row.id);
+  throw new Refusal([reason]);
 }
 
 /**
@@ -93,10 +108,7 @@ export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<
     else if (!status && reread(rt, row).status === "cancelled") await endUnheld(rt, reread(rt, row), Date.now());
   } catch (error) {
     eaCondsDirty(key);
-    if (error instanceof NoAnswerError) {
-      const reason = because("conditional_cancel_unanswered");
-      throw new OrderError(toAi(reason), { fate: "unknown", why: [reason] });
-    }
+    if (error instanceof NoAnswerError) throw stillHeld(rt, row, because("conditional_cancel_unanswered"));
     rt.automations.claim(row.id, "cancelled", "pending");
     throw error;
   }

@@ -1,9 +1,11 @@
 import { sanitize } from "../bridge/wire.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, LineError } from "../broker/line.ts";
+import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { brokerTimeAt, foundTickets, lookOnce, type Search } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
+import type { ConditionalOrder } from "./records.ts";
 
 /** The tickets of the conditional orders that are known to have been sent. */
 export const ordersOfRows = (rt: Runtime, account: string | null): number[] =>
@@ -12,10 +14,25 @@ export const ordersOfRows = (rt: Runtime, account: string | null): number[] =>
     .flatMap(({ data }) => (data.result as { order?: number } | undefined)?.order ?? []);
 
 /** What it takes to find a row's order at the broker: all conditional orders have the same comment. */
-export function searchFor(rt: Runtime, { account, data }: ConditionalRow, since: number): Search {
+export function searchFor(
+  rt: Runtime,
+  { account, data }: Pick<ConditionalRow, "account" | "data">,
+  since: number,
+): Search {
   const { symbol, side, comment } = data.order;
-  const others = ordersOfRows(rt, account);
+  const others = [...ordersOfRows(rt, account), ...(data.before ?? [])];
   return { symbol, side, comment: sanitize(comment), days: HISTORY_DAYS, since, others };
+}
+
+/**
+ * The tickets that would later be taken for this order's, though they are there before it is set: another may have been sent
+ * unseen. `now` is the broker's time. Runs in the account's context.
+ */
+export async function alikeBefore(rt: Runtime, data: ConditionalOrder, now: number): Promise<number[]> {
+  const { key, broker } = rt.account();
+  // Whichever way the broker's clock changes until then.
+  const since = now - 2 * CLOCK_CHANGE_S;
+  return foundTickets(await lookOnce(broker, searchFor(rt, { account: key, data }, since)));
 }
 
 /**

@@ -24,20 +24,24 @@ const isOld = ({ at }: Filled): boolean => Date.now() - at > NEWS_MS;
 
 /**
  * `seen` is the price that met the condition, where this program watched it. An order that the expert `filled` a while
- * ago is told with its time.
+ * ago is told with its time, and one that had been cancelled with that.
  */
 export function noteSent(
   rt: Runtime,
   row: ConditionalRow,
   executed: boolean,
-  { seen, filled }: { seen?: number; filled?: Filled },
+  { seen, filled, late }: { seen?: number; filled?: Filled; late?: Reason },
 ): void {
   const sent =
     filled && isOld(filled) ? ct("Terkirim {time} (server).", { time: timeText(filled.brokerTime) }) : ct("Terkirim.");
   const outcome = executed ? sent : ct("DRY_RUN: tidak dikirim.");
   const asked = conditionText(orderText(rt, row), row.data.condition);
   const met = seen === undefined ? "" : ` (${figure(seen)})`;
-  showNote(rt, ct("Order bersyarat #{id}", { id: row.id }), `${asked}${met}. ${outcome}`);
+  showNote(
+    rt,
+    ct("Order bersyarat #{id}", { id: row.id }),
+    `${asked}${met}. ${outcome}${late ? ` ${toUser(late)}` : ""}`,
+  );
 }
 
 /**

@@ -28,6 +28,8 @@ export interface ConditionalOrder extends Partial<Problem> {
   /** Close conditions: only a candle that opens later than this one (broker's clock) can trigger it; else 0. */
   after_bar: number;
   note?: string;
+  /** The tickets of orders like it that nobody accounts for, and that were there before it was set. */
+  before?: number[];
   /** At the stop, in the account's currency; an earlier version didn't note it. */
   loss_if_sl?: { amount: number; currency: string };
   /** Absent while this program watches the condition itself. */

@@ -95,6 +95,21 @@ describe("orders that this program watches", () => {
     expect(notes).toEqual([{ op: "notify", title: `Order bersyarat #${above}`, body, by: "app", quiet: true }]);
   });
 
+  test("of an AI also go against what is open, and add to what has just gone out", async () => {
+    await start("1.23");
+    const order = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
+    const ids = [
+      add({ type: "price_above", level: 2000 }, {}, "mcp"),
+      add({ type: "price_above", level: 2001 }, {}, "mcp"),
+    ];
+    const against = add({ type: "price_above", level: 2002 }, { order }, "mcp");
+    for (const price of [2000, 2001, 2002]) {
+      terminal.setPrice("XAUUSD", price);
+      await pass();
+    }
+    expect([...ids, against].map((id) => row(id)?.data.error ?? row(id)?.status)).toEqual(["sent", "sent", "sent"]);
+  });
+
   const PASSED = { status: "failed", data: { fate: "refused", why: [{ code: "conditional_passed" }] } };
 
   test.each([
@@ -427,12 +442,30 @@ describe("orders that the expert keeps", () => {
     await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
     const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders[0];
     expect(await listed()).toMatchObject({ status: "cancelled", maybe_sent: expect.stringContaining("may have sent") });
+    expect((await core.call("list_automations")).armed).toMatchObject([{ kept_by_mt5: 1 }]);
+    expect((await core.call("pause_trading")).unreached).toEqual([{ account: ACCOUNT, orders: 1 }]);
+    expect((await core.call("list_automations")).armed).toMatchObject([{ under_old_mode: 1 }]);
     await terminal.online();
     await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
     await pass();
     await terminal.offline();
     await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
     expect((await listed()).maybe_sent).toBeUndefined();
+    expect((await core.call("list_automations")).armed).toEqual([]);
+  });
+
+  test("that it took without an answer, and sent before it could be asked, are told with their tickets", async () => {
+    await start("1.27");
+    terminal.fault("cond_add", { drop: "after", times: 1 });
+    const order = { symbol: "XAUUSD", condition: "price_above", level: 2010, side: "BUY", volume: 0.01, sl: 1990 };
+    await expect(core.call("set_conditional_order", order)).rejects.toThrow("may be sent until then");
+    terminal.setPrice("XAUUSD", 2010);
+    const [ticket] = terminal.account.positions.keys();
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await pass();
+    await expect
+      .poll(async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders)
+      .toMatchObject([{ status: "sent", result: { order: ticket, why: [{ code: "conditional_sent_late" }] } }]);
   });
 
   test("are told of while their expert goes by the mode of before, also after a restart", async () => {
@@ -735,6 +768,17 @@ describe("orders that the expert keeps", () => {
     expect([...terminal.expert.conditions.keys()]).toEqual([ids[0]]);
   });
 
+  test("that it lost wait on when the only order like them was there before they were set", async () => {
+    await start("1.27");
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: "zuv-cond" });
+    const order = { symbol: "XAUUSD", condition: "price_above", level: 2010, side: "BUY", volume: 0.01, sl: 1990 };
+    const { id } = await core.call("set_conditional_order", order);
+    terminal.expert.conditions.clear();
+    eaCondsDirty(ACCOUNT);
+    await pass(Date.now() + 11_000);
+    expect([row(id)?.status, terminal.expert.conditions.size]).toEqual(["pending", 1]);
+  });
+
   test("that were being left to it when the program ended are told as not set", async () => {
     await start("1.27");
     const id = add({ type: "price_above", level: 2010 }, { runner: "ea" });
@@ -833,6 +877,9 @@ describe("orders that the expert keeps", () => {
     if (during) terminal.setPrice("XAUUSD", 2010);
     await running;
     expect([row(id)?.status, terminal.account.positions.size, terminal.expert.conditions.size]).toEqual(["sent", 1, 0]);
+    expect(notes[0]).toMatchObject({
+      body: expect.stringContaining(status === "cancelled" ? "sudah dibatalkan" : "Terkirim."),
+    });
     eaCondsDirty(ACCOUNT);
     await pass();
     expect(core.rt.audit.recent().map(({ outcome }) => outcome)).toEqual(["executed"]);

@@ -268,7 +268,8 @@ export class TradeGuard {
       if (confirmed) confirmed.awaitsTurn = false;
       this.#checkSender(token);
       return this.previews.spend(token, async (preview) => {
-        if (!preview.declined) this.declined.end(preview);
+        // What was arranged before a no isn't the yes that follows it.
+        if (!preview.declined && !theCall().arranged) this.declined.end(preview);
         let fate: OrderFate | undefined;
         try {
           const answer = await this.#send(preview, checked, clicked);

@@ -73,9 +73,10 @@ export async function noteLook(guard: TradeGuard, { symbol: text, side }: LostOr
  * `lots`: all that enter with it.
  */
 export async function unmeantProblems(guard: TradeGuard, request: OpenRequest, lots: number): Promise<Reason[]> {
-  const { by, begun } = theCall();
-  // A click in the window has the user's permission for itself.
-  if (by.kind !== "ai" || by.click) return [];
+  const { by, begun, arranged } = theCall();
+  // A click in the window has the user's permission for itself. Of a conditional order that comes true, its maker read this
+  // when it was set, and nobody is there to ask again.
+  if (by.kind !== "ai" || by.click || arranged) return [];
   const { symbol, side } = request;
   const { earlier, holdings, same } = await beside(guard, request);
   const why = [

@@ -60,7 +60,9 @@ export const AUTOMATION_REASONS = {
   /** `maybe`: the expert never answered, so it may hold the order all the same. */
   conditional_untaken: wording<{ why: readonly Reason[]; maybe: boolean }>({
     ai: ({ why, maybe }, say) =>
-      `the EA did not take the conditional order (${why.map(say).join("; ")}); nothing was set${maybe ? ". Should the EA hold it all the same, it is removed as soon as MT5 answers again and may be sent until then: check get_positions / get_pending_orders before setting it again" : ""}`,
+      maybe
+        ? `the EA did not answer when it was given the conditional order (${why.map(say).join("; ")}). It counts as cancelled, and is removed from the EA as soon as MT5 answers again, but may be sent until then: list_automations has it for as long. Check that and get_positions / get_pending_orders before setting it again`
+        : `the EA did not take the conditional order (${why.map(say).join("; ")}); nothing was set`,
     id: ({ why, maybe }, say) =>
       maybe
         ? "EA tidak menjawab saat menerima order bersyarat ini. Order dihapus begitu MT5 menjawab lagi, tetapi MUNGKIN terkirim sebelum itu: periksa posisi dan order pending sebelum memasangnya lagi."
@@ -78,6 +80,16 @@ export const AUTOMATION_REASONS = {
   }),
 
   // Found out later
+  conditional_taken_back: wording({
+    ai: "the EA did not answer when it was given this order. The order was taken back, and not sent",
+    id: "EA tidak menjawab saat menerima order ini. Order sudah dihapus dan tidak terkirim.",
+    en: "The EA did not answer when it was given this order. It was removed, and not sent.",
+  }),
+  conditional_sent_late: wording({
+    ai: "it was cancelled, but the EA sent it before it could be removed there",
+    id: "Order ini sudah dibatalkan, tetapi EA mengirimnya sebelum sempat dihapus di sana.",
+    en: "This order was cancelled, but the EA sent it before it could be removed there.",
+  }),
   conditional_absent: wording({
     ai: "MT5 did not answer, and the order is not there: it was not sent",
     id: "MT5 tidak menjawab, dan ordernya tidak ada di MT5. Order ini tidak terkirim.",

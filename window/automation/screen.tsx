@@ -242,7 +242,7 @@ export function AutomationScreen() {
     })),
     cond: orders.map((order) => ({
       key: `cond${order.id}`,
-      waits: order.status === "pending",
+      waits: order.status === "pending" || order.maybe_sent !== undefined,
       row: <ConditionalRow order={order} act={act} />,
     })),
     alert: alerts.map((alert) => ({

@@ -4,7 +4,7 @@ import { oneLine } from "../../../shared/one-line.ts";
 import { refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import { uiSourceOf } from "../../../shared/settings.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
-import { maySendUnheard } from "../../automation/ea-conditions.ts";
+import { maySendUnheard, stillToRemove } from "../../automation/ea-conditions.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import type { AutomationOf } from "../../automation/records.ts";
@@ -66,18 +66,22 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   };
 }
 
-/** Newest first. Those that still wait are listed however old they are, so that somebody can see and stop them. */
+/**
+ * Newest first. Those that still wait are listed however old they are, so that somebody can see and stop them, and so are
+ * these `others`.
+ */
 function listed<K extends "conditional" | "task">(
   { automations }: Runtime,
   kind: K,
   waiting: string[],
   onlyWaiting: boolean,
   account?: string,
+  others: AutomationOf<K>[] = [],
 ): AutomationOf<K>[] {
   const rows = [...waiting, ...(onlyWaiting ? [] : [undefined])].flatMap((status) =>
     automations.list(kind, { status, account, limit: MAX_LISTED }),
   );
-  return [...new Map(rows.map((row) => [row.id, row])).values()].sort((a, b) => b.id - a.id);
+  return [...new Map([...rows, ...others].map((row) => [row.id, row])).values()].sort((a, b) => b.id - a.id);
 }
 
 /** Answers whether that has cancelled the order already. */
@@ -110,7 +114,7 @@ export const automationTools = [
     input: { kind: z.enum(["all", "conditional", "task"]).default("all"), only_waiting: z.boolean().default(true) },
     run({ kind, only_waiting }, rt) {
       const account = rt.account().key || undefined;
-      const orders = listed(rt, "conditional", ["pending"], only_waiting, account);
+      const orders = listed(rt, "conditional", ["pending"], only_waiting, account, stillToRemove(rt, account));
       const tasks = listed(rt, "task", ["pending", "paused"], only_waiting);
       return {
         conditional_orders: kind === "task" ? [] : orders.map((row) => shownOrder(rt, row)),

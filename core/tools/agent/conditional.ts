@@ -6,6 +6,7 @@ import { sum } from "../../analysis/sum.ts";
 import { lossWhenMet, riskWhenMet } from "../../automation/blocked.ts";
 import { lossAtStop } from "../../automation/ea-conditions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
+import { alikeBefore } from "../../automation/maybe-sent.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
 import { blocksOf } from "../../bridge/expert-words.ts";
@@ -234,6 +235,8 @@ export const conditionalTools = [
         loss_if_sl,
         runner: broker.condSupported() ? "ea" : undefined,
       };
+      const before = await alikeBefore(rt, data, now);
+      if (before.length > 0) data.before = before;
       const others = waitingFor(rt, key, data);
       refuseTwin(others, data, beside);
       guard.holdDeclined(symbol, order.side);

@@ -281,6 +281,8 @@ export const mainAi = {
   "dijaga ZUV": "guarded by ZUV",
   "Tetap buka": "Keep it open",
   "{n} otomasi masih menunggu": "{n} automation{+s} still waiting",
+  "{n} order bersyarat yang sudah dibatalkan masih harus dihapus dari EA di MT5, dan MUNGKIN terkirim sebelum itu. ZUV baru bisa menghapusnya bila terbuka saat MT5 menjawab lagi.":
+    "{n} cancelled conditional order{+s} must still be removed from the EA in MT5, and MAY be sent until then. ZUV can only do that if it is open when MT5 answers again.",
   "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, tutup jendelanya saja.":
     "If you quit, scheduled tasks, watches and conditional orders guarded by ZUV stop until ZUV is opened again. Conditional orders guarded by the EA in MT5 keep running. To put the window away without stopping anything, just close the window.",
   "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, minimalkan saja jendelanya.":
