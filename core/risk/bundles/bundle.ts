@@ -221,12 +221,11 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   let unwritten: Unwritten | undefined;
   // A terminal that is gone for some seconds must not leave half a grid.
   const persist = guardPersistence(guard);
-  const requests = bundle.legs.map((leg) => leg.preview.request);
   let silences = 0;
   /** Why the rest is not sent. */
   let end: Reason | undefined;
   for (const [i, leg] of bundle.legs.entries()) {
-    const letPass = () => guard.turns.letPass(requests.slice(i));
+    const letPass = () => guard.turns.letPass(bundle, i);
     if (steps.at(-1)?.fate === "unknown" && !end && !(await isKnownAgain(guard, bundle, letPass)))
       end = because("rest_unsent");
     end = bundle.declined ?? end;
