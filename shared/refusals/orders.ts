@@ -304,9 +304,9 @@ export const ORDER_REASONS = {
     ai: (rule) =>
       `position ${rule.ticket} has been given another automatic stop meanwhile (${ruleText(rule)}), which stays: nothing was changed. Preview it anew if the user still wants it`,
     id: (rule) =>
-      `Posisi #${rule.ticket} sudah mendapat stop otomatis lain sementara itu (${ruleText(rule, number)}), dan itu tetap berlaku. Tidak ada yang diubah; atur lagi kalau tetap diinginkan.`,
+      `Posisi #${rule.ticket} sudah mendapat stop otomatis lain sementara itu (${ruleText(rule, number)}), dan itu yang tetap berlaku. Atur lagi kalau yang ini tetap diinginkan.`,
     en: (rule) =>
-      `Position #${rule.ticket} has been given another automatic stop meanwhile (${ruleText(rule, number)}), which stays. Nothing was changed; set it again if you still want that.`,
+      `Position #${rule.ticket} has been given another automatic stop meanwhile (${ruleText(rule, number)}), which stays. Set this one again if you still want it.`,
   }),
   grid_stops_loosened: wording<{
     n: number;
