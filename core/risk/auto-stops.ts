@@ -9,8 +9,20 @@ import { isSecured } from "./cut-brackets.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
-/** For warnings alone: no change of a stop fails because the terminal doesn't tell its rules. */
+/** No change of a stop fails because the terminal doesn't tell its rules. */
 export const knownRules = (guard: TradeGuard): Promise<readonly EaAutoRule[]> => guard.autoRules().catch(() => []);
+
+/** Price distances that the expert keeps by itself; all 0 is no rule. */
+export interface AutoRule {
+  be_trigger?: number;
+  be_offset?: number;
+  trail?: number;
+}
+
+export const isSameRule = (one: AutoRule, other: AutoRule): boolean =>
+  (["be_trigger", "be_offset", "trail"] as const).every(
+    (distance) => Math.abs((one[distance] ?? 0) - (other[distance] ?? 0)) <= NOISE,
+  );
 
 /** Where the rule wants the position's stop at this price, if that is nearer to the price than `sl` (0: none). */
 function wantedStop(

@@ -58,6 +58,19 @@ describe("a bracket", () => {
     expect(break_even_notes).toEqual([expect.stringContaining("target 2: break-even not set (MT5 gave no ticket")]);
   });
 
+  test("leaves a position the automatic stop that somebody has given it meanwhile, and says so", async () => {
+    const { guard, paper } = paperGuard();
+    const { carryOut } = paper;
+    paper.carryOut = (request) => {
+      const [first] = paper.positions;
+      if (first) paper.autos = [{ ticket: first.ticket, symbol: "XAUUSD", be_trigger: 0, be_offset: 0, trail: 7 }];
+      return carryOut.call(paper, request);
+    };
+    const { legs, break_even_notes } = await guard.bracket({ ...bracket, be_trigger: 5 });
+    expect(legs.map((leg) => leg.break_even !== undefined)).toEqual([false, true, true]);
+    expect(break_even_notes).toEqual([expect.stringContaining("another automatic stop meanwhile (trailing 7)")]);
+  });
+
   test("that is refused in simulation doesn't say that every leg was accepted", async () => {
     const { guard, paper } = paperGuard();
     guard.setDryRun(true);

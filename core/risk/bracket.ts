@@ -279,8 +279,9 @@ async function setBreakEven(
       if (typeof ticket !== "number") {
         throw new Error("MT5 gave no ticket; use preview_auto_stop once get_positions shows the position");
       }
+      // Whoever has given the new position a rule since knows it better than this entry did.
       const setRule = async () =>
-        guard.confirm((await guard.previewAuto(ticket, { be_trigger, be_offset })).confirm_token);
+        guard.confirm((await guard.previewAuto(ticket, { be_trigger, be_offset }, {})).confirm_token);
       const { executed } = await persist(setRule, { twice: true });
       if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
       leg.break_even = { be_trigger, be_offset };

@@ -17,7 +17,16 @@ import type { StoredPreview } from "./open-previews.ts";
 import { goneOrder } from "./ownership.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
-import { recheckAgreed, recheckChange, recheckClicked, recheckClose, recheckGain, recheckOpen } from "./recheck.ts";
+import {
+  isPart,
+  recheckAgreed,
+  recheckAuto,
+  recheckChange,
+  recheckClicked,
+  recheckClose,
+  recheckGain,
+  recheckOpen,
+} from "./recheck.ts";
 import { noteUnclosed } from "./unclosed.ts";
 import { unmeantProblems } from "./unread.ts";
 
@@ -42,6 +51,24 @@ export async function confirmNow(
   guard: TradeGuard,
   preview: StoredPreview,
   checked?: QuickCheck,
+): Promise<ConfirmResult> {
+  const left = dependsOnEntry(preview) ? await guard.turns.look(preview.request) : () => {};
+  try {
+    return await checkAndSend(guard, preview, checked, left);
+  } finally {
+    left();
+  }
+}
+
+/** Whether another request that does the same to its entry would change what this one does. */
+const dependsOnEntry = ({ request, held }: StoredPreview): boolean =>
+  ["modify", "modify_order", "auto"].includes(request.action) || (request.action === "close" && isPart(request, held));
+
+async function checkAndSend(
+  guard: TradeGuard,
+  preview: StoredPreview,
+  checked: QuickCheck | undefined,
+  left: () => void,
 ): Promise<ConfirmResult> {
   const { request } = preview;
   const row = previewRow(preview);
@@ -92,7 +119,9 @@ export async function confirmNow(
       return send(guard, preview);
     }
   };
-  return attempt().catch((error) => {
+  const sending = attempt();
+  left();
+  return sending.catch((error) => {
     tellUnclosed(guard, preview, error);
     throw error;
   });
@@ -145,6 +174,7 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview);
   }
+  if (request.action === "auto") problems = await recheckAuto(guard, request, preview.ruled);
   if (request.action === "close" && preview.held) problems = await recheckClose(guard, request, preview.held);
   problems.push(...(await recheckGain(guard, preview, [request])));
   if (problems.length > 0) return problems;

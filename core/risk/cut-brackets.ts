@@ -101,7 +101,7 @@ async function ruleOf(
   try {
     for (const { ticket } of bare) {
       const { executed } = await asProgram(
-        async () => guard.confirm((await guard.previewAuto(ticket, break_even)).confirm_token),
+        async () => guard.confirm((await guard.previewAuto(ticket, break_even, {})).confirm_token),
         account,
       );
       if (!executed) return "missing";

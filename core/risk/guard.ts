@@ -14,6 +14,7 @@ import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
 import { leftBehind, newOrderOf, noLongerAsked, openedOrder } from "./also-sent.ts";
+import type { AutoRule } from "./auto-stops.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
 import { type Bundle, bundleRow, confirmBundle } from "./bundles/bundle.ts";
@@ -30,7 +31,7 @@ import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previ
 import { OwnCloses } from "./own-closes.ts";
 import { type NewOrder, prepareOpen } from "./previews/new-order.ts";
 import { prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
-import { type AutoRule, prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./previews/position.ts";
+import { prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./previews/position.ts";
 import type { Figures, OrderChange, Prepared } from "./previews/prepared.ts";
 import { closeAll, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
 import type { QuickCheck } from "./quick-check.ts";
@@ -59,7 +60,7 @@ function aboutOf(request: Asked | TradeRequest, symbol: string): PreviewSubject 
  * - Nothing leaves after its user has declined it.
  * - An order is sent by its user, or by the very caller who prepared it; see `core/call/may.ts`.
  * - No new order is judged by a figure that can't be read; closing, cancelling and protecting need none of those.
- * - Closing and cancelling wait for no other order, and what protects waits for no whole grid; see `Turns`.
+ * - Closing, cancelling and protecting wait for no other order; see `Turns`.
  * - In DRY_RUN nothing is sent, and what was begun in one mode never sends in the other.
  * - While trading by AI is paused, no AI sends anything.
  */
@@ -389,8 +390,9 @@ export class TradeGuard {
     return this.#preview(() => prepareModifyOrder(this, ticket, change, ofGrid));
   }
 
-  previewAuto(ticket: number, rule: AutoRule) {
-    return this.#preview(() => prepareAuto(this, ticket, rule));
+  /** `ruled`: the rule that the position had when its caller decided on this one, where that was before now. */
+  previewAuto(ticket: number, rule: AutoRule, ruled?: AutoRule) {
+    return this.#preview(() => prepareAuto(this, ticket, rule, ruled));
   }
 
   previewCancel(ticket: number) {

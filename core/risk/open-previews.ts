@@ -7,6 +7,7 @@ import type { TradeRequest } from "../bridge/records.ts";
 import { type Caller, lastingName, sourceOf } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
 import { newOrderOf, withSent } from "./also-sent.ts";
+import type { AutoRule } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { Held, OrderChange } from "./previews/prepared.ts";
 import type { OutOrder } from "./unsure-orders.ts";
@@ -48,6 +49,8 @@ export interface StoredPreview extends Confirmable {
   clicked?: number;
   /** For a change: what the entry had. */
   seen?: OrderChange;
+  /** For an automatic stop: the rule that the position had; none if that wasn't to be read. */
+  ruled?: AutoRule;
   /** For a change: the entry would have more to lose. */
   raisesRisk?: boolean;
   /** For a change of a stop: that an automatic rule moves it back. */

@@ -9,6 +9,7 @@ import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi, theCall } from "../call/call.ts";
+import { type AutoRule, isSameRule, knownRules } from "./auto-stops.ts";
 import { memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
   leftClickProblems,
@@ -33,6 +34,7 @@ const MOST_TIMES = 2;
 
 type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
 type CloseRequest = Extract<TradeRequest, { action: "close" }>;
+type AutoRequest = Extract<TradeRequest, { action: "auto" }>;
 
 /** A whole position that was read within this time is closed without another look: a close at one click stays fast. */
 const HELD_MS = 1500;
@@ -179,6 +181,18 @@ export async function recheckChange(
   return [await goneOrder(guard, ticket)];
 }
 
+/** A rule that somebody has set since stays: a yes to the older preview wasn't meant to end it. */
+export async function recheckAuto(guard: TradeGuard, request: AutoRequest, ruled?: AutoRule): Promise<Reason[]> {
+  const { ticket } = request;
+  const now = (await knownRules(guard)).find((rule) => rule.ticket === ticket);
+  if (!now || !ruled || isSameRule(now, ruled) || isSameRule(now, request)) return [];
+  return [because("auto_stop_set_since", { ticket, be_trigger: now.be_trigger, trail: now.trail })];
+}
+
+/** Whether it leaves something of the position that was previewed. */
+export const isPart = ({ volume }: CloseRequest, held?: Held): boolean =>
+  volume !== undefined && held !== undefined && volume < held.volume - NOISE;
+
 /**
  * The user may have closed a part of the position in MT5 since the preview. What was to be a part of it never closes all
  * of it, and a whole position still closes, with what it holds by now.
@@ -187,13 +201,13 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   const { broker } = guard;
   const { ticket, volume } = request;
   if (volume === undefined) return [];
-  const isPart = volume < held.volume - NOISE;
-  if (!isPart && guard.now() - held.at < HELD_MS) return [];
+  const leavesRest = isPart(request, held);
+  if (!leavesRest && guard.now() - held.at < HELD_MS) return [];
   const listed = await broker
     .prime({ ticket })
     .then(() => broker.getPositions())
     .catch((error) => {
-      if (isPart) throw error;
+      if (leavesRest) throw error;
       // A list that can't be read must not keep a position open.
       return [];
     });
@@ -201,11 +215,11 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   // The terminal itself refuses what is gone.
   if (!left) return [];
   // Their user reads in the slip what is left. An AI may have meant the very part that is closed.
-  if (isPart && byAi() && left < held.volume - NOISE && left > volume + NOISE) {
+  if (leavesRest && byAi() && left < held.volume - NOISE && left > volume + NOISE) {
     return [because("part_closed_since", { ticket, volume, held: held.volume, left })];
   }
   if (left > volume + NOISE) return [];
-  if (isPart) return [because("part_is_rest", { ticket, volume, held: held.volume, left })];
+  if (leavesRest) return [because("part_is_rest", { ticket, volume, held: held.volume, left })];
   request.volume = left;
   return [];
 }

@@ -40,26 +40,31 @@ test("what closes, cancels or protects goes between two orders of an AI's grid, 
   expect(terminal.account.positions.get(guarded)).toMatchObject({ sl: level });
 });
 
-test("closing waits for no order that hangs", async () => {
+test("what protects or closes waits for no order that hangs", async () => {
   const { guard, terminal, stop } = await guardedTerminal();
   onTestFinished(stop);
-  await guard.quickOpen(gold);
+  const ticket = (await guard.quickOpen(gold)).result.order!;
+  const sl = (await guard.broker.getPositions())[0].price_open - 50;
   terminal.fault("trade", { silent: true, times: 1, match: ({ dry }) => dry === "0" });
   const out = terminal.next("trade");
   const hanging = guard.quickOpen(gold).catch((error: Error) => error.message);
   await out;
+  await guard.confirm((await guard.previewModify(ticket, sl)).confirm_token);
+  await guard.confirm((await guard.previewAuto(ticket, { trail: 40 })).confirm_token);
+  expect(terminal.account.positions.get(ticket)).toMatchObject({ sl });
+  expect(await guard.autoRules()).toMatchObject([{ ticket, trail: 40 }]);
   expect(await guard.closeAll()).toMatchObject({ executed: true, fate: "sent" });
   terminal.drop();
   expect(await hanging).toContain("MAY have been executed");
 });
 
-test("a change waits for a bundle that still changes the same position", async () => {
+test("a looser stop waits for a bundle that still changes the same position", async () => {
   const { guard, terminal, stop } = await guardedTerminal();
   onTestFinished(stop);
   for (const _ of [1, 2, 3]) await guard.quickOpen(gold);
   const positions = await guard.broker.getPositions();
   const last = positions[2];
-  const [first, second] = [last.price_open - 50, last.price_open - 40];
+  const [first, second] = [last.price_open - 50, last.price_open - 60];
   for (const { ticket } of positions) {
     await guard.confirm((await guard.previewModify(ticket, first)).confirm_token);
   }
@@ -69,3 +74,25 @@ test("a change waits for a bundle that still changes the same position", async (
   await Promise.all([guard.confirm(confirm_token), guard.confirm(change.confirm_token)]);
   expect([...terminal.account.positions.values()].map(({ sl }) => sl)).toEqual([0, 0, second]);
 });
+
+test.each(["a part of one position", "its automatic stop"])(
+  "of two AIs that change %s at the same instant, the second is told of the first",
+  async (what) => {
+    const { guard, terminal, stop } = await guardedTerminal();
+    onTestFinished(stop);
+    const ticket = (await guard.quickOpen({ ...gold, volume: 0.03 })).result.order!;
+    const as = (name: string, trail: number) =>
+      begin(callerNamed("mcp", name), async () => {
+        const isPart = what === "a part of one position";
+        const preview = isPart ? guard.previewClose(ticket, 0.01) : guard.previewAuto(ticket, { trail });
+        const { confirm_token } = await preview;
+        return () => begin(callerNamed("mcp", name), () => guard.confirm(confirm_token));
+      });
+    const confirms = [await as("night", 40), await as("hands", 50)];
+    const [first, second] = await Promise.allSettled(confirms.map((confirm) => confirm()));
+    expect(first).toMatchObject({ status: "fulfilled" });
+    expect(second).toMatchObject({ reason: { message: expect.stringContaining("meanwhile") } });
+    expect(terminal.account.positions.get(ticket)?.volume).toBe(what === "its automatic stop" ? 0.03 : 0.02);
+    expect((await guard.autoRules()).map(({ trail }) => trail)).toEqual(what === "its automatic stop" ? [40] : []);
+  },
+);

@@ -5,11 +5,15 @@ import type { StoredPreview } from "./open-previews.ts";
 
 type Confirmed = StoredPreview | Bundle;
 
-const EXITS: readonly TradeRequest["action"][] = ["close", "close_many", "cancel"];
-
 /** All steps of a bundle are of one kind. */
-export const requestsOf = (confirmed: Confirmed) =>
-  "legs" in confirmed ? confirmed.legs.map((leg) => leg.preview.request) : [confirmed.request];
+const previewsOf = (confirmed: Confirmed) =>
+  "legs" in confirmed ? confirmed.legs.map(({ preview }) => preview) : [confirmed];
+
+export const requestsOf = (confirmed: Confirmed): TradeRequest[] => previewsOf(confirmed).map(({ request }) => request);
+
+/** What opens nothing and leaves no entry with more to lose passes every limit, whatever the orders before it have made. */
+const goesAtOnce = (confirmed: Confirmed) =>
+  previewsOf(confirmed).every(({ request, raisesRisk }) => request.action !== "open" && !raisesRisk);
 
 interface Turn {
   /** Absent for new orders. */
@@ -19,9 +23,9 @@ interface Turn {
 }
 
 /**
- * The turns of one account's confirmations: one at a time, since each new order or change is judged by what the one before
- * has made. Closing and cancelling need no such check and go at once, even beside an order that hangs. What changes an open
- * entry, such as its stop, goes before new orders, and between two steps of a bundle.
+ * The turns of one account's confirmations: one at a time, since each new order is judged by what the one before has made,
+ * and so is a change that risks more. Closing, cancelling and protecting need no such check and go at once, even beside an
+ * order that hangs. A change that risks more goes before new orders, and between two steps of a bundle.
  */
 export class Turns {
   readonly #waiting: Turn[] = [];
@@ -30,6 +34,8 @@ export class Turns {
   /** All that opens something, from its first check to its answer. */
   readonly #opening = new Set<Promise<unknown>>();
   #isServing = false;
+  /** By what they do to which entry: the last that looks at it, until its request has left. */
+  readonly #looking = new Map<string, Promise<void>>();
 
   /** For new orders that take their turns one by one, or are checked before they take one. */
   opens<T>(work: Promise<T>): Promise<T> {
@@ -46,9 +52,9 @@ export class Turns {
   }
 
   take<T>(of: Confirmed | undefined, work: () => Promise<T>): Promise<T> {
+    if (of && goesAtOnce(of)) return work();
     const requests = of && requestsOf(of);
     const action = requests?.[0].action;
-    if (action && EXITS.includes(action)) return work();
     let start = () => {};
     // `then` is called here, so that the work runs in the call that asked for it, whoever starts its turn.
     const result = new Promise<void>((resolve) => {
@@ -75,11 +81,31 @@ export class Turns {
     return orders.some((order) => order.action === "open" && order.symbol === symbol && order.side === side);
   }
 
-  /** Runs the changes that go before the rest of a bundle. */
-  async letPass(rest: readonly TradeRequest[]): Promise<void> {
-    // A bundle of exits holds no turn that it could give away.
-    if (EXITS.includes(rest[0].action)) return;
-    const changed = new Set(rest.map(ticketOf));
+  /**
+   * For a request that is judged by its entry: waits until those before it that do the same to that entry have left, and
+   * answers what to call once this one has. The expert does one after the other, so whoever looks then sees what they did.
+   */
+  async look(request: TradeRequest): Promise<() => void> {
+    const key = `${request.action} ${ticketOf(request)}`;
+    const before = this.#looking.get(key);
+    let leave = () => {};
+    const left = new Promise<void>((resolve) => {
+      leave = resolve;
+    });
+    this.#looking.set(key, left);
+    await before;
+    return () => {
+      leave();
+      if (this.#looking.get(key) === left) this.#looking.delete(key);
+    };
+  }
+
+  /** Runs the changes that go before the rest of a bundle, of which so many steps are done. */
+  async letPass(bundle: Bundle, done: number): Promise<void> {
+    // It holds no turn that it could give away.
+    if (goesAtOnce(bundle)) return;
+    const rest = previewsOf(bundle).slice(done);
+    const changed = new Set(rest.map(({ request }) => ticketOf(request)));
     // If the rest of the bundle changes the same entry, a later change waits for it, so that the later one holds.
     const next = () => this.#next(({ changes }) => changes?.every((each) => !changed.has(ticketOf(each))) ?? false);
     for (let turn = next(); turn; turn = next()) await turn.run();

@@ -48,7 +48,7 @@ export async function protectIn(job: Job, positions: readonly number[]): Promise
       continue;
     }
     try {
-      await inNameOf(PROGRAM, () => carryOut(job, () => job.guard.previewAuto(ticket, rule)));
+      await inNameOf(PROGRAM, () => carryOut(job, () => job.guard.previewAuto(ticket, rule, own ?? {})));
       set.push(ticket);
     } catch (error) {
       // What only couldn't be sent is tried at the next look.

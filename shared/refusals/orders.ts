@@ -31,6 +31,16 @@ export interface WaitingConditional {
   condition: Condition;
 }
 
+const ruleText = (rule: { be_trigger: number; trail: number }, say: (distance: number) => string = String): string =>
+  (
+    [
+      ["break-even", rule.be_trigger],
+      ["trailing", rule.trail],
+    ] as const
+  )
+    .flatMap(([part, distance]) => (distance > 0 ? `${part} ${say(distance)}` : []))
+    .join(", ");
+
 const held = (symbol: string, orders: readonly HeldOrders[], at: string): string =>
   orders
     .map(({ type, volume, prices }) => {
@@ -289,6 +299,14 @@ export const ORDER_REASONS = {
       `${what === "price" ? "Harga order" : what === "stop loss" ? "Stop loss" : "Take profit"}-nya sudah diubah sejak preview dibuat (sekarang ${now ? number(now) : "tidak ada"}). Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.`,
     en: ({ what, now }) =>
       `The ${what} was changed since the preview was made (now ${now ? number(now) : "none"}). Nothing was sent; change it again if you still want that.`,
+  }),
+  auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
+    ai: (rule) =>
+      `position ${rule.ticket} has been given another automatic stop meanwhile (${ruleText(rule)}), which stays: nothing was changed. Preview it anew if the user still wants it`,
+    id: (rule) =>
+      `Posisi #${rule.ticket} sudah mendapat stop otomatis lain sementara itu (${ruleText(rule, number)}), dan itu yang tetap berlaku. Atur lagi kalau yang ini tetap diinginkan.`,
+    en: (rule) =>
+      `Position #${rule.ticket} has been given another automatic stop meanwhile (${ruleText(rule, number)}), which stays. Set this one again if you still want it.`,
   }),
   grid_stops_loosened: wording<{
     n: number;

@@ -4,13 +4,26 @@ import { movedPrice } from "./moved-price.tsx";
 import type { SlipPreview } from "./preview.ts";
 
 const about = { action: "open", symbol: "XAUUSD", side: "BUY", type: "market" };
-const buy = { about, entry_price: 4815.2, sl: 4805.2, value_per_1_price_move: 10 };
+const quoted = { bid: 4815, ask: 4815.2 };
+const buy = { about, ...quoted, entry_price: 4815.2, sl: 4805.2, value_per_1_price_move: 10 };
 
 test.each([
   ["a price that moves as prices do", buy, { bid: 4815.9, ask: 4816.1 }, undefined],
   ["a price that has run away", buy, { bid: 4835, ask: 4835.2 }, { price: 4835.2, atStop: -300 }],
   ["a loss that has grown behind a wide spread", buy, { bid: 4813.6, ask: 4817.6 }, { price: 4817.6, atStop: -124 }],
   ["a wide spread alone", buy, { bid: 4811.9, ask: 4815.9 }, undefined],
+  [
+    "a price that has run away and a wide spread, far from the stop",
+    { ...buy, sl: 4715.2 },
+    { bid: 4825, ask: 4828 },
+    { price: 4828, atStop: -1128 },
+  ],
+  [
+    "a price that moves as prices do, without a spread at the preview",
+    { ...buy, bid: 4815.2 },
+    { bid: 4815.4, ask: 4815.5 },
+    undefined,
+  ],
   [
     "a sell, judged by the bid",
     { ...buy, about: { ...about, side: "SELL" }, sl: 4825.2 },
@@ -41,6 +54,7 @@ test.each([
     "a grid whose first order is one at the market",
     {
       about: { ...about, action: "grid", type: "limit" },
+      ...quoted,
       legs: [
         { type: "market", price: 4815.2, volume: 0.1, tp: 4855.2 },
         { type: "limit", price: 4810, volume: 0.1, tp: 4850 },

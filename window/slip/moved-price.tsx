@@ -9,8 +9,10 @@ import { formatNumber, formatSigned } from "../base/format.ts";
 import type { SlipUnits } from "./figures.ts";
 import { marketEntry, type SlipPreview } from "./preview.ts";
 
-/** Prices always move a little; so many spreads away, the figures on the slip are another order's. */
+/** Prices always move a little; so many spreads of the preview away, the figures on the slip are another order's. */
 const MOVED_SPREADS = 5;
+/** Of the price. Some accounts have no spread at all for a moment, and prices move all the same. */
+const LEAST_SPREAD = 0.00002;
 /** However wide the spread is: a level that lies further off, or nearer, by more than this part isn't what the slip says. */
 const WORSE_BY = 0.2;
 
@@ -47,7 +49,9 @@ export function movedPrice(preview: SlipPreview, quote: Quote, currency: string)
   const { sl, tp } = first ?? preview;
   const [stop, target] = [sl, tp].map((level) => (typeof level === "number" && level > 0 ? level : Number.NaN));
   const isWorse = [stop, target].some((level) => worse > WORSE_BY * Math.abs(level - entry));
-  if (!isWorse && Math.abs(worse) <= MOVED_SPREADS * (ask - bid)) return undefined;
+  // In the news the spread of now would let the price run as far as it likes.
+  const spread = Math.max(orNaN(preview.ask) - orNaN(preview.bid), entry * LEAST_SPREAD);
+  if (!isWorse && Math.abs(worse) <= MOVED_SPREADS * spread) return undefined;
 
   const perPrice = first ? moneyPerPrice(quote, first.volume) : orNaN(value_per_1_price_move);
   const resultAt = (level: number, ofGrid: number | null | undefined) => {

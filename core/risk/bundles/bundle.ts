@@ -22,6 +22,7 @@ import { assistantEntries } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
 import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
+import { requestsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
@@ -223,12 +224,11 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   let unwritten: Unwritten | undefined;
   // A terminal that is gone for some seconds must not leave half a grid.
   const persist = guardPersistence(guard);
-  const requests = bundle.legs.map((leg) => leg.preview.request);
   let silences = 0;
   /** Why the rest is not sent. */
   let end: Reason | undefined;
   for (const [i, leg] of bundle.legs.entries()) {
-    const letPass = () => guard.turns.letPass(requests.slice(i));
+    const letPass = () => guard.turns.letPass(bundle, i);
     if (steps.at(-1)?.fate === "unknown" && !end && !(await isKnownAgain(guard, bundle, letPass)))
       end = because("rest_unsent");
     end = bundle.declined ?? end;
@@ -259,7 +259,9 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
       ? undefined
       : await setBasket(guard, bundle, steps, dryRun, end ? once : guardPersistence(guard));
   const closesGrid = !dryRun && bundle.asked.action === "grid_close";
-  const opened_since = closesGrid ? await openedInGrid(guard, bundle.grid_id, requests.flatMap(closing)) : undefined;
+  const opened_since = closesGrid
+    ? await openedInGrid(guard, bundle.grid_id, requestsOf(bundle).flatMap(closing))
+    : undefined;
   const entries = countEntries(steps);
   const ok = entries.total - entries.failed;
   const result = {

@@ -7,7 +7,7 @@ import { NOISE } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
-import { canMoveStop, knownRules, movedBackTo } from "../auto-stops.ts";
+import { type AutoRule, canMoveStop, knownRules, movedBackTo } from "../auto-stops.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, positionRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
@@ -203,14 +203,8 @@ async function targetWarnings({ broker }: TradeGuard, { comment }: Position): Pr
   return baskets.flatMap(({ id, target }) => (id === grid ? [because("grid_target_stays", { target })] : []));
 }
 
-/** Price distances that the expert keeps by itself; all 0 removes the rule. */
-export interface AutoRule {
-  be_trigger?: number;
-  be_offset?: number;
-  trail?: number;
-}
-
-export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoRule) {
+/** `ruled`: the rule that the position had when its caller decided on this one, where that was before now. */
+export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoRule, ruled?: AutoRule) {
   const { be_trigger = 0, be_offset = 0, trail = 0 } = rule;
   const asked: Asked = { action: "auto", ticket, be_trigger, be_offset, trail };
   const isRemoval = be_trigger === 0 && trail === 0;
@@ -235,7 +229,8 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     ...foreignFlag(guard, position),
   };
   const broker_check = await brokerCheck(guard, request, symbol);
-  const old = (await knownRules(guard)).find((each) => each.ticket === ticket);
+  const rules = await guard.autoRules().catch(() => undefined);
+  const old = rules?.find((each) => each.ticket === ticket);
   const warnings = isRemoval
     ? []
     : [...autoWarnings(info, { be_trigger, be_offset, trail }, old), ...farWarnings(info, position, be_trigger, trail)];
@@ -254,7 +249,7 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     broker_check,
   };
   const raisesRisk = isRemoval || (old !== undefined && protectsLess({ be_trigger, be_offset, trail }, old));
-  return { request, symbol, figures, raisesRisk };
+  return { request, symbol, figures, raisesRisk, ruled: ruled ?? (rules && (old ?? {})) };
 }
 
 /** Whether a part of the old rule ends, sets in later or keeps the stop further away. */
@@ -298,10 +293,13 @@ function autoWarnings(
   { be_trigger, be_offset, trail }: Required<AutoRule>,
   old: EaAutoRule | undefined,
 ): Reason[] {
-  const warnings: Reason[] = [];
-  if (old?.be_trigger && !be_trigger)
-    warnings.push(because("auto_stop_part_ends", { part: "break-even", distance: old.be_trigger }));
-  if (old?.trail && !trail) warnings.push(because("auto_stop_part_ends", { part: "trailing", distance: old.trail }));
+  const parts = [
+    ["break-even", old?.be_trigger, be_trigger],
+    ["trailing", old?.trail, trail],
+  ] as const;
+  const warnings = parts.flatMap(([part, distance = 0, now]) =>
+    distance > 0 && Math.abs(distance - now) > NOISE ? because("auto_stop_part_ends", { part, distance }) : [],
+  );
 
   const spread = fixed(ask - bid, digits);
   const rooms = [...(trail > 0 ? [trail] : []), ...(be_trigger > 0 ? [be_trigger - be_offset] : [])];

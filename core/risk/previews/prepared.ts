@@ -4,6 +4,7 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import { isOfLine } from "../../broker/line.ts";
 import { byAi } from "../../call/call.ts";
+import type { AutoRule } from "../auto-stops.ts";
 import type { TradeGuard } from "../guard.ts";
 import { magicProblem } from "../magic.ts";
 import { offTickOf } from "../off-tick.ts";
@@ -34,6 +35,8 @@ export interface Prepared<F extends Figures = Figures> {
   entry?: number;
   /** For a change: what the entry had. */
   seen?: OrderChange;
+  /** For an automatic stop: the rule that the position had; none if that wasn't to be read. */
+  ruled?: AutoRule;
   /** For a change: the entry would have more to lose, so whoever may make no new order may not do this either. */
   raisesRisk?: boolean;
   /** For a change of a stop: that an automatic rule moves it back. Whoever is told that it was changed reads it again. */

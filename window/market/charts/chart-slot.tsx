@@ -1,6 +1,7 @@
 import { useMemo, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../../account/server-clock.ts";
+import { useAccount, useApp } from "../../base/app-context.ts";
 import { CandleChart } from "../../base/chart/candle-chart.tsx";
 import { resampleCandles, timeframeBarEnd } from "../../base/chart/resample.ts";
 import { barSeconds, type TimeframeInfo } from "../../base/chart/timeframes.ts";
@@ -61,14 +62,17 @@ function useSlotCandles({ symbol, live, slow, quote }: ChartSlotProps, plan: Tim
 }
 
 /** To be looked at only: trades are changed on the active chart. */
-function useSlotLines(brokerSymbol: string | undefined, digits: number) {
+function useSlotLines(brokerSymbol: string | undefined, digits: number, info: ChartSlotProps["quote"]) {
   const [positions, pending] = [usePositions(), useOrders()];
+  const { currency } = useApp();
+  const plUnit = shownSettings.usePart((settings) => settings.plUnit);
+  const balance = useAccount().data?.balance;
   return useMemo(
     () =>
-      tradeLines({ positions, pending, brokerSymbol, digits })
+      tradeLines({ positions, pending, brokerSymbol, digits, info, currency, plUnit, balance })
         .filter(({ kind }) => kind !== "avg")
         .map((line) => ({ ...line, own: false, drag: false, add: undefined })),
-    [positions, pending, brokerSymbol, digits],
+    [positions, pending, brokerSymbol, digits, info, currency, plUnit, balance],
   );
 }
 
@@ -84,7 +88,7 @@ export function ChartSlot(props: ChartSlotProps) {
   const { look: full, ...settings } = useSettingsProps("candles", plan);
   const shownMode = useShownTradeMode();
   const mode = narrow && shownMode === "all" ? "compact" : shownMode;
-  const lines = useSlotLines(brokerSymbol, digits);
+  const lines = useSlotLines(brokerSymbol, digits, quote);
   const drawn = useMultiChart().sync.draw && live;
   const features = {
     ...settings,
