@@ -3,6 +3,7 @@ import { recordEquity } from "./accounts/recording.ts";
 import { runAutomations } from "./automation/runner.ts";
 import { asProgram } from "./call/call.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
+import { lookForStuckStops } from "./risk/stuck-stops.ts";
 import type { Runtime } from "./runtime.ts";
 import { WATCH_DESK_MS } from "./watch/desk.ts";
 
@@ -28,6 +29,11 @@ const REPEATED: readonly Repeated[] = [
     name: "waiting orders",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
     run: (rt) => Promise.all(rt.online().map((account) => lookForDropped(rt, account))),
+  },
+  {
+    name: "automatic stops",
+    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 3000,
+    run: (rt) => Promise.all(rt.online().map((account) => lookForStuckStops(rt, account))),
   },
   {
     name: "watch desk",

@@ -66,25 +66,41 @@ export function movedBackTo(
   return to === undefined ? undefined : { to, isNow: false };
 }
 
+/** A rule with its position, and where the position's stop belongs by now if it doesn't stand there. */
+interface StandingStop {
+  rule: EaAutoRule;
+  position?: Position;
+  belongsAt?: number;
+}
+
 /** The expert's rules with their stops as they stand: it doesn't tell when the broker refuses to move one. */
-export async function autoStops(guard: TradeGuard) {
+export async function standingStops(guard: TradeGuard): Promise<StandingStop[]> {
   const rules = await guard.autoRules();
-  if (rules.length === 0) return rules;
+  if (rules.length === 0) return [];
   const positions = await guard.broker.getPositions();
   return Promise.all(
     rules.map(async (rule) => {
       const position = positions.find(({ ticket }) => ticket === rule.ticket);
-      if (!position) return rule;
-      const { sl, price_current } = position;
-      const wanted = wantedStop(rule, position, price_current, sl);
+      if (!position) return { rule };
+      const wanted = wantedStop(rule, position, position.price_current, position.sl);
+      if (wanted === undefined) return { rule, position };
       // The broker rounds a stop to its ticks.
-      const tick = wanted === undefined ? 0 : (await guard.broker.getSymbolInfo(rule.symbol)).tick_size;
-      if (wanted === undefined || Math.abs(wanted - sl) < tick) return { ...rule, sl };
-      const note = `by this rule the stop belongs at ${fixed(wanted, 8)} now. If it still stands at ${sl} some seconds later, the broker refuses to move it: tell the user`;
-      return { ...rule, sl, note };
+      const { tick_size } = await guard.broker.getSymbolInfo(rule.symbol);
+      const isThere = Math.abs(wanted - position.sl) < tick_size;
+      return { rule, position, belongsAt: isThere ? undefined : fixed(wanted, 8) };
     }),
   );
 }
+
+/** The same for AIs. */
+export const autoStops = async (guard: TradeGuard) =>
+  (await standingStops(guard)).map(({ rule, position, belongsAt }) => {
+    if (!position) return rule;
+    const { sl } = position;
+    if (belongsAt === undefined) return { ...rule, sl };
+    const note = `by this rule the stop belongs at ${belongsAt} now. If it still stands at ${sl} some seconds later, the broker refuses to move it: tell the user`;
+    return { ...rule, sl, note };
+  });
 
 /** For several changes in one preview: how many of the stops the rules move back, and how many they move on. */
 export function movedByRules(previews: readonly { why?: readonly Reason[] }[]): Reason[] {

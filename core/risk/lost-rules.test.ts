@@ -27,6 +27,8 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   await core.call("set_alert", { kind: "equity_below", value: 4000 });
   await core.call("set_alert", { kind: "price_above", value: 4900, symbol: "XAUUSD" });
   const rules = () => core.rt.audit.expertRules(core.rt.active!);
+  const stuck = { sl: 1990, to: 2001 };
+  core.rt.audit.keepExpertRule(core.rt.active!, { action: "auto", id: kept, trail: 5, stuck });
   // Another copy of the program has set this one: it is known from the next look on.
   const elsewhere = open("USDCAD");
   const rule = { ticket: elsewhere, symbol: "USDCAD", be_trigger: 0, be_offset: 0, trail: 0.01 };
@@ -61,7 +63,22 @@ test("what an expert was to do by itself and has forgotten is told once, as long
     { kind: "equity_below", threshold: 4000 },
     { kind: "price_above", threshold: 4900, symbol: "XAUUSD" },
   ]);
-  await expect.poll(rules).toMatchObject([{ action: "alert" }, { action: "alert" }, { id: kept }]);
+  await expect.poll(rules).toMatchObject([{ action: "alert" }, { action: "alert" }, { id: kept, stuck }]);
+
+  // Another version of the expert still has them stored.
+  terminal.expert.autos.set(lost, { ...rule, ticket: lost, symbol: "EURUSD" });
+  terminal.expert.baskets.set(7, { id: 7, target: 20, tickets: [ticket] });
+  terminal.drop();
+  const warnings = () => core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why);
+  await expect.poll(() => warnings().length, { timeout: 10_000 }).toBe(2);
+  expect(warnings()).toEqual(
+    expect.arrayContaining([
+      { code: "auto_stop_back", facts: { ticket: lost } },
+      { code: "grid_target_back", facts: { target: 20 } },
+    ]),
+  );
+  expect(rules()).toContainEqual(expect.objectContaining({ action: "basket", id: 7 }));
+  expect(told).toHaveLength(1);
   await terminal.stop();
   await core.stop();
 }, 30_000);

@@ -6,7 +6,7 @@ import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
-import type { AuditLog, ExpertRule } from "../store/audit.ts";
+import type { AuditLog, ExpertRule, GuardingRule } from "../store/audit.ts";
 import { canMoveStop } from "./auto-stops.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing } from "./bundles/grid-result.ts";
@@ -27,14 +27,15 @@ const telling = new Set<string>();
 
 /**
  * Tells the user which of the rules that the expert had it has lost, as after MT5 was installed anew, while what they were
- * for is still open. Alerts are set again. What the expert has now is noted for the next time, also if
- * another copy or version of this program gave it.
+ * for is still open, and which of those have come back, as with another version of the expert. Alerts are set again. What
+ * the expert has now is noted for the next time, also if another copy or version of this program gave it.
  */
 export async function tellLostRules(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready || telling.has(account)) return;
   const { broker } = known;
   telling.add(account);
+  let hasTold = false;
   try {
     const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
     const autos = await broker.getAutoRules();
@@ -46,9 +47,10 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
       ...autos.map(({ ticket, be_offset, trail }) => ({ action: "auto" as const, id: ticket, be_offset, trail })),
       ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
     ];
-    const gone: ExpertRule[] = [];
-    for (const rule of rt.audit.expertRules(account)) {
-      if (rule.action === "alert" || held.some(({ action, id }) => action === rule.action && id === rule.id)) continue;
+    const wereGone = rt.audit.goneExpertRules(account);
+    const gone: GuardingRule[] = [];
+    for (const rule of [...rt.audit.expertRules(account), ...wereGone.filter(({ gone }) => gone === "untold")]) {
+      if (rule.action === "alert" || held.some((one) => isSame(one, rule))) continue;
       const isSetNow = rule.action === "basket" && rule.unset && (await asProgram(() => setLate(rt, known, rule)));
       if (!isSetNow) gone.push(rule);
     }
@@ -56,23 +58,51 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
     const over: BasketRule[] = [];
     for (const rule of gone) {
       const [first] = neededFor(rule, positions, orders);
-      if (first) lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
-      else if (rule.action === "basket" && rule.unset !== true) over.push(rule);
+      if (first) {
+        lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
+        rt.audit.keepExpertRule(account, { ...rule, gone: "untold" });
+      } else if (rule.action === "basket" && rule.unset !== true) over.push(rule);
     }
     await tellReached(rt, known, over);
-    for (const rule of held) rt.audit.keepExpertRule(account, rule);
+    for (const rule of wereGone) {
+      const [first] = neededFor(rule, positions, orders);
+      if (!first) rt.audit.dropExpertRule(account, rule);
+      else if (rule.gone === "told" && held.some((one) => isSame(one, rule))) tellBack(known, rule, first.symbol);
+    }
+    for (const rule of held) {
+      const before = rt.audit.expertRules(account).find((one) => isSame(one, rule));
+      rt.audit.keepExpertRule(account, rule.action === "auto" ? { ...before, ...rule } : rule);
+    }
     // A terminal that refuses an alert mustn't keep its user from hearing of the stops.
     await putAlertsBack(rt.audit, known).catch((error) =>
       rt.log(`lost alerts could not be set again (${account}):`, errorText(error)),
     );
-    if (lost.stops.length + lost.grids.length > 0) await rt.hooks.onRulesLost(lost);
-    // Only now: the program may end before its user has read it.
-    for (const rule of gone) rt.audit.dropExpertRule(account, rule);
+    for (const rule of gone)
+      if (neededFor(rule, positions, orders).length === 0) rt.audit.dropExpertRule(account, rule);
+    if (lost.stops.length + lost.grids.length === 0) return;
+    await rt.hooks.onRulesLost(lost);
+    // Only now: the program may end before its user has read it. What they have set again meanwhile isn't gone.
+    for (const rule of rt.audit.goneExpertRules(account)) rt.audit.keepExpertRule(account, { ...rule, gone: "told" });
+    hasTold = true;
   } catch (error) {
     rt.log(`could not look for lost rules (${account}):`, errorText(error));
   } finally {
     telling.delete(account);
   }
+  // Another expert may have connected while its user was reading.
+  if (hasTold) await tellLostRules(rt, account);
+}
+
+type Known = Pick<ExpertRule, "action" | "id">;
+const isSame = (one: Known, other: Known): boolean => one.action === other.action && one.id === other.id;
+
+/** The user may have made up for what was lost, and counts on that alone. */
+function tellBack({ guard }: TradingAccount, rule: GuardingRule, symbol: string): void {
+  const why =
+    rule.action === "basket"
+      ? because("grid_target_back", { target: rule.target ?? 0 })
+      : because("auto_stop_back", { ticket: rule.id });
+  guard.opts.onTrouble?.({ event: "warning", symbol, why: [why] });
 }
 
 /**

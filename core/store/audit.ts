@@ -126,10 +126,21 @@ export interface BracketUnderWay {
   waits: boolean;
 }
 
+/** The expert has lost the rule, and whether its user knows. Another version of it may still have the rule stored. */
+type Gone = "untold" | "told";
+
 /** What the expert was given to watch by itself. */
 export type ExpertRule =
   /** A position's stop; the id is its ticket. */
-  | { action: "auto"; id: number; be_offset?: number; trail?: number }
+  | {
+      action: "auto";
+      id: number;
+      be_offset?: number;
+      trail?: number;
+      /** Where the expert couldn't move the stop on, and where it belonged. Its user has been told. */
+      stuck?: { sl: number; to: number };
+      gone?: Gone;
+    }
   /** The profit of a whole grid; the id is the grid's. */
   | {
       action: "basket";
@@ -137,9 +148,14 @@ export type ExpertRule =
       target?: number;
       /** The expert never got it, or may not have. */
       unset?: true | "unsure";
+      gone?: Gone;
     }
   /** A symbol's price, or a figure of the account. `by`: the AI that set it. */
   | { action: "alert"; id: number; kind: AlertKind; threshold: number; symbol?: string; by?: string };
+
+export type GuardingRule = Exclude<ExpertRule, { action: "alert" }>;
+
+const isGone = (rule: ExpertRule): rule is GuardingRule => rule.action !== "alert" && rule.gone !== undefined;
 
 interface Outgoing<Request> {
   at: string;
@@ -298,8 +314,17 @@ export class AuditLog {
     );
   }
 
-  /** What the account's expert was given to watch, as far as nobody has taken it back. */
+  /** What the account's expert was given to watch, as far as nobody has taken it back, and it hasn't lost it. */
   expertRules(account: string): ExpertRule[] {
+    return this.#expertRules(account).filter((rule) => !isGone(rule));
+  }
+
+  /** What it has lost while it was needed. */
+  goneExpertRules(account: string): GuardingRule[] {
+    return this.#expertRules(account).filter(isGone);
+  }
+
+  #expertRules(account: string): ExpertRule[] {
     return sql<{ rule: string }>(this.#db, "SELECT rule FROM expert_rules WHERE account = ?")
       .all(account)
       .map(({ rule }) => JSON.parse(rule));

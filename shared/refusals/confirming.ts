@@ -1,5 +1,5 @@
 import { senderText } from "./permissions.ts";
-import { accountName, firstOf, type Reason, wording } from "./wording.ts";
+import { accountName, firstOf, number, type Reason, wording } from "./wording.ts";
 
 const ofAccount = (account?: string): string => (account ? ` of account "${account}"` : "");
 
@@ -266,6 +266,20 @@ export const CONFIRMING_REASONS = {
       `Posisi #${tickets.join(", #")} terbuka TANPA take profit: broker tidak memasangnya, jadi posisi tidak ditutup di targetnya. Pasang TP sekarang.`,
     en: ({ tickets }) =>
       `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a take profit: the broker did not set it, so nothing closes at the target. Set the TP now.`,
+  }),
+  /** `sl`: where the stops stand, 0 for none; `to`: where they belong. */
+  auto_stop_stuck: wording<{ tickets: readonly number[]; sl: number; to: number }>({
+    ai: ({ tickets, sl, to }) =>
+      `WARNING: the EA can't move the stop loss of ${tickets.join(", ")} to ${to}, where the automatic stop rule wants it: ${sl > 0 ? `it still stands at ${sl}` : "there still is none"}. Mostly the broker wants more distance from the price. Tell the user at once; preview_modify_position sets a stop that the broker takes`,
+    id: ({ tickets, sl, to }) =>
+      `EA tidak bisa memindahkan SL ${firstOf(tickets)} ke ${number(to)}, tempatnya menurut stop otomatis: ${sl > 0 ? `SL tetap di ${number(sl)}` : "SL belum terpasang"}. Biasanya broker meminta jarak lebih jauh dari harga. EA terus mencoba; Anda juga bisa memasang SL sendiri sedekat yang diterima broker.`,
+    en: ({ tickets, sl, to }) =>
+      `The EA can't move the SL of ${firstOf(tickets)} to ${number(to)}, where the automatic stop wants it: ${sl > 0 ? `it stays at ${number(sl)}` : "there still is none"}. Mostly the broker wants more distance from the price. The EA keeps trying; you can also set the SL yourself, as near as the broker takes it.`,
+  }),
+  auto_stop_back: wording<{ ticket: number }>({
+    ai: "the EA has the automatic stop rule of position {ticket} again, which it had lost: it moves the stop loss on as the price gains. Tell the user",
+    id: "EA punya lagi stop otomatis #{ticket} yang sempat hilang: SL posisi itu digeser lagi ke arah untung. Untuk menghapusnya, klik “otomatis” di samping SL-nya.",
+    en: "The EA has the automatic stop of #{ticket} again, which it had lost: it moves that SL in your favour again. To remove it, click “automatic” beside the SL.",
   }),
   filled_above_risk: wording<{ loss: number; most: number }>({
     ai: "WARNING: filled at a worse price than quoted: the loss at the stop is now {loss} USD, above the user's limit of {most} USD per order. Tell the user; moving the stop closer or closing a part brings it back",

@@ -260,6 +260,11 @@ export const GRID_REASONS = {
     id: "Target total grid ini ({target}) belum terpasang saat gridnya dikirim. Sekarang sudah terpasang: EA menutup seluruh grid begitu untungnya mencapai angka itu.",
     en: "This grid's total target ({target}) was not set when the grid was sent. It is set now: the EA closes the whole grid once its profit gets there.",
   }),
+  grid_target_back: wording<{ target: number }>({
+    ai: "the EA has the profit target of this grid ({target}, in the account's currency) again, which it had lost: it closes the whole grid at that profit. Tell the user, who may have set take profits instead",
+    id: "EA punya lagi target total grid ini ({target}) yang sempat hilang: seluruh grid ditutup begitu untungnya mencapai angka itu, juga bila Anda sudah memasang TP.",
+    en: "The EA has this grid's total target ({target}) again, which it had lost: it closes the whole grid once its profit gets there, also if you have set a TP since.",
+  }),
   grid_target_unsure: wording<{ why: readonly Reason[] }>({
     ai: "No answer from MT5 ({why}). The profit target MAY have been set: check list_grids.",
     id: "MT5 tidak menjawab. Target total MUNGKIN sudah terpasang: periksa grid ini di MT5 sebelum memasangnya lagi.",

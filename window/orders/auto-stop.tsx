@@ -1,11 +1,19 @@
 import { t } from "../../shared/i18n/t.ts";
+import { givenPriceText } from "../base/format.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { Button } from "../base/widgets/button.tsx";
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { type SlipRequest, useSlip } from "../slip/open-slip.ts";
 
-/** That the stop doesn't stay where its owner has set it. */
-const autoStopText = (): string => t("Stop otomatis: EA bisa menggeser SL ini, tetapi hanya ke arah untung.");
+type AutoStop = Pick<ListedPosition, "auto_stop_belongs_at">;
+
+/** That the stop doesn't stay where its owner has set it, or that the expert couldn't move it. */
+const autoStopText = ({ auto_stop_belongs_at: to }: AutoStop): string =>
+  to === undefined
+    ? t("Stop otomatis: EA bisa menggeser SL ini, tetapi hanya ke arah untung.")
+    : t("Stop otomatis: EA tidak bisa memindahkan SL ini ke {price}, tempat seharusnya. SL tetap di sini.", {
+        price: givenPriceText(to),
+      });
 
 /** Asks in the slip whether the position's automatic stop is to end. */
 export function useAutoStopRemoval(): (ticket: number, more?: Pick<SlipRequest, "onClose">) => void {
@@ -20,14 +28,16 @@ export function useAutoStopRemoval(): (ticket: number, more?: Pick<SlipRequest, 
     });
 }
 
-function RemovingMark({ ticket }: { ticket: number }) {
+function RemovingMark({ position }: { position: ListedPosition }) {
+  const { ticket, auto_stop_belongs_at: to } = position;
   const remove = useAutoStopRemoval();
-  const title = `${autoStopText()} ${t("Klik untuk menghapusnya.")}`;
+  const title = `${autoStopText(position)} ${t("Klik untuk menghapusnya.")}`;
   return (
     <small>
       <button type="button" className="link" title={title} onClick={() => remove(ticket)}>
         {t("otomatis")}
       </button>
+      {to !== undefined && <span className="warn">, {t("seharusnya di {price}", { price: givenPriceText(to) })}</span>}
     </small>
   );
 }
@@ -37,14 +47,20 @@ export const AutoStopMark = ({ position }: { position: ListedPosition }) =>
   position.auto_stop && (
     <>
       {" "}
-      <RemovingMark ticket={position.ticket} />
+      <RemovingMark position={position} />
     </>
   );
 
+interface AutoStopNoteProps {
+  position: AutoStop;
+  disabled?: boolean;
+  onRemove(): void;
+}
+
 /** Stands where the stop loss is changed. */
-export const AutoStopNote = ({ disabled, onRemove }: { disabled?: boolean; onRemove(): void }) => (
+export const AutoStopNote = ({ position, disabled, onRemove }: AutoStopNoteProps) => (
   <p role="status">
-    <span className="warn">{autoStopText()}</span>{" "}
+    <span className="warn">{autoStopText(position)}</span>{" "}
     <Button small disabled={disabled} onClick={onRemove}>
       {t("Hapus stop otomatis")}
     </Button>

@@ -161,7 +161,9 @@ function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row">
   return (
     <>
       <LevelsForm {...{ levels, digits, limitPrice, focus, away, typed, onType, onPreview }} onClose={onEndEdit} />
-      {"auto_stop" in entry && <AutoStopNote disabled={away} onRemove={() => removeAutoStop(ticket)} />}
+      {"auto_stop" in entry && (
+        <AutoStopNote position={entry} disabled={away} onRemove={() => removeAutoStop(ticket)} />
+      )}
     </>
   );
 }

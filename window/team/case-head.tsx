@@ -2,7 +2,7 @@ import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { useNow } from "../base/clocks.ts";
-import { dayClockText, localClock } from "../base/format.ts";
+import { dayClockText } from "../base/format.ts";
 import { useCopied } from "../base/widgets/use-copied.ts";
 import type { ShownCase } from "./cases.ts";
 import { minutesSecondsText, oneLine, shortened } from "./texts.ts";
@@ -37,7 +37,7 @@ export function CaseHead({ one }: { one: ShownCase }) {
       </h2>
       <span className="team-small">
         {one.status === "done" ? (
-          `${dayClockText(created_at)} ${t("sampai")} ${localClock(one.updated_at)}`
+          `${dayClockText(created_at)} ${t("sampai")} ${dayClockText(one.updated_at, Date.parse(created_at))}`
         ) : (
           <RunningFor since={created_at} />
         )}

@@ -4,7 +4,7 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { CASE_ENDED, type ReportRole } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
-import { localClock } from "../base/format.ts";
+import { dayClockText } from "../base/format.ts";
 import { hasUnknownFate, lacksRule, type ShownCase, waitsForUser } from "./cases.ts";
 import { stageRole } from "./roles.ts";
 import { levelValues, numberText, orderText, resultValues, signedText } from "./texts.ts";
@@ -96,7 +96,7 @@ export function teamCaseStatusLine(
       const until = risk.approval_expires_at;
       return waiting(
         t("Disetujui: {order}. Menunggu Eksekusi Anda.", { order }),
-        until ? t("berlaku sampai {time}", { time: localClock(until) }) : undefined,
+        until ? t("berlaku sampai {time}", { time: dayClockText(until) }) : undefined,
       );
     }
     case "waiting_entry": {
@@ -104,7 +104,7 @@ export function teamCaseStatusLine(
       const until = plan && execution && Date.parse(execution.sent_at) + plan.valid_minutes * 60_000;
       return waiting(
         t("{order} di {price} terpasang. Menunggu harga.", { order, price }),
-        until ? t("batal sendiri {time}", { time: localClock(until) }) : undefined,
+        until ? t("batal sendiri {time}", { time: dayClockText(until) }) : undefined,
       );
     }
     case "active": {

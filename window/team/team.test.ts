@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { TeamExecution, TeamPlan } from "../../shared/team.ts";
 import { canCancel, caseToShow, type ShownCase, waitsForUser } from "./cases.ts";
 import { noteView, type ShownNote } from "./notes.ts";
@@ -95,6 +95,12 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok now pending pending",
   ],
   [
+    { status: "waiting_entry", execution: sent, plan: { ...plan, valid_minutes: 1440 } },
+    "Menunggu entry",
+    "BUY limit 0,06 XAUUSD di 1.995 terpasang. Menunggu harga. batal sendiri 6 Jan, 09.30",
+    "ok skip ok now pending pending",
+  ],
+  [
     { status: "active", execution: sent, summary: "SL belum digeser." },
     "Aturan SL belum terpasang",
     "BUY limit 0,06 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5. SL belum digeser.",
@@ -131,6 +137,8 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok skip skip skip",
   ],
 ])("case %# is told alike in the list, the sentence and the stages", (fields, short, line, stages) => {
+  vi.useFakeTimers({ now: new Date(at), toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
   const one = caseOf(fields);
   const { text, small = "" } = teamCaseStatusLine(one, "USC");
   const states = teamStageCards(one).map(({ state }) => state);

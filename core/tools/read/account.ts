@@ -15,6 +15,12 @@ import { positionsTotal, summaryTotal } from "./totals.ts";
 const LAST_KNOWN =
   "MT5 is not connected to the broker's server: this is what was last known there, and what is open may be missing, so a 0 or a short list tells nothing. Send nothing again because of it.";
 
+interface AutoStopMarks {
+  auto_stop?: true;
+  /** Where it should have moved the stop, and can't. */
+  auto_stop_belongs_at?: number;
+}
+
 export const accountReads = [
   defineTool({
     name: "get_account_summary",
@@ -91,7 +97,11 @@ export const accountReads = [
       // As noted here: the terminal isn't asked for its rules each time.
       const rules = rt.audit.expertRules(key);
       // A break-even that is done counts as well: it moves a stop back that is loosened.
-      const hasAutoStop = ({ ticket }: Position) => rules.some(({ action, id }) => action === "auto" && id === ticket);
+      const autoStopOf = ({ ticket, sl }: Position): AutoStopMarks => {
+        const rule = rules.find(({ action, id }) => action === "auto" && id === ticket);
+        if (rule?.action !== "auto") return {};
+        return { auto_stop: true, ...(rule.stuck?.sl === sl && { auto_stop_belongs_at: rule.stuck.to }) };
+      };
       return {
         ...(lastKnown && { note: LAST_KNOWN }),
         summary: summarisePositions(positions),
@@ -100,7 +110,7 @@ export const accountReads = [
           profit: round(position.profit),
           swap: round(position.swap),
           time: isoFromUnix(position.time),
-          ...(hasAutoStop(position) && { auto_stop: true }),
+          ...autoStopOf(position),
         })),
       };
     },

@@ -57,6 +57,9 @@ export const marketTrading = {
   "stop otomatis": "automatic stop",
   "Stop otomatis: EA bisa menggeser SL ini, tetapi hanya ke arah untung.":
     "Automatic stop: the EA may move this SL, but only in your favour.",
+  "Stop otomatis: EA tidak bisa memindahkan SL ini ke {price}, tempat seharusnya. SL tetap di sini.":
+    "Automatic stop: the EA can't move this SL to {price}, where it belongs. The SL stays here.",
+  "seharusnya di {price}": "should be at {price}",
   "Klik untuk menghapusnya.": "Click to remove it.",
   "Hapus stop otomatis": "Remove automatic stop",
   "Hapus stop otomatis #{ticket}": "Remove automatic stop #{ticket}",

@@ -58,7 +58,7 @@ export function LevelsDialog(props: LevelsDialogProps) {
       <div className="levels-dialog-fields">
         <LevelFields {...{ typing, focus, limitPrice }} placeholder={t("belum dipasang")} />
       </div>
-      {position?.auto_stop && <AutoStopNote onRemove={onRemoveAutoStop} />}
+      {position?.auto_stop && <AutoStopNote position={position} onRemove={onRemoveAutoStop} />}
       {hasFilled && (
         <p className="warn" role="status">
           {Object.keys(typing.changes).length > 0
