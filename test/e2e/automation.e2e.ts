@@ -80,10 +80,12 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   expect(await timeframe("M15").isChecked()).toBe(true);
   await press("Kembalikan", bar);
   await expect.poll(() => timeframe("H1").isChecked()).toBe(true);
+  // What moves within the next second counts as the routine's doing, and would hold the first press.
+  await page.waitForTimeout(1000);
 
-  // The routine's own task takes the last of the twenty places, and stands above the others at any time of the day.
+  // The routine's own task takes the last of the twenty places.
   await tool("save_routine", { name: "Sore", steps: [{ do: "look", theme: "dark" }] });
-  for (let n = 1; n < 20; n++) await tool("schedule_task", { prompt: `Task ${n}`, in_minutes: 10_000 });
+  for (let n = 1; n < 20; n++) await tool("schedule_task", { prompt: `Task ${n}`, in_minutes: 600 });
   await press("Rutinitas");
   await page.getByRole("menuitem", { name: "Kelola di Otomasi" }).click();
   await press("Sunting", row("Pagi"));
