@@ -93,7 +93,7 @@ export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: nu
   const tickets = members.map(({ ticket }) => ticket);
   if (loosened > 0) {
     warnings.push(because("grid_stops_loosened", facts));
-    warnings.push(...(await widenedStopWarnings(guard, currency, info, tickets, sl)));
+    warnings.push(...(await widenedStopWarnings(guard, currency, info, tickets, { sl })));
   }
   const waiting = grid.orders.map(({ price_open: from }) => ({ from, sl }));
   warnings.push(...insideSpreadWarnings(info, waiting));

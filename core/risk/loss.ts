@@ -168,13 +168,16 @@ export function beyondDay(
   return [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most, unstopped })];
 }
 
-/** The same for entries whose stop moves away. Nothing that can't be read keeps their user from moving it. */
+/**
+ * The same for entries whose stop moves away, or a waiting order whose new price (`from`) does. Nothing that can't be read
+ * keeps their user from moving it.
+ */
 export async function widenedStopWarnings(
   guard: TradeGuard,
   currency: string,
   info: SymbolInfo,
   tickets: readonly number[],
-  sl: number,
+  { sl, from }: { sl: number; from?: number },
 ): Promise<Reason[]> {
   if (guard.limits.max_daily_loss_usd === null) return [];
   try {
@@ -186,7 +189,7 @@ export async function widenedStopWarnings(
     if (![...positions, ...orders].some(({ ticket }) => tickets.includes(ticket))) return [];
     const day = await dayResult(guard, server_time, { positions, orders });
     const moved = <T extends Position | PendingOrder>(entry: T) =>
-      tickets.includes(entry.ticket) ? { ...entry, sl } : entry;
+      tickets.includes(entry.ticket) ? { ...entry, sl, ...(from !== undefined && { price_open: from }) } : entry;
     const then = { positions: positions.map(moved), orders: orders.map(moved) };
     return await dayLossAtStops(guard, currency, day, then, { info, sl, loss: 0 });
   } catch (error) {

@@ -4,6 +4,7 @@ import { loosens } from "../../analysis/changed-since.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../analysis/positions.ts";
+import { NOISE } from "../../analysis/round.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { memberProblems, orderRiskProblems } from "../change.ts";
 import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.ts";
@@ -80,11 +81,13 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   const result_at_sl = isEntryKnown && moved.sl > 0 ? fixed(-lost * perPrice(moved.sl), 2) : null;
   const isStopMoved = moved.sl > 0 && (sl ?? price) !== undefined && !ofGrid;
   const to = { sl: moved.sl, from: moved.entry };
+  const movesAway = price !== undefined && Math.abs(price - moved.sl) > Math.abs(order.price_open - order.sl) + NOISE;
+  const isWider = moved.sl > 0 && (movesAway || (sl !== undefined && loosens(order, sl)));
   const [joining, broker_check, early, ofDay] = await Promise.all([
     ofGrid ? [] : joiningWarnings(guard, order),
     brokerCheck(guard, request, symbol),
     isStopMoved ? movedStopWarnings(guard, info, [ticket], to, result_at_sl) : [],
-    sl && !ofGrid && loosens(order, sl) ? widenedStopWarnings(guard, currency, info, [ticket], sl) : [],
+    isWider && !ofGrid ? widenedStopWarnings(guard, currency, info, [ticket], { sl: moved.sl, from: price }) : [],
   ]);
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
   const far = farLevelWarnings(info, { sl, tp }, moved.entry);

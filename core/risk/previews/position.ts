@@ -165,7 +165,7 @@ export async function prepareModify(
   const [broker_check, early, ofDay] = await Promise.all([
     brokerCheck(guard, request, symbol),
     sl && !ofGrid ? movedStopWarnings(guard, info, [ticket], { sl }, at(sl)) : [],
-    sl && !ofGrid && loosens(position, sl) ? widenedStopWarnings(guard, currency, info, [ticket], sl) : [],
+    sl && !ofGrid && loosens(position, sl) ? widenedStopWarnings(guard, currency, info, [ticket], { sl }) : [],
   ]);
   const rule =
     sl === undefined ? undefined : (rules ?? (await knownRules(guard))).find((each) => each.ticket === ticket);

@@ -212,6 +212,8 @@ test("a stop that moves away is told once the stops together would end the day, 
   ];
   expect(ofDay(await guard.previewModify(ticket, 1996))).toEqual(told);
   expect(ofDay(await guard.previewModifyOrder(waiting.ticket, { sl: 1986 }))).toEqual(told);
+  expect(ofDay(await guard.previewModifyOrder(waiting.ticket, { price: 1992 }))).toEqual(told);
+  expect(ofDay(await guard.previewModifyOrder(waiting.ticket, { price: 1988, sl: 1986 }))).toEqual([]);
 });
 
 test("an order against what is open or waits says that it neither reduces nor ends it", async () => {
