@@ -29,6 +29,8 @@ export const kindOptionsOf = storedBy(
   }),
 );
 
+export type PriceScaleMode = "normal" | "percent" | "log";
+
 export const priceScaleOf = storedBy(
   (symbol: string) => `zuv.scale.${symbol}`,
   fields({ mode: z.enum(["normal", "percent", "log"]).catch("normal"), invert: z.boolean().catch(false) }),

@@ -128,6 +128,8 @@ export const marketChart = {
     "This line doesn't reach the next candles: draw it to the right to set an alert",
   "Garis miring di chart {kind} tidak bisa dipasangi alert: alert membaca candle":
     "A sloping line on a {kind} chart takes no alert: alerts read candles",
+  "Garis miring di skala logaritmik tidak bisa dipasangi alert: alert menghitungnya di skala biasa":
+    "A sloping line on a logarithmic scale takes no alert: alerts follow it on the ordinary scale",
   "Harga sudah di dalam zona": "The price is already inside the zone",
   "Pasang alert saat harga masuk zona ({price})": "Set an alert for when the price enters the zone ({price})",
   "Simpan ke jurnal": "Save to the journal",

@@ -9,15 +9,25 @@ import { type ChartKindId, chartKindLabel, isPriceChartKind } from "../../base/c
 import { kindName } from "../../drawings/kinds/index.ts";
 import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
 import type { StudyInstance } from "../../studies/instance.ts";
+import type { PriceScaleMode } from "../symbol-prefs.ts";
 
 /** A drawing that is still being stored has an id below 0, which nobody else knows. */
 export const canFollow = (drawing: ChartDrawing): boolean => drawing.id > 0 && canBeLevel(drawing);
 
 export const lineName = ({ text, kind }: ChartDrawing): string => text || kindName(kind);
 
-/** Why a line that `canFollow` takes no alert on a chart of this kind. */
-export function whyNoAlert(drawing: ChartDrawing, kind: ChartKindId): string | undefined {
+/** What decides which way a sloping line takes over its chart. */
+export interface ShownOn {
+  kind: ChartKindId;
+  scale: PriceScaleMode;
+}
+
+/** Why a line that `canFollow` takes no alert on a chart like this. */
+export function whyNoAlert(drawing: ChartDrawing, { kind, scale }: ShownOn): string | undefined {
   const [first, second] = drawing.points;
+  if (scale === "log" && first.p !== second.p) {
+    return t("Garis miring di skala logaritmik tidak bisa dipasangi alert: alert menghitungnya di skala biasa");
+  }
   // Such a chart draws it straight over its own bars, and over the candles it would run elsewhere.
   if (isPriceChartKind(kind) && first.p !== second.p) {
     return t("Garis miring di chart {kind} tidak bisa dipasangi alert: alert membaca candle", {
@@ -32,11 +42,11 @@ export function whyNoAlert(drawing: ChartDrawing, kind: ChartKindId): string | u
 /** Those that take an alert, and those that `followed` has already. */
 export function lineChoices(
   drawings: readonly ChartDrawing[],
-  kind: ChartKindId,
+  on: ShownOn,
   followed: readonly AlertLine[] = [],
 ): AlertLineChoice[] {
   const isFollowed = ({ id }: ChartDrawing) => followed.some(({ drawing }) => drawing === id);
-  const lines = drawings.filter((line) => canFollow(line) && (isFollowed(line) || !whyNoAlert(line, kind)));
+  const lines = drawings.filter((line) => canFollow(line) && (isFollowed(line) || !whyNoAlert(line, on)));
   return lines.map((line) => {
     const name = lineName(line);
     const namesakes = lines.filter((other) => lineName(other) === name);

@@ -7,7 +7,7 @@ import { IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { SmallAction } from "../../drawings/tools/small-action.tsx";
 import { useMarket } from "../context.tsx";
-import { chartKindOf } from "../symbol-prefs.ts";
+import { chartKindOf, priceScaleOf } from "../symbol-prefs.ts";
 import { lineAlertOf, toggleLineAlert } from "./actions.ts";
 import { isLowerLine } from "./alert-lines.ts";
 import { canFollow, whyNoAlert } from "./choices.ts";
@@ -50,6 +50,7 @@ export function AlertsPane() {
 export function DrawingAlertButton({ drawing }: { drawing: ChartDrawing }) {
   const market = useMarket();
   const kind = chartKindOf(market.symbol).use();
+  const { mode: scale } = priceScaleOf(market.symbol).use();
   const on = priceAlerts.usePart((list) => lineAlertOf(list, drawing) !== undefined);
   if (!market.facts) return null;
   if (drawing.kind === "hline" || drawing.kind === "hray") {
@@ -57,7 +58,7 @@ export function DrawingAlertButton({ drawing }: { drawing: ChartDrawing }) {
     return <SmallAction label={label} tip={label} icon="alert" onClick={() => openAlertDraft(drawing.points[0].p)} />;
   }
   if (!canFollow(drawing)) return null;
-  const why = on ? undefined : whyNoAlert(drawing, kind);
+  const why = on ? undefined : whyNoAlert(drawing, { kind, scale });
   return (
     <SmallAction
       label={t("Alert saat candle tutup menembus garis ini")}

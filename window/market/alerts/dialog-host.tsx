@@ -10,7 +10,7 @@ import { useMarket } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { setNote } from "../messages.ts";
 import { useMarketStudies } from "../studies/context.tsx";
-import { chartKindOf } from "../symbol-prefs.ts";
+import { chartKindOf, priceScaleOf } from "../symbol-prefs.ts";
 import { lineChoices, sourceChoices } from "./choices.ts";
 import { type AlertRequest, alertRequest } from "./open.ts";
 
@@ -26,10 +26,11 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
   const drawings = useDrawingEditor().drawings.state.usePart(({ list }) => list);
   const studies = useMarketStudies().list;
   const kind = chartKindOf(symbol).use();
+  const { mode: scale } = priceScaleOf(symbol).use();
   const account = useAccountKey();
   const bid = useBid();
   if (edit && baseName(edit.symbol) !== baseName(symbol)) return draftOfAlert(edit);
-  const lines = lineChoices(drawings, kind, edit && alertDrawnLines(edit));
+  const lines = lineChoices(drawings, { kind, scale }, edit && alertDrawnLines(edit));
   const sources = !edit || edit.tf === plan.id ? sourceChoices(studies, plan.id) : [];
   if (edit) {
     // If the alert is another account's, this chart doesn't know whether its lines still exist.

@@ -4,7 +4,7 @@ import { priceAlerts } from "../../alerts/store.ts";
 import { formatNumber } from "../../base/format.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import type { MenuScope } from "../menus/scope.ts";
-import { chartKindOf } from "../symbol-prefs.ts";
+import { chartKindOf, priceScaleOf } from "../symbol-prefs.ts";
 import { alertAtPriceItem, lineAlertOf, toggleLineAlert } from "./actions.ts";
 import { canFollow, whyNoAlert } from "./choices.ts";
 
@@ -28,7 +28,8 @@ export function drawingAlertEntries(chart: Chart, drawing: ChartDrawing): MenuIt
   if (!canFollow(drawing)) return [];
   const run = () => toggleLineAlert(chart, drawing);
   if (lineAlertOf(priceAlerts.get(), drawing)) return [{ icon: "alert", label: t("Hapus alert garis ini"), run }];
-  const why = whyNoAlert(drawing, chartKindOf(chart.symbol).get());
+  const [kindNow, scale] = [chartKindOf(chart.symbol).get(), priceScaleOf(chart.symbol).get().mode];
+  const why = whyNoAlert(drawing, { kind: kindNow, scale });
   const label = why ?? t("Pasang alert saat candle {tf} tutup menembus garis", { tf: chart.plan.label });
   return [{ icon: "alert", label, when: !why, run }];
 }

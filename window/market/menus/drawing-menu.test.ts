@@ -7,7 +7,7 @@ import { type DrawingInput, unsavedDrawing } from "../../drawings/record.ts";
 import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
 import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copiedDrawing, copyDrawing, duplicateDrawing, pasteDrawing } from "../drawing-copies.ts";
-import { chartKindOf } from "../symbol-prefs.ts";
+import { chartKindOf, priceScaleOf } from "../symbol-prefs.ts";
 import { drawingMenu } from "./drawing-menu.ts";
 
 const callTool = vi.hoisted(() => vi.fn());
@@ -105,11 +105,15 @@ test("a ray takes an alert only if it leads to the right, and a trend line eithe
     [false],
     [true],
   ]);
-  // A line that slopes over bricks runs elsewhere over the candles that an alert reads.
-  chartKindOf("XAUUSD").set("renko");
-  onTestFinished(() => void chartKindOf("XAUUSD").clear());
+  // A line that slopes over bricks, or on a logarithmic scale, runs elsewhere over the candles that an alert reads.
   const level = TREND.points.map(({ t }) => ({ t, p: 2300 }));
-  expect([takes("trend", TREND.points), takes("trend", level)]).toEqual([[false], [true]]);
+  const [kind, scale] = [chartKindOf("XAUUSD"), priceScaleOf("XAUUSD")];
+  onTestFinished(() => void [kind.clear(), scale.clear()]);
+  for (const change of [() => kind.set("renko"), () => scale.set({ mode: "log", invert: false })]) {
+    change();
+    expect([takes("trend", TREND.points), takes("trend", level)]).toEqual([[false], [true]]);
+    kind.clear();
+  }
 });
 
 test("a locked level above the bid offers a sell limit, and can't be deleted", () => {
