@@ -49,6 +49,15 @@ test("the expert's alert is set, replaced and deleted, also while the window is 
   expect(await core.call("list_alerts")).toEqual([]);
 });
 
+test("an alert that was deleted isn't set again because the answer was lost", async () => {
+  const { id } = await core.call("set_alert", { ...GOLD, value: 4100 });
+  await core.call("set_alert", { ...GOLD, value: 4200 });
+  const kept = () => core.rt.audit.expertRules(core.rt.active!);
+  terminal.fault("alert_del", { drop: "after", times: 1 });
+  await expect(core.call("delete_alert", { which: String(id) })).rejects.toThrow();
+  expect(kept()).toMatchObject([{ threshold: 4200 }]);
+});
+
 test("a client that sets the same alert again has one, not two; another has its own", async () => {
   const set = (alert: Record<string, unknown>, name = "Knight") =>
     begin({ kind: "ai", client: "mcp", name }, () => core.call("set_alert", alert));

@@ -176,10 +176,15 @@ const unreached = (rt: Runtime, account: string): ConditionalRow[] =>
 const isCancelUnheard = ({ status, created_at, data }: ConditionalRow): boolean =>
   status === "cancelled" && data.ended_at === undefined && Date.now() - Date.parse(created_at) < SILENT_MS;
 
+const isArmed = ({ data }: ConditionalRow): boolean => data.runner === "ea" && data.ea_sends !== false;
+
+/** It was cancelled here, and its expert may send it all the same. */
+export const isStillToRemove = (row: ConditionalRow): boolean => isArmed(row) && isCancelUnheard(row);
+
 /** Whether its expert is away, and may have sent it meanwhile. */
 export function maySendUnheard({ bridge }: Runtime, row: ConditionalRow): boolean {
-  const { status, account, data } = row;
-  const isThere = data.runner === "ea" && data.ea_sends !== false && (status === "pending" || isCancelUnheard(row));
+  const { status, account } = row;
+  const isThere = (status === "pending" && isArmed(row)) || isStillToRemove(row);
   return isThere && !!account && !bridge.isConnected(account);
 }
 
@@ -192,8 +197,7 @@ const cancelsUnheard = (rt: Runtime, account?: string): ConditionalRow[] =>
  */
 export const stillToRemove = (rt: Runtime, account?: string): ConditionalRow[] =>
   cancelsUnheard(rt, account).filter(
-    ({ account, data, due_at }) =>
-      data.runner === "ea" && data.ea_sends !== false && Date.parse(due_at) > Date.now() && rt.accounts.has(account!),
+    (row) => isArmed(row) && Date.parse(row.due_at) > Date.now() && rt.accounts.has(row.account!),
   );
 
 /** The expert holds a cancelled order no more. */

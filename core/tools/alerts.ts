@@ -116,9 +116,19 @@ async function replaceEaAlert(rt: Runtime, id: number, value: number | undefined
   const old = (await broker.listAlerts()).find((alert) => alert.id === id);
   if (!old) throw refuse("alert_gone", { number: id });
   const alert = await setEaAlert(rt, old.kind, value, old.symbol || undefined);
-  await broker.deleteAlerts(id);
-  await alertsChanged(rt);
+  await deleteEaAlerts(rt, id);
   return { ...alert, replaced: id };
+}
+
+/** Whatever the expert answers, these are no longer wanted: it has lost none that would have to be set again. */
+async function deleteEaAlerts(rt: Runtime, which: number | "fired" | "all"): Promise<{ removed: number }> {
+  const { key, broker } = rt.account();
+  for (const rule of rt.audit.expertRules(key)) {
+    if (rule.action === "alert" && (which === "all" || which === rule.id)) rt.audit.dropExpertRule(key, rule);
+  }
+  const answer = await broker.deleteAlerts(which);
+  await alertsChanged(rt);
+  return answer;
 }
 
 /** The change has been made, whether or not it can be noted. */
@@ -364,8 +374,7 @@ export const alertTools = [
       const id = readId(which);
       if (typeof id === "number" || id === "fired" || id === "all") {
         const meant = await alertsAbout(id, rt);
-        const { removed } = await rt.account().broker.deleteAlerts(id);
-        await alertsChanged(rt);
+        const { removed } = await deleteEaAlerts(rt, id);
         return { removed, ...(removed > 0 && meant && { which: meant.prompt }) };
       }
       return askWindow(rt, { op: "delete", id }, ALERT_ANSWERS.delete);

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { exact, sum } from "../../core/analysis/sum.ts";
+import { isStillToRemove } from "../../core/automation/ea-conditions.ts";
 import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import { readJson } from "../../core/store/json.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
@@ -117,8 +118,9 @@ export function changesOf(tool: string, { ok, text }: CallEnd): AiRunStep["chang
 }
 
 /** What became of a conditional order; undefined while it waits. */
-export function conditionalOutcome({ status, data }: ConditionalRow): Outcome | undefined {
-  if (status === "pending" || status === "triggered") return undefined;
+export function conditionalOutcome(row: ConditionalRow): Outcome | undefined {
+  const { status, data } = row;
+  if (status === "pending" || status === "triggered" || isStillToRemove(row)) return undefined;
   if (status === "failed") {
     const { error = "", why, fate } = data;
     return outcomeOf("confirm_trade", { ok: false, text: error, why, fate });

@@ -438,6 +438,11 @@ test.each<[string, object, object]>([
     { state: "unknown", result: "Order mungkin sudah terkirim: periksa posisi Anda" },
   ],
   ["was cancelled", { status: "cancelled", data: {} }, { state: "done", result: "Selesai tanpa order" }],
+  [
+    "was cancelled while its expert was away",
+    { status: "cancelled", created_at: new Date().toISOString(), data: { runner: "ea" } },
+    { state: "done", result: "1 order bersyarat menunggu" },
+  ],
 ])("a conditional order that %s is told as that, also after its job", (_, row, ending) => {
   let now: object = { status: "pending" };
   log = new AiActivity(
