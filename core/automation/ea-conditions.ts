@@ -11,6 +11,7 @@ import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import { brokerTimeAt, findOrder, foundTickets } from "../desks/find-order.ts";
+import { lookUntil } from "../desks/looks.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
 import type { TradeGuard } from "../risk/guard.ts";
@@ -484,11 +485,22 @@ export function settle(
 async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: TradeReply): Promise<void> {
   if (!reply.deal) return;
   const { broker, guard } = rt.account();
-  // Not what was listed before the order went.
-  await broker.prime({});
-  addWarnings(reply, await noteFilled(guard, [{ reply, order: data.order }]));
-  const row = rt.automations.get(id);
-  if (row?.kind === "conditional") rt.automations.patch(id, { data: { ...row.data, result: reply } });
+  let { onTrouble } = guard.opts;
+  const look = async () => {
+    // Not what was listed before the order went.
+    await broker.prime({});
+    const noted = { ...reply };
+    const { audit, limits, opts } = guard;
+    const outside = { audit, broker, limits, opts: { ...opts, onTrouble } };
+    // Whoever couldn't read it goes on looking, and tells the user by itself.
+    onTrouble = undefined;
+    const why = await noteFilled(outside, [{ reply: noted, order: data.order }]);
+    addWarnings(noted, why);
+    const row = rt.automations.get(id);
+    if (row?.kind === "conditional") rt.automations.patch(id, { data: { ...row.data, result: noted } });
+    return why;
+  };
+  await lookUntil(look, (why) => !isFor(why, "levels_unchecked", "volume_unread"), guard.opts.lostMs);
 }
 
 /**

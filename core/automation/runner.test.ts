@@ -322,13 +322,17 @@ test.each([
   ["1.23", ""],
   ["1.23", " whose answer was lost"],
   ["1.27", ""],
+  ["1.27", ", and is read late"],
 ])("an order that opened otherwise than promised says so, under expert %s%s", async (ea, lost) => {
   await start(ea, { terminal: { reconnectEvery: 20 } });
-  if (lost) terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  if (lost && ea === "1.23") terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
   const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1, sl: 1900, comment: "" } as const;
   const id = ea === "1.27" ? await arm(2010, { order }) : add({ type: "price_above", level: 2010 }, { order });
   await pass();
   Object.assign(terminal.account, { takesLevels: false, filledPart: 0.4 });
+  if (lost && ea === "1.27") {
+    terminal.fault("positions", { delay: 1200, times: 1, match: () => terminal.account.positions.size > 0 });
+  }
   terminal.setPrice("XAUUSD", 2010);
   await core.call("list_auto_stops");
   await pass();
@@ -336,7 +340,7 @@ test.each([
   const bare = { code: "opened_without_stop", facts: { tickets: [ticket] } };
   const part = { code: "filled_in_part", facts: { filled: 0.04, volume: 0.1 } };
   const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders;
-  await expect.poll(listed).toMatchObject([{ id, status: "sent", result: { why: [bare, part] } }]);
+  await expect.poll(listed, { timeout: 5000 }).toMatchObject([{ id, status: "sent", result: { why: [bare, part] } }]);
   const told = expect.objectContaining({ data: expect.objectContaining({ why: [bare] }) });
   expect((await core.call("get_events", { kind: "warning" })).events).toContainEqual(told);
 });
