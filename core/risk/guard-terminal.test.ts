@@ -140,6 +140,20 @@ test.each([0, 20_000])(
   },
 );
 
+test("a lost order that never arrived is told as that, until the next one", async () => {
+  const { guard, terminal } = await start({});
+  const isTold = async () => isFor((await guard.previewOpen(buy)).why, "order_absent");
+  terminal.fault("trade", { drop: "before", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
+  await running!.connected();
+  expect(await isTold()).toBe(false);
+  const now = guard.now() + 20_000;
+  vi.spyOn(guard, "now").mockImplementation(() => now);
+  expect([await isTold(), await isTold()]).toEqual([true, true]);
+  await guard.quickOpen(buy);
+  expect(await isTold()).toBe(false);
+});
+
 test("until an order is answered or found, a preview of another like it says so", async () => {
   const { guard, terminal } = await start({ allowed_symbols: ["XAUUSD", "BTCUSD"] });
   const isAsked = async (order: Partial<NewOrder> = {}) =>

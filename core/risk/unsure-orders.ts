@@ -24,6 +24,8 @@ export class UnsureOrders {
   readonly #closed = new Map<number, OutOrder>();
   /** Those that no list has shown for long: only the history can still tell of them. */
   readonly #unseen = new Set<OutOrder>();
+  /** Those that neither a list nor the history has shown. */
+  readonly #absent = new Set<OutOrder>();
   readonly #told = new Set<number>();
   /** The tokens of what a kill cut short, once their user has been told that it may have gone through. */
   readonly #toldCut = new Set<string>();
@@ -56,8 +58,11 @@ export class UnsureOrders {
 
   /** The history was searched for an unseen order; with the ticket of its position if that was there, and has closed. */
   looked(order: OutOrder, ticket?: number): void {
-    this.#unseen.delete(order);
-    if (ticket === undefined) return;
+    const isLate = this.#unseen.delete(order);
+    if (ticket === undefined) {
+      if (isLate) this.#absent.add(order);
+      return;
+    }
     this.end(order, ticket);
     this.#closed.set(ticket, order);
   }
@@ -67,6 +72,11 @@ export class UnsureOrders {
     return [...this.#closed].flatMap(([ticket, order]) =>
       order.symbol === symbol && order.side === side && !this.#told.has(ticket) ? ticket : [],
     );
+  }
+
+  /** Whether the latest lost one of the same symbol and side surely never arrived. */
+  isAbsent({ symbol, side }: Pick<OpenRequest, "symbol" | "side">): boolean {
+    return [...this.#absent].some((order) => order.symbol === symbol && order.side === side);
   }
 
   /** The tickets of those of the same symbol and side that did arrive and are still among these entries. */
@@ -100,10 +110,14 @@ export class UnsureOrders {
     this.toldLost([...this.#out].filter(({ lostAt }) => lostAt !== undefined));
     this.told([...this.#arrived.keys(), ...this.#closed.keys()]);
     this.#unseen.clear();
+    this.#absent.clear();
   }
 
   /** To be called before the order leaves: it may be seen at the broker before its answer comes. */
   leave({ symbol, side, comment }: OutOrder): OutOrder {
+    for (const earlier of this.#absent) {
+      if (earlier.symbol === symbol && earlier.side === side) this.#absent.delete(earlier);
+    }
     const order = { symbol, side, comment };
     this.#out.add(order);
     return order;

@@ -94,6 +94,11 @@ export const ORDER_REASONS = {
     en: ({ symbol, side, tickets }) =>
       `An earlier ${side} order of ${symbol}, whose answer was lost, did go through: ${firstOf(tickets)}. Send this one only if you want another.`,
   }),
+  order_absent: wording<{ symbol: string; side: Side }>({
+    ai: "the latest {side} order of {symbol} whose answer was lost did NOT go through: nothing of it is at the broker",
+    id: "Order {side} {symbol} terakhir yang jawabannya hilang ternyata tidak terkirim.",
+    en: "The latest {side} order of {symbol} whose answer was lost did not go through.",
+  }),
   order_closed_since: wording<{ symbol: string; side: Side; tickets: readonly number[] }>({
     ai: ({ symbol, side, tickets }) =>
       `an earlier ${side} order of ${symbol} whose answer was lost did go through, and has been closed since: ${firstOf(tickets)}, see get_trade_history. Send this one only if the user wants another`,
