@@ -22,6 +22,7 @@ import { AllAccountsTable } from "./comparison.tsx";
 import { EQUITY_POINTS, EquitySection } from "./equity-section.tsx";
 import { MissingHistory } from "./missing-history.tsx";
 import { KeyFigures, PerformanceNotes, ProfitPerPeriod } from "./performance.tsx";
+import { useAccountLines } from "./use-account-lines.ts";
 import "./analytic.css";
 
 /** How an account has traded over a period, or all of them side by side. */
@@ -32,6 +33,7 @@ export function AnalyticScreen() {
   const [periodKey, setPeriod] = useState<AnalyticPeriod>("all");
   const [by, setBy] = useState<BreakdownBy>("symbol");
   const pdf = usePdf();
+  const { lines } = useAccountLines(accounts);
 
   const { label, period } = ANALYTIC_PERIODS.find(({ key }) => key === periodKey) ?? ANALYTIC_PERIODS[3];
   const days = analyticDays(periodKey, Date.now() + (useServerClockOffset() ?? 0));
@@ -103,11 +105,16 @@ export function AnalyticScreen() {
         {error && <ErrorText>{error}</ErrorText>}
         {!data && !error && <p className="figures-waiting">{t("Memuat Analytic…")}</p>}
         {all ? (
-          comparison.data && <AllAccountsTable data={comparison.data} />
+          comparison.data && <AllAccountsTable data={comparison.data} lines={lines} />
         ) : (
           <>
             <MissingHistory why={performance.data?.why} />
-            {performance.data && <KeyFigures of={performance.data} />}
+            {performance.data && (
+              <KeyFigures
+                of={performance.data}
+                now={lines.find((line) => line.account.key === account?.key)?.figures}
+              />
+            )}
             {performance.data && <ProfitPerPeriod of={performance.data} />}
             <EquitySection answer={equity.data} error={equity.error} waiting={t("Menyusun kurva…")} />
             <Breakdown query={breakdown} by={by} onChange={setBy} />
