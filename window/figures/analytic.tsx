@@ -9,7 +9,7 @@ import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { outdateAnswers } from "../base/data/cached-answers.ts";
 import { useCachedTool, useCachedToolForAll } from "../base/data/use-cached-tool.ts";
-import { formatDate, localClock } from "../base/format.ts";
+import { dayClockText, formatDate, localClock } from "../base/format.ts";
 import { BusyScrim, useMinVisible } from "../base/widgets/busy-scrim.tsx";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -72,7 +72,7 @@ export function AnalyticScreen() {
           }
         >
           <span className="analytic-freshness">
-            {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: localClock(at) })}
+            {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: dayClockText(at) })}
           </span>
           <AccountSelect value={choice} onChange={choose} />
           <Button disabled={busy} onClick={() => void reload()}>
