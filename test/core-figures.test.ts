@@ -36,13 +36,19 @@ describe("what did I earn", () => {
     expect(answer.overall.closed_trades).toBeGreaterThan(20);
     expect(total(answer.rows, "profit")).toBeCloseTo(answer.overall.net_profit, 2);
     const latest = await core.call("get_performance", { ...ON_CENTS, period: "daily", last: 2 });
-    expect(latest).toEqual({ ...answer, rows: answer.rows.slice(-2) });
+    const { open_now } = latest;
+    expect(latest).toEqual({ ...answer, open_now, rows: answer.rows.slice(-2) });
 
     const { closed_trades, groups } = await core.call("get_performance_breakdown", { ...ON_CENTS, by: "weekday" });
     expect(closed_trades).toBe(answer.overall.closed_trades);
     expect(total(groups, "net_profit")).toBeCloseTo(answer.overall.gross_profit - answer.overall.gross_loss, 2);
     const { realized_profit } = await core.call("get_trade_history", { ...ON_CENTS, days: 0 });
     expect(realized_profit).toBeCloseTo(total(groups, "net_profit"), 1);
+  });
+
+  test("what is open is told beside the closed trades, which may look good", async () => {
+    const answer = await core.call("get_performance", { account: "1" });
+    expect(answer).toMatchObject({ overall: { net_profit: 100 }, open_now: { floating: -500 } });
   });
 
   test("hours come in Indonesian time where the broker's clock allows it", async () => {

@@ -83,6 +83,14 @@ test.skipIf(process.platform === "win32")(
     await account.selectOption("all");
     await page.getByRole("row", { name: /1002.*0\.00 USC/ }).waitFor();
 
+    // An expert is gone whenever its chart changes: another account's figures never take the place of the chosen one's.
+    await account.selectOption({ label: "1002" });
+    await cent.offline();
+    await page.getByRole("option", { name: "1002 (not connected)", selected: true }).waitFor({ state: "attached" });
+    await shows("No closed trades in this period.");
+    await cent.online();
+    await page.getByRole("option", { name: "1002", exact: true, selected: true }).waitFor({ state: "attached" });
+
     await go("report");
     for (let i = 0; i < 5; i++) {
       await page.locator(".report-kinds button").nth(i).click();

@@ -85,10 +85,19 @@ test("after a switch of the account no figure of the other one is shown, and hid
   await switcher.click();
   await page.getByRole("button", { name: "Sembunyikan login dan broker" }).click();
   await page.keyboard.press("Escape");
+  // Also in what an AI or the user has written.
+  await page.evaluate(async () => {
+    await zuv.tool("add_journal_note", { note: "Sold gold on 2002 at Zuvara-Demo" });
+    await zuv.tool("schedule_task", { prompt: "Check gold on Zuvara-Demo:2002", in_minutes: 600 });
+  });
   await page.evaluate("location.hash = '#/jurnal'");
   await page.getByText(/^Disimpan untuk akun/).waitFor();
+  await page.getByText("Sold gold on •••002 at •••").waitFor();
   const shown = () => page.locator("body").innerText();
   expect(await shown()).not.toMatch(/1001|2002/);
+  await page.evaluate("location.hash = '#/otomasi'");
+  await page.getByText("Check gold on •••002").waitFor();
+  expect(await shown()).not.toMatch(/2002|Zuvara-Demo/);
   await page.evaluate("location.hash = '#/pengaturan/ai'");
   await page.getByRole("switch", { name: "•••002" }).waitFor();
   expect(await shown()).not.toMatch(/2002|Zuvara-Demo/);

@@ -83,25 +83,27 @@ export function AccountWho({ a, lines = "both" }: { a: AccountView; lines?: "bot
 /**
  * The accounts that an `AccountSelect` offers, and whether all can be chosen together. `away` also offers those whose
  * terminal is away, for what lies on this computer; with "and removed" there is something of ones that left the list.
+ * What is chosen stays while its terminal is away: the figures of another account would stand there without a word.
  */
-function useOffered(away: Away) {
+function useOffered(away: Away, choice: string) {
   const { accounts } = useApp();
-  const online = accounts.filter((account) => account.online);
-  if (!away) return { offered: online, together: online.length > 1 };
-  return { offered: accounts, together: accounts.length > 1 || away === "and removed" };
+  const isOffered = ({ key, online }: AccountView) => online || away !== false || key === choice;
+  const offered = accounts.filter(isOffered);
+  const several = choice === "all" ? accounts : offered;
+  return { offered, together: several.length > 1 || away === "and removed" };
 }
 
 /**
- * The value of an `AccountSelect`. A choice gives way to the active account once it is no longer offered, or its user has
- * switched to another account since.
+ * The value of an `AccountSelect`. A choice gives way to the active account once its account has left the list, or its
+ * user has switched to another one since.
  */
 export function useAccountChoice(away: Away = false): [string, (choice: string) => void] {
   const chosen = useApp().status?.chosenAccount;
   const [made, setMade] = useState({ choice: "", chosen });
   const choice = made.chosen === chosen ? made.choice : "";
   const choose = (choice: string) => setMade({ choice, chosen });
-  const { offered, together } = useOffered(away);
-  const stands = choice === "all" ? together : offered.length > 1 && offered.some(({ key }) => key === choice);
+  const { offered, together } = useOffered(away, choice);
+  const stands = choice === "all" ? together : offered.some(({ key }) => key === choice);
   return [stands ? choice : "", choose];
 }
 
@@ -120,7 +122,7 @@ interface AccountSelectProps {
 /** For screens that can work on another account than the active one. With one account there is nothing to choose. */
 export function AccountSelect({ value, onChange, all = true, away = false, disabled = false }: AccountSelectProps) {
   const { active } = useApp();
-  const { offered, together } = useOffered(away);
+  const { offered, together } = useOffered(away, value);
   if (offered.length < 2 && !together) return null;
   return (
     <label className="account-select">
@@ -131,7 +133,7 @@ export function AccountSelect({ value, onChange, all = true, away = false, disab
           .filter((account) => account.key !== active?.key)
           .map((account) => (
             <option key={account.key} value={account.key}>
-              {account.label}
+              {account.online ? account.label : t("{label} (tidak terhubung)", { label: account.label })}
             </option>
           ))}
         {all && together && <option value="all">{t("Semua akun")}</option>}

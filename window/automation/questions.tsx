@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { AccountLine } from "../account/widgets.tsx";
 import { callTool } from "../base/data/call-tool.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
@@ -27,31 +28,34 @@ interface RunNowProps {
 }
 
 /** A task that runs once has no other run: who only wants to try it would lose the one that they planned. */
-export const RunNowQuestion = ({ task, onNo, onYes }: RunNowProps) => (
-  <Dialog
-    title={t("Jalankan sekarang, bukan nanti?")}
-    onClose={onNo}
-    actions={
-      <>
-        <Button data-autofocus onClick={onNo} {...SINGLE_PRESS}>
-          {t("Batal")}
-        </Button>
-        <Button kind="main" onClick={onYes} {...SINGLE_PRESS}>
-          {t("Jalankan sekarang")}
-        </Button>
-      </>
-    }
-    ai={startMark(task)}
-  >
-    <AccountLine of={task.account} />
-    <b>{taskText(task)}</b>
-    <p>
-      {t("Tugas ini hanya berjalan sekali. Setelah dijalankan sekarang, tugas ini tidak berjalan lagi pada {time}.", {
-        time: automationTimeText(task.next_run),
-      })}
-    </p>
-  </Dialog>
-);
+export function RunNowQuestion({ task, onNo, onYes }: RunNowProps) {
+  const asShown = useAsShown();
+  return (
+    <Dialog
+      title={t("Jalankan sekarang, bukan nanti?")}
+      onClose={onNo}
+      actions={
+        <>
+          <Button data-autofocus onClick={onNo} {...SINGLE_PRESS}>
+            {t("Batal")}
+          </Button>
+          <Button kind="main" onClick={onYes} {...SINGLE_PRESS}>
+            {t("Jalankan sekarang")}
+          </Button>
+        </>
+      }
+      ai={startMark(task)}
+    >
+      <AccountLine of={task.account} />
+      <b>{asShown(taskText(task))}</b>
+      <p>
+        {t("Tugas ini hanya berjalan sekali. Setelah dijalankan sekarang, tugas ini tidak berjalan lagi pada {time}.", {
+          time: automationTimeText(task.next_run),
+        })}
+      </p>
+    </Dialog>
+  );
+}
 
 interface GoesOnProps {
   going: GoesOn;

@@ -3,7 +3,7 @@ import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
-import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { longPhase, PHASES, phaseMark, pillText, runTitle, sourceName } from "../ai/runs.ts";
 import { alertSwitch, switchAlert } from "../alerts/alert-switch.ts";
@@ -71,25 +71,28 @@ function makerName({ created_by: by, client }: Pick<Plan, "created_by" | "client
   return client ?? (by === "terminal" ? "Terminal AI" : sourceName(by));
 }
 
-const Row = ({ kind, maker, what, details, when, status, children }: RowProps) => (
-  <tr>
-    <td className="muted">
-      {kind}
-      {maker && <small>{t("dibuat {ai}", { ai: maker })}</small>}
-    </td>
-    <td className="automation-what copyable">
-      <b>{what}</b>
-      {details && <small>{details}</small>}
-    </td>
-    <td className="automation-when">{when}</td>
-    <td className="automation-status">{status}</td>
-    <td>
-      <div className="automation-actions" {...SINGLE_PRESS}>
-        {children}
-      </div>
-    </td>
-  </tr>
-);
+function Row({ kind, maker, what, details, when, status, children }: RowProps) {
+  const asShown = useAsShown();
+  return (
+    <tr>
+      <td className="muted">
+        {kind}
+        {maker && <small>{t("dibuat {ai}", { ai: maker })}</small>}
+      </td>
+      <td className="automation-what copyable">
+        <b>{asShown(what)}</b>
+        {details && <small>{asShown(details)}</small>}
+      </td>
+      <td className="automation-when">{when}</td>
+      <td className="automation-status">{status}</td>
+      <td>
+        <div className="automation-actions" {...SINGLE_PRESS}>
+          {children}
+        </div>
+      </td>
+    </tr>
+  );
+}
 
 interface ActionProps {
   run(): void;

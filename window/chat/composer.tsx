@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from "react";
 import { MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { AI_HARD_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { LimitedArea } from "../base/widgets/limited-text.tsx";
@@ -23,6 +24,7 @@ function CostLine({ chat }: { chat: ChatSession }) {
 
 /** Whoever looks at one conversation must know, and be able to stop, what an AI still does for another. */
 function AnsweredElsewhere({ chat }: { chat: ChatSession }) {
+  const asShown = useAsShown();
   const answering = chat.state.usePart((state) => state.answering);
   const current = chat.state.usePart((state) => state.current);
   const conversations = chat.state.usePart((state) => state.conversations);
@@ -30,7 +32,7 @@ function AnsweredElsewhere({ chat }: { chat: ChatSession }) {
   return others.map(({ id, title }) => (
     <div key={id} className="chat-row">
       <p className="chat-hint" role="status">
-        {t("“{title}” masih dijawab.", { title })}
+        {t("“{title}” masih dijawab.", { title: asShown(title) })}
       </p>
       <Button small onClick={() => void chat.stop(id)}>
         {t("Hentikan")}

@@ -1,6 +1,7 @@
 import { type FormEvent, useRef, useState } from "react";
 import type { ConversationSummary } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { useBorrowedFocus } from "../base/widgets/focus.ts";
 import { Icon } from "../base/widgets/icons.tsx";
@@ -85,6 +86,7 @@ interface RowProps {
 }
 
 function HistoryRow({ chat, conversation: { id, title, updated_at }, asking, onAsk, onChosen }: RowProps) {
+  const shownTitle = useAsShown()(title);
   const shown = chat.state.usePart(({ current }) => current === id);
   const answering = chat.state.usePart(({ busy }) => busy && shown);
   const close = () => onAsk(undefined);
@@ -97,13 +99,13 @@ function HistoryRow({ chat, conversation: { id, title, updated_at }, asking, onA
       <div className="chat-history-row" aria-current={shown || undefined}>
         <Tip text={t("Buka percakapan ini")} side="left">
           <button type="button" className="chat-history-open" onClick={choose}>
-            <span>{title}</span>
+            <span>{shownTitle}</span>
             <small>{shown ? t("sedang dibuka") : chatTimeLabel(updated_at)}</small>
           </button>
         </Tip>
         <IconButton
           small
-          label={t("Ganti judul: {title}", { title })}
+          label={t("Ganti judul: {title}", { title: shownTitle })}
           tip={t("Ganti judul")}
           onClick={() => onAsk({ to: "rename", id })}
         >
@@ -111,7 +113,7 @@ function HistoryRow({ chat, conversation: { id, title, updated_at }, asking, onA
         </IconButton>
         <IconButton
           small
-          label={t("Hapus percakapan: {title}", { title })}
+          label={t("Hapus percakapan: {title}", { title: shownTitle })}
           tip={t("Hapus percakapan")}
           disabled={answering}
           onClick={() => onAsk({ to: "delete", id })}

@@ -2,7 +2,7 @@ import { memo } from "react";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { shortName } from "../account/account.ts";
-import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { useApp } from "../base/app-context.ts";
 import { problemText } from "../base/errors.ts";
@@ -26,10 +26,11 @@ export const StepMark = ({ status }: Pick<ToolStep, "status">) => (
 function Detail({ detail, account }: Pick<ToolStep, "detail" | "account">) {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
+  const asShown = useAsShown();
   const of = accounts.length > 1 && accounts.find(({ key }) => key === account);
   return (
     <>
-      {of && ` (${shortName(of, hidden)})`}: {detail}
+      {of && ` (${shortName(of, hidden)})`}: {asShown(detail ?? "")}
     </>
   );
 }
@@ -45,13 +46,14 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
   const { name, input, status, error, why, detail, file, preview, account, token, outcome } = step;
   const whose = useNameElsewhere()(account);
   const showSlip = useSlipAside(token);
+  const asShown = useAsShown();
   const isUnanswered = useIsUnanswered(token);
   return (
     <div className="chat-step">
       <StepMark status={status} />
       <div>
         <p>
-          {toolStepLabel(name, input)}
+          {asShown(toolStepLabel(name, input))}
           {detail && !preview && <Detail detail={detail} account={account} />}
           {status === "running" && "…"}
         </p>
@@ -60,7 +62,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
           <div className="chat-offer">
             {preview && (
               <p>
-                Preview{whose && ` (${whose})`}: {[previewLine(preview), detail].filter(Boolean).join(", ")}
+                Preview{whose && ` (${whose})`}: {asShown([previewLine(preview), detail].filter(Boolean).join(", "))}
               </p>
             )}
             {outcome && (
@@ -87,6 +89,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
 }
 
 export const ChatItem = memo(({ item, chat }: { item: ChatTranscriptItem; chat: ChatSession }) => {
-  if (item.kind === "user") return <p className="chat-question">{item.text}</p>;
-  return item.kind === "assistant" ? <Markdown text={item.text} links /> : <Step step={item} chat={chat} />;
+  const asShown = useAsShown();
+  if (item.kind === "user") return <p className="chat-question">{asShown(item.text)}</p>;
+  return item.kind === "assistant" ? <Markdown text={asShown(item.text)} links /> : <Step step={item} chat={chat} />;
 });

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useWindowEvent } from "../base/state/events.ts";
@@ -35,10 +36,11 @@ function useChatSession(): ChatSession {
 }
 
 function ConversationChooser({ chat, onNew }: { chat: ChatSession; onNew(): void }) {
+  const asShown = useAsShown();
   const conversations = chat.state.usePart((state) => state.conversations);
   const current = chat.state.usePart((state) => state.current);
   const busy = chat.state.usePart((state) => state.busy);
-  const options = conversations.map(({ id, title }) => ({ value: id, label: title }));
+  const options = conversations.map(({ id, title }) => ({ value: id, label: asShown(title) }));
   return (
     <>
       <Select

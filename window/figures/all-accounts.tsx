@@ -13,20 +13,18 @@ import { Page, PageHead } from "../base/widgets/page.tsx";
 import { Section } from "../base/widgets/section.tsx";
 import { isUnlimitedLeverage } from "../slip/figures.ts";
 import { AccountCell } from "./account-cell.tsx";
-import { type AccountLine, accountLine, accountTotals } from "./account-totals.ts";
+import { type AccountLine, accountTotals } from "./account-totals.ts";
 import { KeyFigure } from "./key-figure.tsx";
+import { useAccountLines } from "./use-account-lines.ts";
 import "./all-accounts.css";
 
 /** Every account that the program knows, and the real ones together. No order starts here. */
 export function AllAccountsScreen() {
   const accounts = useSteadyAccounts();
   const anyOnline = accounts.some(({ online }) => online);
-  const summaries = useToolForAll("get_account_summary", 3000, anyOnline);
+  const { lines, error } = useAccountLines(accounts);
   const limits = useToolForAll("get_trade_limits", 30_000, anyOnline);
 
-  const lines = accounts.map((account) =>
-    accountLine(account, summaries.data?.accounts.find((row) => row.account === account.key)?.result),
-  );
   // Leaves out the answers of accounts that have disconnected since.
   const entries = (limits.data?.accounts ?? []).flatMap(({ account, result }) =>
     result && accounts.some(({ key, online }) => online && key === account) ? [result.assistant_entries_now ?? 0] : [],
@@ -36,7 +34,7 @@ export function AllAccountsScreen() {
       <PageHead title={t("Semua akun")} />
       <Totals lines={lines} entries={entries} />
       <Section title={t("Per akun")} lead={t("Pilih akun untuk membukanya. Order selalu ke satu akun.")}>
-        {anyOnline && summaries.error && <ErrorText>{summaries.error}</ErrorText>}
+        {error && <ErrorText>{error}</ErrorText>}
         <table>
           <thead>
             <tr>

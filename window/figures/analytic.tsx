@@ -9,7 +9,7 @@ import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { outdateAnswers } from "../base/data/cached-answers.ts";
 import { useCachedTool, useCachedToolForAll } from "../base/data/use-cached-tool.ts";
-import { formatDate, localClock } from "../base/format.ts";
+import { dayClockText, formatDate, localClock } from "../base/format.ts";
 import { BusyScrim, useMinVisible } from "../base/widgets/busy-scrim.tsx";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -22,6 +22,7 @@ import { AllAccountsTable } from "./comparison.tsx";
 import { EQUITY_POINTS, EquitySection } from "./equity-section.tsx";
 import { MissingHistory } from "./missing-history.tsx";
 import { KeyFigures, PerformanceNotes, ProfitPerPeriod } from "./performance.tsx";
+import { useAccountLines } from "./use-account-lines.ts";
 import "./analytic.css";
 
 /** How an account has traded over a period, or all of them side by side. */
@@ -32,6 +33,7 @@ export function AnalyticScreen() {
   const [periodKey, setPeriod] = useState<AnalyticPeriod>("all");
   const [by, setBy] = useState<BreakdownBy>("symbol");
   const pdf = usePdf();
+  const { lines } = useAccountLines(accounts);
 
   const { label, period } = ANALYTIC_PERIODS.find(({ key }) => key === periodKey) ?? ANALYTIC_PERIODS[3];
   const days = analyticDays(periodKey, Date.now() + (useServerClockOffset() ?? 0));
@@ -70,7 +72,7 @@ export function AnalyticScreen() {
           }
         >
           <span className="analytic-freshness">
-            {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: localClock(at) })}
+            {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: dayClockText(at) })}
           </span>
           <AccountSelect value={choice} onChange={choose} />
           <Button disabled={busy} onClick={() => void reload()}>
@@ -103,11 +105,16 @@ export function AnalyticScreen() {
         {error && <ErrorText>{error}</ErrorText>}
         {!data && !error && <p className="figures-waiting">{t("Memuat Analytic…")}</p>}
         {all ? (
-          comparison.data && <AllAccountsTable data={comparison.data} />
+          comparison.data && <AllAccountsTable data={comparison.data} lines={lines} />
         ) : (
           <>
             <MissingHistory why={performance.data?.why} />
-            {performance.data && <KeyFigures of={performance.data} />}
+            {performance.data && (
+              <KeyFigures
+                of={performance.data}
+                now={lines.find((line) => line.account.key === account?.key)?.figures}
+              />
+            )}
             {performance.data && <ProfitPerPeriod of={performance.data} />}
             <EquitySection answer={equity.data} error={equity.error} waiting={t("Menyusun kurva…")} />
             <Breakdown query={breakdown} by={by} onChange={setBy} />

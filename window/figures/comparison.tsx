@@ -1,22 +1,28 @@
 import { t } from "../../shared/i18n/t.ts";
 import { toUsdAmount } from "../account/account.ts";
 import { Amount } from "../account/figures.tsx";
-import { useApp } from "../base/app-context.ts";
 import type { AnswerForAll, ToolAnswer } from "../base/data/tools.ts";
 import { problemLine } from "../base/errors.ts";
 import { formatNumber, formatSigned } from "../base/format.ts";
 import { Section } from "../base/widgets/section.tsx";
 import { AccountCell } from "./account-cell.tsx";
+import type { AccountLine } from "./account-totals.ts";
 import { MissingHistory } from "./missing-history.tsx";
 import { percentText } from "./texts.ts";
 import "./figures.css";
 
+interface AllAccountsTableProps {
+  data: AnswerForAll<"get_performance">;
+  /** What each account holds now. */
+  lines: readonly AccountLine[];
+}
+
 /** How the connected accounts have traded, side by side. */
-export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance"> }) {
-  const { accounts } = useApp();
+export function AllAccountsTable({ data, lines }: AllAccountsTableProps) {
   const heads = [
     t("Profit bersih"),
     t("Dalam USD"),
+    "Floating",
     "Return",
     "Win rate",
     "Profit factor",
@@ -24,7 +30,10 @@ export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance
     "Trade",
   ];
   return (
-    <Section title={t("Perbandingan akun")} lead={t("Hanya akun yang EA-nya terhubung")}>
+    <Section
+      title={t("Perbandingan akun")}
+      lead={t("Hanya akun yang EA-nya terhubung. Selain floating, semua angka dihitung dari trade tertutup.")}
+    >
       <table className="copyable">
         <thead>
           <tr>
@@ -38,7 +47,8 @@ export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance
         </thead>
         <tbody>
           {data.accounts.map(({ account, label, demo, result, error, why }) => {
-            const known = accounts.find(({ key }) => key === account);
+            const line = lines.find((line) => line.account.key === account);
+            const known = line?.account;
             return (
               <tr key={account}>
                 <th scope="row" className="comparison-account">
@@ -46,7 +56,7 @@ export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance
                   <MissingHistory why={result?.why} />
                 </th>
                 {result ? (
-                  <Results of={result} demo={demo} rate={known?.last?.usd_per_unit} />
+                  <Results of={result} demo={demo} rate={known?.last?.usd_per_unit} now={line?.figures} />
                 ) : (
                   <td colSpan={heads.length} className="comparison-missing">
                     {problemLine({ error, why }) || t("Tidak ada data.")}
@@ -69,9 +79,10 @@ interface ResultsProps {
   demo: boolean;
   /** What one unit of the account's currency is in dollars. */
   rate: number | null | undefined;
+  now: AccountLine["figures"];
 }
 
-function Results({ of: { overall, currency }, demo, rate }: ResultsProps) {
+function Results({ of: { overall, currency }, demo, rate, now }: ResultsProps) {
   return (
     <>
       <td className="num">
@@ -81,6 +92,7 @@ function Results({ of: { overall, currency }, demo, rate }: ResultsProps) {
         {formatSigned(toUsdAmount(overall.net_profit, currency, rate))}{" "}
         {demo && <small className="figures-under">demo</small>}
       </td>
+      <td className="num">{now ? <Amount value={now.floating_profit} currency={currency} /> : "–"}</td>
       <td className="num">{percentText(overall.time_weighted_return_pct)}</td>
       <td className="num">{percentText(overall.win_rate_pct)}</td>
       <td className="num">{formatNumber(overall.profit_factor)}</td>

@@ -6,6 +6,7 @@ import { remarkTexts } from "../base/errors.ts";
 import { formatAmount, formatNumber, formatWithUnit } from "../base/format.ts";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { Section } from "../base/widgets/section.tsx";
+import type { AccountLine } from "./account-totals.ts";
 import { KeyFigure } from "./key-figure.tsx";
 import { isAboutMissing } from "./missing-history.tsx";
 import { ProfitBars } from "./profit-bars.tsx";
@@ -14,13 +15,29 @@ import { percentText, periodText } from "./texts.ts";
 
 type Performance = ToolAnswer<"get_performance">;
 
-export function KeyFigures({ of: { overall, currency } }: { of: Performance }) {
+interface KeyFiguresProps {
+  of: Performance;
+  /** What the account holds now. */
+  now: AccountLine["figures"];
+}
+
+export function KeyFigures({ of: { overall, currency }, now }: KeyFiguresProps) {
   const { wins, losses, average_win: win, average_loss: loss } = overall;
   const averages = { win: formatAmount(win), loss: formatAmount(loss) };
   return (
     <section aria-label={t("Angka utama")}>
       <dl className="key-figures">
-        <KeyFigure label={t("Profit bersih")}>
+        <KeyFigure
+          label={t("Profit bersih")}
+          note={
+            now &&
+            now.open_positions > 0 && (
+              <>
+                {t("belum termasuk floating")} <Amount value={now.floating_profit} currency={currency} />
+              </>
+            )
+          }
+        >
           <Amount value={overall.net_profit} currency={currency} />
         </KeyFigure>
         <KeyFigure label="Return" note="time-weighted">

@@ -3,7 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { JournalTags } from "../../shared/journal.ts";
 import { failed } from "../../shared/result.ts";
 import { maskLogin } from "../account/account.ts";
-import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { AccountSelect, AccountTag, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
@@ -104,6 +104,7 @@ export function JournalScreen() {
 }
 
 function TagFilter({ tags, tag, onChange }: { tags: string[]; tag: string; onChange(tag: string): void }) {
+  const asShown = useAsShown();
   // An active filter must be shown to be removed, also once its last note is gone: else the journal would seem empty.
   const offered = tag === "" || tags.includes(tag) ? tags : [tag, ...tags];
   if (offered.length === 0) return null;
@@ -113,7 +114,9 @@ function TagFilter({ tags, tag, onChange }: { tags: string[]; tag: string; onCha
       <select value={tag} onChange={(event) => onChange(event.target.value)}>
         <option value="">{t("Semua")}</option>
         {offered.map((one) => (
-          <option key={one}>{one}</option>
+          <option key={one} value={one}>
+            {asShown(one)}
+          </option>
         ))}
       </select>
     </label>
@@ -124,6 +127,7 @@ function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRe
   const { accounts } = useApp();
   const id = useId();
   const hidden = useHideAccountNumbers();
+  const asShown = useAsShown();
   const account = accounts.find(({ key }) => key === note.of);
   /** Its account left the list: it can only be read. */
   const isRemoved = note.of !== undefined && !account;
@@ -139,7 +143,7 @@ function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRe
         {note.mode === "DRY_RUN" && <span className="journal-tag">{t("Simulasi")}</span>}
         {note.tags.map((tag) => (
           <span key={tag} className="journal-tag">
-            {tag}
+            {asShown(tag)}
           </span>
         ))}
         <Button
@@ -155,7 +159,7 @@ function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRe
         </Button>
       </div>
       <p id={id} className="copyable">
-        {note.note}
+        {asShown(note.note)}
       </p>
     </li>
   );

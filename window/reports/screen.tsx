@@ -6,7 +6,7 @@ import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts"
 import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
-import { localClock } from "../base/format.ts";
+import { dayClockText } from "../base/format.ts";
 import { store } from "../base/state/store.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -114,7 +114,7 @@ function MadeReports({ reports }: { reports: readonly MadeReport[] }) {
         {reports.map(({ name, file, at }) => (
           <li key={at}>
             <span id={`report-made-${at}`}>{asShown(name)}</span>
-            <time className="muted">{localClock(at)}</time>
+            <time className="muted">{dayClockText(at)}</time>
             <button
               type="button"
               className="link"

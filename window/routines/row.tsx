@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { AccountTag } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -30,7 +31,9 @@ interface RoutineRowProps {
 }
 
 export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: RoutineRowProps) {
-  const { name, steps, schedule } = routine;
+  const { steps, schedule } = routine;
+  const asShown = useAsShown();
+  const name = asShown(routine.name);
   const [asking, setAsking] = useState(false);
   const { accounts } = useApp();
   const scheduledOn = accounts.length > 1 ? accounts.find(({ key }) => key === schedule?.account) : undefined;
@@ -49,7 +52,7 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
           <AccountTag a={scheduledOn} />
         </div>
         <small>
-          {steps.slice(0, STEPS_TOLD).map(routineStepText).join(". ")}
+          {asShown(steps.slice(0, STEPS_TOLD).map(routineStepText).join(". "))}
           {steps.length > STEPS_TOLD ? " … " : ". "}
           {lastPlayedText(routine.last_run)}
         </small>
@@ -78,7 +81,7 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
           ) : (
             <>
               <Button small disabled={playing !== undefined} onClick={onPlay} {...playMark(routine)}>
-                {playing === name ? t("Memutar…") : t("Putar")}
+                {playing === routine.name ? t("Memutar…") : t("Putar")}
               </Button>
               <Button small kind="quiet" onClick={onEdit}>
                 {t("Sunting")}

@@ -6,7 +6,7 @@ import { type BundleStep, type ConfirmResult, closesOf, countReply } from "../..
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult, Problem } from "../../shared/result.ts";
 import { problemLine, problemList, problemText } from "../base/errors.ts";
-import { formatAmount, givenPriceText, localClock, lotText } from "../base/format.ts";
+import { dayClockText, formatAmount, givenPriceText, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
@@ -165,7 +165,7 @@ export function SlipFailure({ error, unsure, why, deed, when }: SlipFailureProps
   if (!unsure) return <ErrorText>{deed === "change" ? `${t("Tidak diubah.")} ${text}` : text}</ErrorText>;
   return (
     <p className="slip-caution copyable" role="alert">
-      {localClock(when)} · {text}
+      {dayClockText(when)} · {text}
     </p>
   );
 }

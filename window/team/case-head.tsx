@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { useNow } from "../base/clocks.ts";
 import { dayClockText } from "../base/format.ts";
 import { useCopied } from "../base/widgets/use-copied.ts";
@@ -28,7 +29,8 @@ const RunningFor = ({ since }: { since: string }) =>
 
 /** Which case it is, who asked for what, and when. */
 export function CaseHead({ one }: { one: ShownCase }) {
-  const { request, created_at } = one;
+  const { created_at } = one;
+  const request = useAsShown()(one.request);
   const [whole, setWhole] = useState(false);
   return (
     <header className="team-case-head">
@@ -49,7 +51,7 @@ export function CaseHead({ one }: { one: ShownCase }) {
         <button type="button" className="link" data-tt-req-more aria-expanded={whole} onClick={() => setWhole(!whole)}>
           {whole ? t("Sembunyikan") : t("Lihat semua")}
         </button>
-        <CopyLink text={request} />
+        <CopyLink text={one.request} />
       </div>
       {whole && (
         <p className="team-request-whole copyable" data-tt-req-full>

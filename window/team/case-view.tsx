@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -33,12 +34,13 @@ function Summary({ one, live }: CaseProps) {
   const { currency } = useApp();
   const { data: open } = useTool("get_positions", undefined, 2000, one.status === "active");
   const { text, tone, small } = teamCaseStatusLine(one, currency, open?.positions);
+  const asShown = useAsShown();
   const { role } = teamShortStatus({ ...one, r: one.execution?.r ?? null });
   return (
     <div className="team-summary" data-tt-sum data-tone={tone}>
       <TeamRoleIcon role={role} state={MARKS[tone]} />
       <p className="copyable" aria-live="polite">
-        {text}
+        {asShown(text)}
       </p>
       {one.simulated && isRunning(one) && <small>{t("simulasi")}</small>}
       {small && <small>{small}</small>}

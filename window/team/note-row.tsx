@@ -1,6 +1,7 @@
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamPlan } from "../../shared/team.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
 import { localClock } from "../base/format.ts";
 import { Icon } from "../base/widgets/icons.tsx";
@@ -36,6 +37,7 @@ const MARKS = { veto: "no", ok: "ok", warn: "warn", plain: undefined } as const;
 
 export function TeamNoteRow({ note, of }: { note: ShownNote; of: ShownCase }) {
   const { currency } = useApp();
+  const asShown = useAsShown();
   const view = noteView(note, of, currency);
   if (!view) return null;
   const { role, tone, verdict, text, points, aside, tags = [], split, plan } = view;
@@ -54,15 +56,15 @@ export function TeamNoteRow({ note, of }: { note: ShownNote; of: ShownCase }) {
             {verdict}
           </strong>
         )}
-        {text && <p>{text}</p>}
+        {text && <p>{asShown(text)}</p>}
         {points && (
           <ul>
             {[...new Set(points)].map((point) => (
-              <li key={point}>{point}</li>
+              <li key={point}>{asShown(point)}</li>
             ))}
           </ul>
         )}
-        {aside && <p className="muted">{aside}</p>}
+        {aside && <p className="muted">{asShown(aside)}</p>}
         {(tags.length > 0 || split) && (
           <div className="team-tags">
             {tags.map((tag) => (

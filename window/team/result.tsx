@@ -1,6 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamExecution, TeamReview } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
 import type { ShownCase } from "./cases.ts";
@@ -43,30 +44,33 @@ function ClosedTrade({ one, trade, closedAt }: { one: ShownCase; trade: TeamExec
 
 const GRADE_TONES = { right: "good", partly: "unsure", wrong: "bad" } as const;
 
-const Grades = ({ grades }: Pick<TeamReview, "grades">) => (
-  <table data-tt-grades>
-    <thead>
-      <tr>
-        <th>{t("Peran")}</th>
-        <th>{t("Penilaian")}</th>
-        <th>{t("Alasan")}</th>
-      </tr>
-    </thead>
-    <tbody>
-      {grades.map(({ role, grade, why }) => (
-        <tr key={`${role} ${why}`}>
-          <td>
-            <RoleName role={role} />
-          </td>
-          <td>
-            <StatusChip tone={GRADE_TONES[grade]} text={t(GRADE_LABELS[grade])} />
-          </td>
-          <td>{why}</td>
+function Grades({ grades }: Pick<TeamReview, "grades">) {
+  const asShown = useAsShown();
+  return (
+    <table data-tt-grades>
+      <thead>
+        <tr>
+          <th>{t("Peran")}</th>
+          <th>{t("Penilaian")}</th>
+          <th>{t("Alasan")}</th>
         </tr>
-      ))}
-    </tbody>
-  </table>
-);
+      </thead>
+      <tbody>
+        {grades.map(({ role, grade, why }) => (
+          <tr key={`${role} ${why}`}>
+            <td>
+              <RoleName role={role} />
+            </td>
+            <td>
+              <StatusChip tone={GRADE_TONES[grade]} text={t(GRADE_LABELS[grade])} />
+            </td>
+            <td>{asShown(why)}</td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}
 
 /** What the trade came to, and what the reviewer thought of each role. */
 export function CaseResult({ one }: { one: ShownCase }) {

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { TeamSessionLog } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { windowApi } from "../base/api.ts";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -11,6 +12,7 @@ import { runOutcomeText } from "./texts.ts";
 import "./dialogs.css";
 
 function Session({ role, model, lines }: TeamSessionLog) {
+  const asShown = useAsShown();
   const said = lines.filter(({ kind }) => kind !== "call");
   return (
     <section className="team-session copyable">
@@ -21,7 +23,7 @@ function Session({ role, model, lines }: TeamSessionLog) {
         {said.map(({ kind, text }, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a log is read once and never changes its order
           <li key={at}>
-            {kind === "end" ? <p className="muted">{runOutcomeText(text)}</p> : <Markdown text={text} />}
+            {kind === "end" ? <p className="muted">{runOutcomeText(text)}</p> : <Markdown text={asShown(text)} />}
           </li>
         ))}
       </ol>

@@ -1,6 +1,7 @@
 import { useMemo } from "react";
 import type { WatchBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { windowApi } from "../base/api.ts";
 import { useNow } from "../base/clocks.ts";
 import { callTool } from "../base/data/call-tool.ts";
@@ -95,10 +96,11 @@ function QuotaNote({ quota, onLift }: { quota: NonNullable<WatchBoardData["quota
 }
 
 function BriefDialog({ name, text, onClose }: { name: string; text: string; onClose(): void }) {
+  const asShown = useAsShown();
   return (
     <Dialog
       className="watch-brief"
-      title={t("Brief untuk AI: {name}", { name })}
+      title={t("Brief untuk AI: {name}", { name: asShown(name) })}
       light
       closeButton
       onClose={onClose}
@@ -109,7 +111,7 @@ function BriefDialog({ name, text, onClose }: { name: string; text: string; onCl
           "Teks persis yang diterima AI bila putaran dimulai sekarang. Aplikasi menulisnya dalam bahasa Inggris; kata-kata Anda disalin apa adanya.",
         )}
       </p>
-      <pre className="copyable">{text}</pre>
+      <pre className="copyable">{asShown(text)}</pre>
     </Dialog>
   );
 }

@@ -2,6 +2,7 @@ import { memo } from "react";
 import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName, type TicketOutcome } from "../../shared/watch.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import {
   dayClockText,
   formatAmount,
@@ -37,6 +38,7 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
   const { finding, watch, fixOpen, busy, commands } = props;
   const { symbol, side, status, size, lot } = finding;
   const title = `${symbol} ${sideText(side)}`;
+  const asShown = useAsShown();
   return (
     <article className="watch-box finding-card" data-fresh={status === "waiting" || undefined} aria-label={title}>
       <header className="watch-row">
@@ -45,11 +47,14 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
         </h4>
         <span className="watch-chip">{finding.timeframe}</span>
         <span className="watch-small watch-far">
-          {t("Ditemukan {time} oleh pantauan {name}", { time: dayClockText(finding.created_at), name: finding.watch })}
+          {t("Ditemukan {time} oleh pantauan {name}", {
+            time: dayClockText(finding.created_at),
+            name: asShown(finding.watch),
+          })}
         </span>
       </header>
       <FindingLevels finding={finding} />
-      <p className="copyable">{finding.reason}</p>
+      <p className="copyable">{asShown(finding.reason)}</p>
       <FindingState finding={finding} />
       {finding.leaves_stop && (
         <p className="muted">{t("SL diubah di luar pantauan ini. AI-nya tidak lagi memindahkannya.")}</p>
@@ -96,7 +101,9 @@ function FindingLevels({ finding }: { finding: WatchBoardFinding }) {
   );
 }
 
-function FindingState({ finding: { status, status_note, valid_until, void_beyond } }: { finding: WatchBoardFinding }) {
+function FindingState({ finding }: { finding: WatchBoardFinding }) {
+  const { status, valid_until, void_beyond } = finding;
+  const status_note = useAsShown()(finding.status_note ?? "");
   if (status === "waiting") {
     const time = dayClockText(valid_until);
     return (

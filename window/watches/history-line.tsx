@@ -1,5 +1,6 @@
 import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
 import { joined } from "../base/joined.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
@@ -21,12 +22,13 @@ interface LineProps {
 }
 
 export function HistoryLine({ line: { finding, watch, text, tone }, named, ...rest }: HistoryLineProps) {
+  const asShown = useAsShown();
   return (
     <li>
       <p className={`copyable ${tone ?? "muted"}`}>
-        {named && `${watch}: `}
+        {named && `${asShown(watch)}: `}
         {finding && <b>{`${finding.symbol} ${sideText(finding.side)} `}</b>}
-        {text}
+        {asShown(text)}
       </p>
       {finding?.status === "handed" && finding.team && <CaseLink id={finding.team.id} />}
       {finding && <LineOutcome finding={finding} {...rest} />}

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTIONS, orderName, type TicketOutcome } from "../../shared/watch.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { givenPriceText, monthShort } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
@@ -92,6 +93,7 @@ function ResultLine({ result: { at, side, order_type, entry, outcome } }: { resu
 function Corrections(props: LearnedProps) {
   const { watch, teaching, busy, commands } = props;
   const { id, corrections } = watch;
+  const asShown = useAsShown();
   const without = (index: number) => commands.learn(watch, { corrections: corrections.toSpliced(index, 1) });
   return (
     <div {...AI_DENY}>
@@ -111,7 +113,7 @@ function Corrections(props: LearnedProps) {
         {corrections.map((text, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a correction is known by its number, also to the AI
           <li key={index}>
-            <span className="copyable">{text}</span>
+            <span className="copyable">{asShown(text)}</span>
             <IconButton
               small
               label={t("Hapus koreksi ini")}

@@ -2,6 +2,7 @@ import { memo, useState } from "react";
 import type { WatchBoardRound } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { RoundUsage } from "../../shared/watch.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { formatNumber, localClock } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { paidText } from "../base/paid-text.ts";
@@ -42,6 +43,7 @@ interface RowProps {
 
 const WatchRoundRow = memo(function WatchRoundRow({ round, named, open, onOpen }: RowProps) {
   const { tone, text } = roundStatusText(round);
+  const asShown = useAsShown();
   const opens = round.tokens > 0;
   const seconds = Math.max(1, Math.round(round.ms / 1000));
   return (
@@ -58,8 +60,9 @@ const WatchRoundRow = memo(function WatchRoundRow({ round, named, open, onOpen }
           )}
         </td>
         <td className="watch-round-summary">
-          {named && <b className="watch-round-name">{round.watch} </b>}
-          {round.summary} {round.used.length > 0 && <span className="watch-chip">{t("Mengikuti koreksi Anda")}</span>}
+          {named && <b className="watch-round-name">{asShown(round.watch)} </b>}
+          {asShown(round.summary)}{" "}
+          {round.used.length > 0 && <span className="watch-chip">{t("Mengikuti koreksi Anda")}</span>}
           {round.status !== "skipped" && (opens || round.ms >= 1000) && (
             <p className="watch-small">
               {joined(

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { localClock, lotText } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
@@ -31,7 +32,9 @@ interface WatchCardProps {
 
 export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
   const { watch, real, question, teaching, busy, now, commands } = props;
-  const { name, config, enabled, note, note_at } = watch;
+  const { config, enabled, note, note_at } = watch;
+  const asShown = useAsShown();
+  const name = asShown(watch.name);
   return (
     <article className="watch-box watch-card" data-off={!enabled || undefined} aria-label={name}>
       <header className="watch-row">
@@ -65,7 +68,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
           <p className="watch-small">
             {t("Catatan AI dari putaran {time}", { time: note_at ? dayAndClockText(note_at, now) : "" })}
           </p>
-          <p className="copyable">{note}</p>
+          <p className="copyable">{asShown(note)}</p>
         </div>
       )}
       <CostLine {...props} />
@@ -82,6 +85,7 @@ function byAiText(watch: WatchBoardWatch): string | undefined {
 function SwitchQuestion({ watch, real, commands }: WatchCardProps) {
   const written = writtenByAi(watch);
   const isReal = sendsReal(watch, real);
+  const asShown = useAsShown();
   return (
     <div className="watch-warning watch-row" {...AI_DENY}>
       <div role="alert">
@@ -97,8 +101,8 @@ function SwitchQuestion({ watch, real, commands }: WatchCardProps) {
             <ul className="watch-written">
               {written.map(({ name, now, was }) => (
                 <li key={name}>
-                  {name}: <b>{now}</b>
-                  {was !== undefined && was !== now && <small>{t("Sebelumnya: {was}", { was })}</small>}
+                  {name}: <b>{asShown(now)}</b>
+                  {was !== undefined && was !== now && <small>{t("Sebelumnya: {was}", { was: asShown(was) })}</small>}
                 </li>
               ))}
             </ul>

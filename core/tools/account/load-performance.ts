@@ -6,6 +6,7 @@ import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { type Period, startOfLast } from "../../analysis/performance/days.ts";
 import { type PerformanceSummary, performanceSteps } from "../../analysis/performance/summary.ts";
 import { round } from "../../analysis/round.ts";
+import type { AccountInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -42,6 +43,16 @@ export async function loadPerformance(broker: HistoryReader, period: Period, day
     balanceCheck: days === 0 ? balanceCheck : undefined,
   };
 }
+
+/** What is open now, told beside figures of closed trades, which may look good while it is deep in loss. */
+export const openNow = ({ profit, equity }: AccountInfo) =>
+  profit !== 0 && {
+    open_now: {
+      floating: round(profit),
+      equity: round(equity),
+      note: "the floating result of open positions is in none of the other figures, drawdown included",
+    },
+  };
 
 function warningsOf(perf: PerformanceSummary): Reason[] {
   const warnings: Reason[] = [];

@@ -10,7 +10,7 @@ import {
 import { PERIODS } from "../../analysis/performance/days.ts";
 import { refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { days, loadPerformance, loadTrades } from "./load-performance.ts";
+import { days, loadPerformance, loadTrades, openNow } from "./load-performance.ts";
 
 type ZonedGroup = BreakdownGroup & Partial<ReturnType<typeof indonesianHours>>;
 
@@ -40,6 +40,7 @@ export const performanceTools = [
       return {
         currency: account.currency,
         period,
+        ...openNow(account),
         overall,
         ...(balanceCheck && { balance_check: balanceCheck }),
         ...remarks("warnings", warnings),

@@ -8,7 +8,7 @@ import { BREAKDOWN_TABS, renderBreakdownHtml } from "../../report/breakdown-page
 import { renderPerformanceHtml } from "../../report/performance-page.ts";
 import type { BreakdownReportData } from "../../report/records.ts";
 import { pageWarning } from "../../report/warnings.ts";
-import { loadPerformance, loadTrades } from "../account/load-performance.ts";
+import { loadPerformance, loadTrades, openNow } from "../account/load-performance.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { EXPORTS, ofAccount, PAGE, saveReport } from "./report-tool.ts";
@@ -62,6 +62,7 @@ export const performanceReportTools = [
         net_profit: overall.net_profit,
         time_weighted_return_pct: overall.time_weighted_return_pct,
         currency,
+        ...openNow(account),
         warnings: warnings.map(toAi),
       };
     },

@@ -319,6 +319,7 @@ export const screensFigures = {
   "Analytic, {range}": "Analytics, {range}",
   "Angka utama": "Key figures",
   "Profit bersih": "Net profit",
+  "belum termasuk floating": "not counting floating",
   "{wins} menang, {losses} kalah": "{wins} won, {losses} lost",
   "Drawdown maks.": "Max drawdown",
   "{amount}, hanya trade tertutup": "{amount}, closed trades only",
@@ -350,7 +351,8 @@ export const screensFigures = {
 
   // Account comparison table
   "Perbandingan akun": "Account comparison",
-  "Hanya akun yang EA-nya terhubung": "Only accounts whose EA is connected",
+  "Hanya akun yang EA-nya terhubung. Selain floating, semua angka dihitung dari trade tertutup.":
+    "Only accounts whose EA is connected. Except for floating, all figures count closed trades only.",
   "Dalam USD": "In USD",
   "Tidak ada data.": "No data.",
   "Grafik dan rincian per simbol ada di tiap akun: pilih akunnya di atas.":

@@ -68,6 +68,7 @@ export const screensFrame = {
   "{online} dari {total} akun online, maksimal {max}": "{online} of {total} accounts online, at most {max}",
   "Kelola akun": "Manage accounts",
   "{label} (aktif)": "{label} (active)",
+  "{label} (tidak terhubung)": "{label} (not connected)",
   "Akun aktif": "Active account",
 
   // Top bar

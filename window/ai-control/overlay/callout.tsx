@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { useAsShown } from "../../account/hidden-numbers.ts";
 import { clearHighlight } from "../guide/pointer.ts";
 import type { AiGuideState } from "../guide/state.ts";
 import { aiCalloutPlacement, type Box, CALLOUT_HEIGHT, CALLOUT_WIDTH } from "./geometry.ts";
@@ -15,6 +16,7 @@ export const stepText = ({ step, of }: AiGuideState) => step && of && t("Langkah
 /** The AI's note, beside what it names. */
 export function AiCallout({ state, box }: { state: AiGuideState; box: Box }) {
   const note = useRef<HTMLDivElement>(null);
+  const asShown = useAsShown();
   const [height, setHeight] = useState(CALLOUT_HEIGHT);
   // The callout is placed by the note's real height, so that a short note stays close to its target.
   useLayoutEffect(() => setHeight(note.current?.offsetHeight ?? CALLOUT_HEIGHT), []);
@@ -33,7 +35,7 @@ export function AiCallout({ state, box }: { state: AiGuideState; box: Box }) {
       style={{ left: x, top: y, width: CALLOUT_WIDTH }}
     >
       <i style={tip} />
-      <p>{state.text}</p>
+      <p>{asShown(state.text)}</p>
       <footer>
         <span>{stepText(state) || state.label}</span>
         <UserButton kind="quiet" run={clearHighlight}>

@@ -1,6 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { maskLogin } from "../../account/account.ts";
-import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
+import { useAsShown, useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { localMoment } from "../../base/format.ts";
@@ -73,7 +73,9 @@ function useObstacle({ alert, lineGone, inEa }: AlertRowProps, why: WhyUnwatched
 }
 
 export function AlertRow(row: AlertRowProps) {
-  const { alert, title, elsewhere, inEa, onEdit, onStored } = row;
+  const { alert, elsewhere, inEa, onEdit, onStored } = row;
+  const asShown = useAsShown();
+  const title = asShown(row.title);
   const { state, account, notify } = alert;
   const chart = watchedChart(alert);
   const { accounts } = useApp();
@@ -99,7 +101,7 @@ export function AlertRow(row: AlertRowProps) {
           {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
         </p>
         {why && <p className="al-note warn">{why}</p>}
-        {opensTeamCase(alert) && <p className="al-note">{teamRequestText(alert)}</p>}
+        {opensTeamCase(alert) && <p className="al-note">{asShown(teamRequestText(alert))}</p>}
         {state === "fired" && alert.noTeam && <p className="al-note warn">{noTeamText()}</p>}
         {opensTeamCase(alert) && onlySimulates && <p className="al-note warn">{t("Akun real: simulasi")}</p>}
         {notify.team !== undefined && account === undefined && (

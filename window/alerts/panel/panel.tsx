@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { useAsShown } from "../../account/hidden-numbers.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { localMoment } from "../../base/format.ts";
@@ -103,6 +104,7 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
 function AlertLog() {
   const log = alertLog.use();
   const { accounts } = useApp();
+  const asShown = useAsShown();
   // Don't go by the log's length: a full log keeps it while its rows change.
   const unread = log.some(({ read }) => !read);
   useEffect(() => {
@@ -116,9 +118,10 @@ function AlertLog() {
           <li key={id} className="al-entry copyable">
             <time className="al-hint">{localMoment(at)}</time>
             <div>
-              <b>{name}</b> {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
+              <b>{asShown(name)}</b>{" "}
+              {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
             </div>
-            {text !== name && <p className="muted">{text}</p>}
+            {text !== name && <p className="muted">{asShown(text)}</p>}
             {note && <p className="al-note warn">{note}</p>}
           </li>
         ))}

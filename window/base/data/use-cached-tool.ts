@@ -1,5 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { useEffect } from "react";
+import { CACHE_KEY } from "../state/storage.ts";
 import { balanceIn, cachedToolQuery, cacheKeyOf, readCachedQuery } from "./cached-answers.ts";
 import { type Question, queries } from "./questions.ts";
 import type { AnswerForAll, ToolAnswer, ToolArgs, ToolThat } from "./tools.ts";
@@ -44,8 +45,14 @@ export function useCachedToolForAll<Name extends Cacheable>(
 function useCached<Answer>(question: Question, enabled: boolean): CachedQuery<Answer> {
   const { data, error, dataUpdatedAt, isFetching, refetch } = useQuery(cachedToolQuery(question, enabled), queries);
   const balance = balanceIn(useToolForAll("get_account_summary", 3000, enabled).data, question.account);
+  const key = cacheKeyOf(question);
+  const isBack = balance !== undefined;
+  useEffect(() => {
+    // What failed while the terminal was away would stand there for good.
+    if (isBack && queries.getQueryState([CACHE_KEY, key])?.status === "error") void refetch();
+  }, [isBack, key, refetch]);
   const isAnswered = enabled && !isFetching && !error;
-  const isOutdated = isAnswered && balance !== undefined && readCachedQuery(cacheKeyOf(question))?.balance !== balance;
+  const isOutdated = isAnswered && balance !== undefined && readCachedQuery(key)?.balance !== balance;
   useEffect(() => {
     if (!isOutdated) return;
     const timer = setTimeout(refetch, HISTORY_AFTER_MS);

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
+import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { givenPriceText } from "../../../base/format.ts";
 import { Field } from "../../../base/widgets/field.tsx";
@@ -28,6 +29,7 @@ const WORDS = {
 /** A handoff note, or the summary of a session. */
 export function ContextNoteCard({ note, ...opening }: { note: ContextNote } & Opening) {
   const words = WORDS[note.kind];
+  const asShown = useAsShown();
   const facts = factsLine(
     momentText(note.created_at),
     authorText(note.created_by),
@@ -45,7 +47,7 @@ export function ContextNoteCard({ note, ...opening }: { note: ContextNote } & Op
     <EditableItem what="note" id={note.id} form={form} {...opening}>
       <div>
         {factsAbove}
-        {note.goal && <p className="context-goal">{note.goal}</p>}
+        {note.goal && <p className="context-goal">{asShown(note.goal)}</p>}
       </div>
       <Passage name={t(words.decisions)} content={note.decisions} />
       <Passage name={t("Status terakhir")} content={note.status} />

@@ -1,5 +1,6 @@
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
+import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import type { ToolArgs } from "../../../base/data/tools.ts";
 import { Button } from "../../../base/widgets/button.tsx";
@@ -130,17 +131,18 @@ export function EditForm({ save, onClose, children }: EditFormProps) {
 
 /** A text or a list under its name; nothing when it is empty. */
 export function Passage({ name, content }: { name: string; content: string | readonly string[] | null }) {
+  const asShown = useAsShown();
   if (!content?.length) return null;
   return (
     <div className="context-passage">
       <h5>{name}</h5>
       {typeof content === "string" ? (
-        <p>{content}</p>
+        <p>{asShown(content)}</p>
       ) : (
         <ul>
           {content.map((line, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: lines may repeat, and never move
-            <li key={place}>{line}</li>
+            <li key={place}>{asShown(line)}</li>
           ))}
         </ul>
       )}

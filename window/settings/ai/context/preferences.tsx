@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
+import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { Unsent, useUnsent } from "../../../base/state/unsent.ts";
 import { Button } from "../../../base/widgets/button.tsx";
@@ -16,6 +17,7 @@ const MAX_TEXT = 600;
 
 export function PreferenceItem({ preference, ...opening }: { preference: Preference } & Opening) {
   const attempt = useAttempt();
+  const asShown = useAsShown();
   const { id, key, text, applies_to, created_by, updated_at } = preference;
   const own = created_by === "user";
   const place = applies_to === "all" ? t("semua akun") : t("akun ini saja");
@@ -39,7 +41,7 @@ export function PreferenceItem({ preference, ...opening }: { preference: Prefere
       {...opening}
     >
       <div>
-        <p>{text}</p>
+        <p>{asShown(text)}</p>
         <p className="context-facts">
           {factsLine(place, authorText(created_by), !own && t("belum Anda sahkan"), momentText(updated_at))}
         </p>

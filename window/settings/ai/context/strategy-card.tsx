@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
+import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { useTool } from "../../../base/data/use-tool.ts";
 import { Button } from "../../../base/widgets/button.tsx";
@@ -37,6 +38,7 @@ export function StrategyCard({ strategy, open, onOpen }: { strategy: Strategy } 
   const { name, symbol, side, status, version, draft_version: draft, approved_at } = strategy;
   const { label, tone } = STRATEGY_STATUS_LABELS[status];
   const [opened, setOpened] = useState(newestOf(strategy));
+  const asShown = useAsShown();
   const toggle = () => {
     setOpened(newestOf(strategy));
     onOpen(!open);
@@ -48,7 +50,8 @@ export function StrategyCard({ strategy, open, onOpen }: { strategy: Strategy } 
   return (
     <li className="context-item">
       <button type="button" className="context-strategy-head" aria-expanded={open} onClick={toggle}>
-        <b>{name}</b> <span className="settings-tag">{symbol}</span> <span className="settings-tag">{side}</span>{" "}
+        <b>{asShown(name)}</b> <span className="settings-tag">{symbol}</span>{" "}
+        <span className="settings-tag">{side}</span>{" "}
         <StatusChip tone={byAiOnly(strategy) ? "waiting" : tone} text={t(label)} />{" "}
         <span className="context-facts">{factsLine(t("versi {n}", { n: version }), approval, waiting)}</span>
       </button>
@@ -82,6 +85,7 @@ function StrategyText({ of, approval = null }: { of: Text; approval?: string | n
 }
 
 function Parameters({ params }: Pick<Strategy, "params">) {
+  const asShown = useAsShown();
   const entries = Object.entries(params);
   if (entries.length === 0) return null;
   return (
@@ -89,7 +93,7 @@ function Parameters({ params }: Pick<Strategy, "params">) {
       {entries.map(([name, value]) => (
         <div key={name}>
           <dt className="context-facts">{name}</dt>
-          <dd>{parameterText(value)}</dd>
+          <dd>{asShown(parameterText(value))}</dd>
         </div>
       ))}
     </dl>
@@ -100,6 +104,7 @@ function Parameters({ params }: Pick<Strategy, "params">) {
 function Draft({ id, version, opened }: { id: number; version: number; opened: number }) {
   // A saved version never changes.
   const { data, error } = useTool("get_strategies", { id }, 0);
+  const asShown = useAsShown();
   const attempt = useAttempt();
   const draft = data && "versions" in data && data.versions.find((one) => one.version === version);
   if (!draft) return error ? <ErrorText>{error}</ErrorText> : null;
@@ -108,7 +113,13 @@ function Draft({ id, version, opened }: { id: number; version: number; opened: n
     <section className="context-draft context-text" aria-labelledby={`draft-${id}`}>
       <b id={`draft-${id}`}>{t("Draf versi {n}, belum berlaku", { n: version })}</b>
       <p className="context-facts">
-        {factsLine(draft.name, draft.symbol, draft.side, authorText(draft.saved_by), momentText(draft.saved_at))}
+        {factsLine(
+          asShown(draft.name),
+          draft.symbol,
+          draft.side,
+          authorText(draft.saved_by),
+          momentText(draft.saved_at),
+        )}
       </p>
       <StrategyText of={draft} />
       <div className="settings-actions">
