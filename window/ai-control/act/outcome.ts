@@ -18,7 +18,11 @@ const STILL_OUT =
   "still on its way to the broker, and it may well go through. Do not press again for it: read get_positions and get_pending_orders in some seconds";
 
 const errorForAi = ({ why, error }: Failure): string => why?.map(toAi).join("; ") ?? error;
-const forAi = (answer: IpcResult) => (answer.ok ? answer.data : { error: errorForAi(answer), fate: answer.fate });
+const forAi = (answer: IpcResult) => {
+  if (answer.ok) return answer.data;
+  const { fate, why } = answer;
+  return { error: errorForAi(answer), fate, ...(why && { why }) };
+};
 
 const fateOf = (answer: IpcResult) => (answer.ok ? recordOf(answer.data).fate : answer.fate);
 
