@@ -38,6 +38,8 @@ export interface ToolStep {
   token?: string;
   /** What became of that order; absent while its user may still answer it. */
   outcome?: IpcResult<ConfirmResult>;
+  /** What came of each order, close or the like that a press has sent: the control tells only what was asked for. */
+  answers?: IpcResult<ConfirmResult>[];
 }
 
 export type ChatTranscriptItem =

@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import { endOf, toItems } from "./transcript.ts";
 
 const ACCOUNT = "Broker:7";
+const IN_PART = { mode: "LIVE", executed: true, result: { order: 7, warning: "only 0.02 of 0.04 lots were filled" } };
+const NO_MONEY = { error: "No money", fate: "refused" };
 
 test.each([
   ["ui_click", { done: true, target: "Tutup (button)" }, { status: "ok", detail: "“Tutup”" }],
@@ -29,6 +31,18 @@ test.each([
     "ui_click",
     { done: true, fate: "unknown", target: "Buy (button)" },
     { status: "error", detail: "“Buy”", error: "Order mungkin sudah terkirim: periksa posisi Anda" },
+  ],
+  [
+    "ui_click",
+    { done: true, fate: "sent", target: "Buy (button)", answers: [IN_PART, NO_MONEY, { error: "?", fate: "unknown" }] },
+    {
+      status: "ok",
+      detail: "“Buy”",
+      answers: [
+        { ok: true, data: IN_PART },
+        { ok: false, ...NO_MONEY },
+      ],
+    },
   ],
   [
     "set_alert",

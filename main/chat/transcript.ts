@@ -3,13 +3,22 @@ import { readJson } from "../../core/store/json.ts";
 import { CHANGING_TOOLS, PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { recordOf } from "../../shared/is-record.ts";
+import { isRecord, recordOf } from "../../shared/is-record.ts";
+import type { ConfirmResult } from "../../shared/orders.ts";
 import { ALERT_TOOLS, detailOf, wasUntaken } from "../ai/activity-outcome.ts";
 import { blocksOf, unknownText } from "./history.ts";
 import { pricesOf } from "./prepared.ts";
 import type { ChatMessage } from "./store.ts";
 
 type StepEnd = Omit<ToolStep, "id" | "name" | "input">;
+
+/** Of one of the orders or closes that a press has sent; of an unknown one the step itself tells. */
+function answerOf(answer: unknown): NonNullable<ToolStep["answers"]> {
+  const { result, error, fate, why } = recordOf(answer);
+  if (isRecord(result)) return [{ ok: true, data: answer as ConfirmResult }];
+  if (typeof error !== "string" || fate === "unknown") return [];
+  return [{ ok: false, error, fate: "refused", ...(Array.isArray(why) && { why }) }];
+}
 
 /** How an answered step ended: what it was about, a report to open, a previewed order to look at. */
 export function endOf(tool: string, answer: () => unknown): StepEnd {
@@ -21,8 +30,14 @@ export function endOf(tool: string, answer: () => unknown): StepEnd {
     const { why } = read();
     return { ...end, status: "error", error, ...(Array.isArray(why) && { why }) };
   }
-  if (tool.startsWith("ui_") && read().fate === "unknown") {
-    return { ...end, status: "error", error: t("Order mungkin sudah terkirim: periksa posisi Anda") };
+  if (tool.startsWith("ui_")) {
+    const { fate, answers } = read();
+    const told = Array.isArray(answers) ? answers.flatMap(answerOf) : [];
+    return {
+      ...end,
+      ...(fate === "unknown" && { status: "error", error: t("Order mungkin sudah terkirim: periksa posisi Anda") }),
+      ...(told.length > 0 && { answers: told }),
+    };
   }
   const previews = PREVIEW_TOOLS.has(tool);
   if (!previews && !ALERT_TOOLS.has(tool) && !tool.startsWith("render_")) return end;

@@ -43,7 +43,7 @@ function previewLine(order: string): string {
 }
 
 function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
-  const { name, input, status, error, why, detail, file, preview, account, token, outcome } = step;
+  const { name, input, status, error, why, detail, file, preview, account, token, outcome, answers = [] } = step;
   const whose = useNameElsewhere()(account);
   const showSlip = useSlipAside(token);
   const asShown = useAsShown();
@@ -58,6 +58,10 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
           {status === "running" && "…"}
         </p>
         {status === "error" && error && <p className="chat-step-error">{problemText({ error, why })}</p>}
+        {answers.map((answer, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: they are written once and never change their order
+          <p key={at}>{outcomeLine(answer, undefined, true)}</p>
+        ))}
         {(preview || file) && (
           <div className="chat-offer">
             {preview && (

@@ -83,13 +83,17 @@ export function replyText({ comment, order, deal, fill_price, filled_volume: lot
   return [said, filled, ...numbers].filter(Boolean).join(" ");
 }
 
-/** What came of an order, in short, where its slip is gone. */
-export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed): string {
+/**
+ * What came of an order, in short, where its slip is gone. `isNamed`: what was done stands beside it, so that only what went
+ * otherwise has a title.
+ */
+export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed, isNamed = false): string {
   if (!outcome.ok) return failureText(problemText(outcome), outcome.fate === "unknown", outcome.why, deed);
   const told = outcome.data as ConfirmResult<Reply>;
   const { warning, why } = told.result;
+  const isSaid = isNamed && told.executed && !countReply({ ...told.result });
   const parts = [
-    `${outcomeTitle(told, deed)}.`,
+    !isSaid && `${outcomeTitle(told, deed)}.`,
     told.mode !== "LIVE" && deed && simulatedText(deed),
     replyText(told.result),
     ...skippedTexts(told.result),

@@ -30,6 +30,7 @@ export const marketTrading = {
   "Gagal: {why}": "Failed: {why}",
   "Tidak diantrekan: antrean penuh ({n})": "Not queued: the queue is full ({n})",
   "Tidak diantrekan: jeda sesudah penolakan": "Not queued: pause after a refusal",
+  "Dibatalkan: AI tidak bisa menunggu lebih lama": "Cancelled: the AI could wait no longer",
   "Dibatalkan: antre lebih dari {n} detik": "Cancelled: waited more than {n} seconds",
   "Dibatalkan: antrean dihentikan": "Cancelled: the queue was stopped",
   "Dibatalkan: {why}": "Cancelled: {why}",

@@ -3,6 +3,7 @@ import { UI_FIELDS } from "../../../shared/ui-control.ts";
 import { resolveRef } from "../map/refs.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../op.ts";
 import { uiKey } from "./key.ts";
+import { dropWaiting } from "./outcome.ts";
 import { performUiAction } from "./perform.ts";
 import { uiSelect } from "./select.ts";
 import { uiSet } from "./set.ts";
@@ -22,5 +23,8 @@ export const ACTING_OPS: Ops = {
   ui_set: uiSet,
   ui_select: uiSelect,
   ui_key: uiKey,
-  ui_give_up: ({ work }) => giveUp(work),
+  ui_give_up: ({ work }) => {
+    giveUp(work);
+    dropWaiting(work);
+  },
 };

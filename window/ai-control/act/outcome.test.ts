@@ -5,7 +5,7 @@ import { asActor } from "../../base/data/actor.ts";
 import { setOff } from "../../base/data/set-off.ts";
 import { BeastQueue } from "../../market/quick-queue/queue.ts";
 import { CLICK, filled, heldCalls } from "../../market/quick-queue/testing.ts";
-import { outcomeOf } from "./outcome.ts";
+import { dropWaiting, outcomeOf } from "./outcome.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -61,4 +61,22 @@ test("a click of an AI that waits behind others is answered once it went out, or
   await tool.answer(filled(2350.2));
   await vi.advanceTimersByTimeAsync(100);
   expect((await outcomes)[1]).toMatchObject({ done: false, why_not: expect.stringContaining("was not sent") });
+});
+
+test.each([
+  ["the answer can wait no longer", () => vi.advanceTimersByTimeAsync(21_000)],
+  ["its caller has given it up", async () => dropWaiting(7)],
+])("a click of an AI that still waits behind its user's doesn't go out once %s", async (_, happens) => {
+  const tool = heldCalls();
+  const queue = new BeastQueue({ call: tool.call, now: Date.now, onDone: () => {} });
+  queue.rules = { limit: 10, ageSec: 120 };
+  const actor = { source: "chat" } as const;
+  queue.push(CLICK);
+  asActor(actor, () => queue.push(CLICK));
+  const outcome = outcomeOf(actor, 7);
+  await happens();
+  await tool.answer(filled(2350.2));
+  await vi.advanceTimersByTimeAsync(100);
+  expect(await outcome).toMatchObject({ done: false, fate: "refused", why_not: expect.stringContaining("too long") });
+  expect(queue.state.get().jobs.map(({ st }) => st)).toEqual(["sent", "late"]);
 });

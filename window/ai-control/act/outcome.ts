@@ -7,6 +7,8 @@ import { until, wait } from "../waits.ts";
 
 /** Most brokers answer within a second. The main process waits a little longer than this and the press together. */
 const LONGEST_MS = 25_000;
+/** A click that waits longer behind other orders is dropped: what it sent would be too fresh to be told by the answer. */
+const IN_QUEUE_MS = 20_000;
 /** What follows an answer, such as a confirmation its preview, has begun by then. */
 const NEXT_STEP_MS = 50;
 
@@ -16,20 +18,41 @@ const STILL_OUT =
   "still on its way to the broker, and it may well go through. Do not press again for it: read get_positions and get_pending_orders in some seconds";
 
 const errorForAi = ({ why, error }: Failure): string => why?.map(toAi).join("; ") ?? error;
-const forAi = (answer: IpcResult) => (answer.ok ? answer.data : { error: errorForAi(answer), fate: answer.fate });
+const forAi = (answer: IpcResult) => {
+  if (answer.ok) return answer.data;
+  const { fate, why } = answer;
+  return { error: errorForAi(answer), fate, ...(why && { why }) };
+};
 
 const fateOf = (answer: IpcResult) => (answer.ok ? recordOf(answer.data).fate : answer.fate);
 
-/** What came of the orders, closes and the like that an AI's press has set off. */
-export async function outcomeOf(actor: AiActor): Promise<Partial<UiActionAnswer>> {
+/** By the work of the main process: how to drop what the press has left to wait in the window. */
+const awaited = new Map<unknown, () => void>();
+
+/** Nobody waits for the answer to this press any more. */
+export const dropWaiting = (work: unknown): void => awaited.get(work)?.();
+
+/**
+ * What came of the orders, closes and the like that an AI's press has set off. What always holds: once this has answered,
+ * no order of the press waits in the window any more. No list would show it, so its AI would press again, and have two.
+ */
+export async function outcomeOf(actor: AiActor, work?: unknown): Promise<Partial<UiActionAnswer>> {
   const press = setOffBy(actor);
   const nothing = actor.granted === "order" || actor.granted === "position" ? { outcome: NOTHING_SENT } : {};
   if (!press) return nothing;
-  const end = Date.now() + LONGEST_MS;
-  while (press.underWay > 0 && Date.now() < end) {
-    await until(() => press.underWay === 0, end - Date.now());
-    await wait(NEXT_STEP_MS);
+  const drop = () => {
+    for (const one of press.drops) one();
+  };
+  const begun = Date.now();
+  awaited.set(work, drop);
+  for (const end of [begun + IN_QUEUE_MS, begun + LONGEST_MS]) {
+    while (press.underWay > 0 && Date.now() < end) {
+      await until(() => press.underWay === 0, end - Date.now());
+      await wait(NEXT_STEP_MS);
+    }
+    drop();
   }
+  awaited.delete(work);
   const { underWay, answers } = press;
   // Only what sends tells a fate. A preview that was refused counts where nothing was sent after it.
   const sent = answers.filter((answer) => answer.ok || answer.fate);

@@ -83,7 +83,7 @@ export async function performUiAction(request: WindowRequest, action: UiAction):
   const examined = examine(request, action);
   const { actor, answer } = await inTurn(request, (checkWanted) => perform(request, action, examined, checkWanted));
   // Others go on meanwhile: a broker may be slow.
-  const outcome = answer.done && actor ? await outcomeOf(actor) : {};
+  const outcome = answer.done && actor ? await outcomeOf(actor, request.work) : {};
   const place = screenPlace();
   return {
     ...answer,

@@ -6,6 +6,8 @@ interface SetOff {
   underWay: number;
   /** Of what was sent, and why the rest was not. */
   answers: IpcResult[];
+  /** Each drops one click that still waits in the window; what has left it goes on. */
+  drops: (() => void)[];
 }
 
 /** By the actor of the press: each press of an AI has one of its own. */
@@ -14,14 +16,15 @@ const presses = new WeakMap<AiActor, SetOff>();
 /**
  * Notes that an order, a close or the like is under way by the present actor's doing. An AI's press is answered with what
  * came of it: told only of the press, it finds nothing at a slow broker, and presses again. Without an answer, nothing came
- * of this part.
+ * of this part. `drop` takes it back as long as it waits here, where no list that the AI reads would show it.
  */
-export function setOff(work: Promise<IpcResult | undefined>): void {
+export function setOff(work: Promise<IpcResult | undefined>, drop?: () => void): void {
   const actor = actorNow();
   if (!actor) return;
-  const press = presses.get(actor) ?? { underWay: 0, answers: [] };
+  const press = presses.get(actor) ?? { underWay: 0, answers: [], drops: [] };
   presses.set(actor, press);
   press.underWay += 1;
+  if (drop) press.drops.push(drop);
   const lost = (error: unknown): IpcResult => ({ ...failed(error), fate: "unknown" });
   void work.catch(lost).then((answer) => {
     if (answer) press.answers.push(answer);

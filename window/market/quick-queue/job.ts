@@ -32,6 +32,8 @@ export const JOB_GROUPS = {
   full: "bad",
   hold: "bad",
   old: "cancelled",
+  /** Its AI could wait no longer for what came of it. */
+  late: "cancelled",
   cut: "cancelled",
   stop: "cancelled",
 } as const;
@@ -130,6 +132,7 @@ export function beastJobText(job: BeastJob, limit: number, ageSec: number): stri
     full: () => t("Tidak diantrekan: antrean penuh ({n})", { n: limit }),
     hold: () => t("Tidak diantrekan: jeda sesudah penolakan"),
     old: () => t("Dibatalkan: antre lebih dari {n} detik", { n: ageSec }),
+    late: () => t("Dibatalkan: AI tidak bisa menunggu lebih lama"),
     cut: () => (why ? t("Dibatalkan: {why}", { why }) : t("Dibatalkan: antrean dihentikan")),
     stop: () => t("Dibatalkan oleh Anda"),
   };

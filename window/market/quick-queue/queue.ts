@@ -51,6 +51,7 @@ const UNSENT = {
   hold: "an order before it has just failed, so this click was dropped",
   full: "too many clicks wait already, so this one was dropped",
   old: "it waited too long behind other orders, and was dropped",
+  late: "it waited too long behind other orders, and was dropped",
   cut: "it was dropped while it waited, since an order before it had failed or the screen had changed",
   stop: "it was stopped while it waited, and was not sent",
 } as const;
@@ -129,7 +130,7 @@ export class BeastQueue {
     const job = { ...click, id: this.#lastId, t0, st, ...held, actor: actorNow(), ask } as const;
     this.#publish(trimmed({ jobs: [...jobs, job], earlier }));
     if (st === "queue") {
-      setOff(this.#waited(job.id));
+      setOff(this.#waited(job.id), () => this.#endWaiting("late", undefined, undefined, ({ id }) => id === job.id));
       void this.#sendAll();
     } else notTaken(UNSENT[st]);
   }
@@ -268,7 +269,7 @@ export class BeastQueue {
     return tally(this.#state.get().jobs, NO_JOBS).waiting;
   }
 
-  #endWaiting(st: "stop" | "cut", why?: string, behind?: number, isMeant = (_: BeastJob) => true): void {
+  #endWaiting(st: "stop" | "cut" | "late", why?: string, behind?: number, isMeant = (_: BeastJob) => true): void {
     if (!this.#next()) return;
     const ended = (job: BeastJob) => (job.st === "queue" && isMeant(job) ? { ...job, st, why, behind } : job);
     this.#publish({ jobs: this.#state.get().jobs.map(ended) });
