@@ -60,7 +60,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
         {status === "error" && error && <p className="chat-step-error">{problemText({ error, why })}</p>}
         {answers.map((answer, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: they are written once and never change their order
-          <p key={at}>{outcomeLine(answer, undefined, true)}</p>
+          <p key={at}>{asShown(outcomeLine(answer, undefined, true))}</p>
         ))}
         {(preview || file) && (
           <div className="chat-offer">
