@@ -270,17 +270,17 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const { bracket } = preview;
   const detail = bracket ? { ...result, bracket } : result;
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail });
-  const open = dryRun ? undefined : await noteUnclosed(guard, preview, result);
-  if (open) {
+  const open = dryRun ? [] : await noteUnclosed(guard, preview, result);
+  if (open.length > 0) {
     const closed = Array.isArray(result.sent) && { closed: result.sent.length };
-    guard.auditSafe("unknown", { ...row, detail: { ...problemOf(new Refusal([open])), ...closed } });
+    guard.auditSafe("unknown", { ...row, detail: { ...problemOf(new Refusal(open)), ...closed } });
   }
   return {
     mode,
     executed: !dryRun,
     ...(dryRun
       ? { note: "DRY_RUN: the broker accepted the request, but nothing was sent." }
-      : { fate: open ? "unknown" : "sent" }),
+      : { fate: open.length > 0 ? "unknown" : "sent" }),
     ...(!dryRun && closedNone(result) && { note: "No position was closed: result.skipped says why." }),
     ...(unwritten && withoutLog(unwritten)),
     result,

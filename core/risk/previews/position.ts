@@ -132,7 +132,7 @@ export async function prepareCloseMany(
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
-  return { request, symbol, figures };
+  return { request, symbol, figures, lots: lotsByTicket(allowed) };
 }
 
 /** `rules`: the expert's, where they have been read for many positions at once. */
