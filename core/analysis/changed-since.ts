@@ -12,7 +12,8 @@ export function loosens({ type, sl }: Pick<Entry, "type" | "sl">, to: number | u
 
 /**
  * The levels that were changed since the preview in which they were `seen`. They aren't put back by a yes that was meant for
- * the older ones, so the change isn't sent. A stop may still come nearer to the price.
+ * the older ones, so the change isn't sent. A stop may still come nearer to the price, unless somebody has given it more room
+ * since, or removed it.
  */
 export function changedSince(
   entry: Entry,
@@ -24,7 +25,8 @@ export function changedSince(
   const moved = price === undefined ? 0 : price - entry.price_open;
   const changed: Level[] = [];
   if (isNewer(entry.price_open, seen.price, price)) changed.push("price");
-  if (isNewer(entry.sl, seen.sl, sl) && loosens(entry, sl && sl - moved)) changed.push("sl");
+  const isWidened = loosens({ type: entry.type, sl: seen.sl ?? 0 }, entry.sl);
+  if (isNewer(entry.sl, seen.sl, sl) && (isWidened || loosens(entry, sl && sl - moved))) changed.push("sl");
   if (isNewer(entry.tp, seen.tp, tp)) changed.push("tp");
   return changed;
 }

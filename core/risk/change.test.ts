@@ -82,6 +82,8 @@ test.each([
   ["a stop that is tighter all the same", 1950, 1985, 1990, true],
   ["the stop that it saw, loosened knowingly", 1985, 1985, 1970, true],
   ["no stop", 1950, 1985, 0, false],
+  ["a tighter stop than the one that was widened since", 1980, 1970, 1990, false],
+  ["a tighter stop than the one that was removed since", 1980, 0, 1990, false],
 ])("%s is sent late: stop %d, meanwhile %d, then %d: %s", async (_, then, now, to, passes) => {
   const { guard, paper } = paperGuard();
   const [position, order] = [paper.hold({ sl: then }), paper.wait({ price_open: 1995, sl: then })];
@@ -92,7 +94,9 @@ test.each([
   position.sl = order.sl = now;
   for (const { confirm_token } of previews) {
     const sent = guard.confirm(confirm_token);
-    await (passes ? sent : expect(sent).rejects.toThrow(/the stop loss .*1985.*nothing was sent/));
+    await (passes
+      ? sent
+      : expect(sent).rejects.toThrow(new RegExp(`the stop loss .*${now || "none"}.*nothing was sent`)));
   }
   expect([position.sl, order.sl]).toEqual(Array(2).fill(passes ? to : now));
 });

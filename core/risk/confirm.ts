@@ -31,6 +31,7 @@ import { noteUnclosed } from "./unclosed.ts";
 import { unmeantProblems } from "./unread.ts";
 
 const INVALID_VOLUME = 10014;
+const NO_CHANGES = 10025;
 const OVERTAKEN = [INVALID_VOLUME, ...INVALID_LEVELS];
 
 export type ConfirmResult = Confirmed<TradeReply>;
@@ -225,6 +226,13 @@ const closedNone = ({ sent }: TradeReply): boolean => Array.isArray(sent) && sen
 const asTrial = ({ sent, ...reply }: TradeReply): TradeReply =>
   sent === undefined ? reply : { ...reply, would_close: sent };
 
+/** A broker refuses a change to what stands there already, and its user has what they asked for. */
+function asDone({ request }: StoredPreview, error: unknown): TradeReply {
+  const isChange = request.action === "modify" || request.action === "modify_order";
+  if (!isChange || !isRefusedFor(error, [NO_CHANGES])) throw error;
+  return { order: request.ticket, comment: "Done", retcode: NO_CHANGES };
+}
+
 async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
@@ -241,10 +249,11 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   }
   if (!dryRun) guard.closes.note(preview.request, guard.now());
   try {
-    const reply = await guard.broker.trade(preview.request, dryRun);
+    const reply = await guard.broker.trade(preview.request, dryRun).catch((error) => asDone(preview, error));
     result = { ...(dryRun ? asTrial(reply) : reply), ...(changed && { changed }) };
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
+    if (!lost) preview.left = undefined;
     // The log, too, must not read as if nothing had been sent.
     const told = lost
       ? answerLost(error, guard.opts.accountAmongOthers?.(), row.action)
@@ -270,17 +279,17 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const { bracket } = preview;
   const detail = bracket ? { ...result, bracket } : result;
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail });
-  const open = dryRun ? undefined : await noteUnclosed(guard, preview, result);
-  if (open) {
+  const open = dryRun ? [] : await noteUnclosed(guard, preview, result);
+  if (open.length > 0) {
     const closed = Array.isArray(result.sent) && { closed: result.sent.length };
-    guard.auditSafe("unknown", { ...row, detail: { ...problemOf(new Refusal([open])), ...closed } });
+    guard.auditSafe("unknown", { ...row, detail: { ...problemOf(new Refusal(open)), ...closed } });
   }
   return {
     mode,
     executed: !dryRun,
     ...(dryRun
       ? { note: "DRY_RUN: the broker accepted the request, but nothing was sent." }
-      : { fate: open ? "unknown" : "sent" }),
+      : { fate: open.length > 0 ? "unknown" : "sent" }),
     ...(!dryRun && closedNone(result) && { note: "No position was closed: result.skipped says why." }),
     ...(unwritten && withoutLog(unwritten)),
     result,

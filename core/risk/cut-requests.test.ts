@@ -4,7 +4,7 @@ import { startCore } from "../../test/core-runtime.ts";
 import type { CutRequest } from "./cut-requests.ts";
 import "../../test/owners-call.ts";
 
-test("closes, cancels and changes that the program's end has cut short are told where they are still undone", async () => {
+test("closes, cancels and changes that the program's end has cut short are told where they are still undone, or would add up", async () => {
   const first = await startCore();
   const port = Number(first.rt.bridge.address.split(":")[1]);
   const terminal = await startTerminal({ port, reconnectEvery: 20 });
@@ -14,10 +14,12 @@ test("closes, cancels and changes that the program's end has cut short are told 
   const [kept, gone, moved, ...many] = Array.from({ length: 5 }, () => terminal.open(order).ticket);
   const waiting = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1500 }).ticket;
 
-  const cut = async (tool: string, args: object) => {
+  const part = terminal.open({ ...order, volume: 0.05 }).ticket;
+
+  const cut = async (tool: string, args: object, drop: "before" | "after" = "before") => {
     await expect.poll(() => first.rt.online().length).toBe(1);
     const { confirm_token } = (await first.call(tool, { ...args })) as { confirm_token: string };
-    terminal.fault("trade", { drop: "before", times: 1 });
+    terminal.fault("trade", { drop, times: 1, match: ({ dry }) => dry === "0" });
     await first.call("confirm_trade", { confirm_token }).catch(() => {});
   };
   await cut("preview_close_position", { ticket: kept });
@@ -25,6 +27,7 @@ test("closes, cancels and changes that the program's end has cut short are told 
   await cut("preview_modify_position", { ticket: moved, sl: 1500 });
   await cut("preview_close_positions", { tickets: many });
   await cut("preview_cancel_order", { ticket: waiting });
+  await cut("preview_close_position", { ticket: part, volume: 0.02 }, "after");
   await first.stop();
   terminal.close(gone);
   terminal.close(many[0]);
@@ -43,6 +46,7 @@ test("closes, cancels and changes that the program's end has cut short are told 
       { ...one, what: "change" },
       { ...one, what: "close", asked: 2 },
       { ...one, what: "cancel" },
+      { ...one, what: "close", undone: 0, part: { closed: 0.02, left: 0.03 } },
     ]);
   await expect.poll(() => second.rt.audit.cutRequests(account)).toEqual([]);
   await terminal.stop();

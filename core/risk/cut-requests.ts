@@ -16,7 +16,7 @@ const TOLD_MS = 10_000;
 /** Less than any broker's smallest lot. */
 const NO_LOTS = 1e-6;
 
-/** One that the program's end has cut short, and that wasn't done. */
+/** One that the program's end has cut short, and that its user would take for done, or for undone. */
 export interface CutRequest {
   account: string;
   what: "close" | "cancel" | "change";
@@ -24,6 +24,8 @@ export interface CutRequest {
   /** How many positions or orders it was for, and how many of them are as they were. */
   asked: number;
   undone: number;
+  /** The part of a position that was closed all the same, and what is left: whoever closes it once more closes twice as much. */
+  part?: { closed: number; left: number };
 }
 
 /**
@@ -64,7 +66,10 @@ function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
   return changed && { token, request, changed };
 }
 
-/** Tells the user of each close, cancel or change that the program's end has cut short, if it is still undone. */
+/**
+ * Tells the user of each close, cancel or change that the program's end has cut short, if it is still undone, or closed a
+ * part of a position.
+ */
 export async function tellCutRequests(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
@@ -77,20 +82,39 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
     if (!(await hasItsBroker(broker))) return;
     const { token, request } = underWay;
     const undone = undoneOf(underWay, positions, orders);
-    if (undone.length === 0 || inRun) {
+    const part = partOf(underWay, positions);
+    if ((undone.length === 0 && !part) || inRun) {
       arrived(guard, note);
       return;
     }
     const what = request.action === "cancel" ? "cancel" : request.action.startsWith("close") ? "close" : "change";
     const asked = request.action === "close_many" ? request.tickets.split(",").length : 1;
-    const symbols = [...new Set(undone.map((entry) => entry.symbol))].join(", ");
+    const symbols = undone.length > 0 ? [...new Set(undone.map((entry) => entry.symbol))].join(", ") : symbol;
     return async () => {
-      await rt.hooks.onRequestCut({ account, what, symbol: symbols, asked, undone: undone.length });
+      await rt.hooks.onRequestCut({
+        account,
+        what,
+        symbol: symbols,
+        asked,
+        undone: undone.length,
+        ...(part && { part }),
+      });
+      if (part) {
+        arrived(guard, note);
+        return;
+      }
       const detail = { error: "the program ended while it sent this, and it was not done" };
       asProgram(() => rt.audit.record("failed", { token, action: request.action, symbol, request, detail, account }));
       arrived(guard, note);
     };
   });
+}
+
+/** What was closed of a position that stays open with the rest. */
+function partOf({ request, stays = 0 }: RequestUnderWay, positions: readonly Position[]): CutRequest["part"] {
+  if (request.action !== "close" || !request.volume || stays <= NO_LOTS) return undefined;
+  const left = positions.find(({ ticket }) => ticket === request.ticket)?.volume;
+  return left && left <= stays + NO_LOTS ? { closed: request.volume, left } : undefined;
 }
 
 /** The entries that are as they were. */

@@ -181,11 +181,20 @@ export async function noteConfirmed(
   ];
   if (why.length === 0) return;
   addWarnings(result, why);
+  noteTrouble(guard, token, why);
+}
+
+/** For whoever reads later what became of the preview. */
+export function noteTrouble(
+  { audit, opts }: Pick<TradeGuard, "audit" | "opts">,
+  token: string,
+  why: readonly Reason[],
+) {
   try {
-    guard.audit.foundTrouble(token, why);
+    audit.foundTrouble(token, why);
   } catch (error) {
     // The order is through, and its user is told now.
-    guard.opts.log?.("what was found after an order could not be noted:", errorText(error));
+    opts.log?.("what was found after an order could not be noted:", errorText(error));
   }
 }
 

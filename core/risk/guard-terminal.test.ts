@@ -425,3 +425,29 @@ test("a grid that closes doesn't claim the position that its user has closed in 
   const step = { step: `positions ${rest.join(", ")}`, sent: true, gone: [first] };
   expect(await guard.confirm(confirm_token)).toMatchObject({ result: { steps: [step] } });
 });
+
+test("a close that was surely refused doesn't read as sent when it is confirmed again", async () => {
+  const { guard, terminal } = await start({});
+  const { ticket } = terminal.open({ ...buy, own: true });
+  const { confirm_token } = await guard.previewClose(ticket);
+  terminal.fault("trade", { refuse: "rejected: retcode 10004 Requote", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(guard.confirm(confirm_token)).rejects.toThrow("Requote");
+  await expect(guard.confirm(confirm_token)).rejects.toThrow(/already used confirm token; run the preview again$/);
+});
+
+test("a stop that stands there already is set, though the broker refuses to change nothing", async () => {
+  const { guard, terminal, audit } = await start({});
+  const { ticket, price_open } = terminal.open({ ...buy, own: true });
+  const { confirm_token } = await guard.previewModify(ticket, Math.round(price_open - 20));
+  terminal.fault("trade", { refuse: "rejected: retcode 10025 No changes", times: 1, match: ({ dry }) => dry === "0" });
+  expect(await guard.confirm(confirm_token)).toMatchObject({ executed: true, fate: "sent" });
+  expect(audit.of(confirm_token).at(-1)).toMatchObject({ outcome: "executed" });
+});
+
+test("the budget tells what keeps the terminal from trading", async () => {
+  const { guard, terminal } = await start({});
+  expect(await guard.budget()).toMatchObject({ can_open_now: true });
+  terminal.expert.blockedBy = "Algo Trading is switched off in MT5";
+  const blockers = [expect.stringContaining("Algo Trading")];
+  expect(await guard.budget()).toMatchObject({ can_open_now: false, blockers });
+});

@@ -64,6 +64,8 @@ export interface StoredPreview extends Confirmable {
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
   held?: Held;
+  /** For the close of several: how many lots each of them held, by ticket. */
+  lots?: ReadonlyMap<number, number>;
   /** The earlier orders of which its reader was told that they did go through. */
   arrived?: readonly number[];
   /** Those of which nobody knows yet whether they did, and the tokens of those that a kill cut short. */

@@ -86,7 +86,8 @@ function together(legs: readonly Leg[], account: string | undefined): Outcome {
   });
   const { done, failed } = countEntries(steps);
   const dryRun = legs.some(({ outcome }) => outcome?.ok && outcome.data.mode === "DRY_RUN");
-  const result = { steps, done, failed, ...(failed > 0 && shortfall(steps, account)) };
+  const isShort = steps.some(({ error }) => error !== undefined);
+  const result = { steps, done, failed, ...(isShort && shortfall(steps, account)) };
   const executed = steps.some(({ sent }) => sent);
   return { ok: true, data: { mode: dryRun ? "DRY_RUN" : "LIVE", executed, fate: jointFate(steps), result } };
 }

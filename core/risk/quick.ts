@@ -6,6 +6,7 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { previewCloseEach } from "./bundles/close-each.ts";
 import { leftClickProblems, lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
+import { noteConfirmed } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
 import { openRequest, prepareOpen } from "./previews/new-order.ts";
@@ -130,7 +131,10 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
     const { confirm_token, order, positions, estimated_result } = preview;
     guard.assertEra(era);
     const refused = skipped.length > 0 && { skipped: skipped.map(toAi) };
-    return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, known, ...refused, ...left };
+    const bundle = guard.previews.find(confirm_token);
+    const answer = await guard.confirm(confirm_token);
+    if (answer.executed) await noteConfirmed(guard, confirm_token, bundle, answer);
+    return { ...answer, order, positions, estimated_result, known, ...refused, ...left };
   }
   const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit, true);
   guard.assertEra(era);

@@ -1,7 +1,7 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import { changedSince } from "../analysis/changed-since.ts";
+import { changedSince, loosens } from "../analysis/changed-since.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { floatingOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
@@ -9,7 +9,7 @@ import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi, theCall } from "../call/call.ts";
-import { type AutoRule, isSameRule, knownRules } from "./auto-stops.ts";
+import { type AutoRule, isSameRule } from "./auto-stops.ts";
 import { memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
   leftClickProblems,
@@ -25,7 +25,7 @@ import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder, goneOrder } from "./ownership.ts";
 import { entryPrice } from "./previews/new-order.ts";
-import type { Held, OrderChange } from "./previews/prepared.ts";
+import type { Held } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
@@ -154,9 +154,10 @@ export async function recheckGrid({ limits, broker }: TradeGuard, orders: readon
 export async function recheckChange(
   guard: TradeGuard,
   request: ChangeRequest,
-  { seen, ofGrid }: Pick<StoredPreview, "seen" | "ofGrid">,
+  preview: Pick<StoredPreview, "seen" | "ofGrid">,
 ): Promise<Reason[]> {
   const { broker } = guard;
+  const { ofGrid } = preview;
   const { ticket } = request;
   await broker.prime({ ticket });
   const ofWhole = async (entry: Position | PendingOrder) => (ofGrid ? [] : memberProblems(guard, entry, request));
@@ -165,7 +166,7 @@ export async function recheckChange(
     if (position) {
       const problems = await positionRiskProblems(guard, position, request.sl);
       problems.push(...(await ofWhole(position)));
-      return problems.length > 0 ? problems : changedProblems(position, request, seen);
+      return problems.length > 0 ? problems : changedProblems(position, request, preview);
     }
     await assertGone(broker);
     return [because("position_gone", { ticket })];
@@ -175,17 +176,21 @@ export async function recheckChange(
     const problems = await orderRiskProblems(guard, order, request);
     const moved = await movedOrderProblems(guard, order, request.price, true);
     problems.push(...(await ofWhole(order)), ...moved.problems);
-    return problems.length > 0 ? problems : changedProblems(order, request, seen);
+    return problems.length > 0 ? problems : changedProblems(order, request, preview);
   }
   await assertGone(broker);
   return [await goneOrder(guard, ticket)];
 }
 
-/** A rule that somebody has set since stays: a yes to the older preview wasn't meant to end it. */
+/** A rule that somebody has set or removed since stays so: a yes to the older preview wasn't meant to overrule that. */
 export async function recheckAuto(guard: TradeGuard, request: AutoRequest, ruled?: AutoRule): Promise<Reason[]> {
   const { ticket } = request;
-  const now = (await knownRules(guard)).find((rule) => rule.ticket === ticket);
-  if (!now || !ruled || isSameRule(now, ruled) || isSameRule(now, request)) return [];
+  // No change of a stop fails because the terminal doesn't tell its rules.
+  const rules = await guard.autoRules().catch(() => undefined);
+  if (!rules || !ruled) return [];
+  const now = rules.find((rule) => rule.ticket === ticket);
+  if (isSameRule(now ?? {}, ruled) || isSameRule(now ?? {}, request)) return [];
+  if (!now) return [because("changed_since", { what: "automatic stop", now: 0 })];
   return [because("auto_stop_set_since", { ticket, be_trigger: now.be_trigger, trail: now.trail })];
 }
 
@@ -224,13 +229,23 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   return [];
 }
 
-function changedProblems(entry: Position | PendingOrder, request: ChangeRequest, seen?: OrderChange): Reason[] {
-  return changedSince(entry, request, seen).map((level) => {
-    if (level === "price") return because("changed_since", { what: "price", now: entry.price_open });
-    if (level === "tp") return because("changed_since", { what: "take profit", now: entry.tp });
-    return request.sl
-      ? because("stop_moved_since", { now: entry.sl, to: request.sl })
-      : because("changed_since", { what: "stop loss", now: entry.sl });
+/** What goes out is told as a change of what the entry has by now. */
+function changedProblems(
+  entry: Position | PendingOrder,
+  request: ChangeRequest,
+  preview: Pick<StoredPreview, "seen">,
+): Reason[] {
+  const { price_open: price, type, sl, tp } = entry;
+  const { seen } = preview;
+  const changed = changedSince(entry, request, seen);
+  const isWidened = loosens({ type, sl: seen?.sl ?? 0 }, sl);
+  preview.seen = { price, sl, tp };
+  return changed.map((level) => {
+    if (level === "price") return because("changed_since", { what: "price", now: price });
+    if (level === "tp") return because("changed_since", { what: "take profit", now: tp });
+    return request.sl && !isWidened
+      ? because("stop_moved_since", { now: sl, to: request.sl })
+      : because("changed_since", { what: "stop loss", now: sl });
   });
 }
 

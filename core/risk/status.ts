@@ -115,7 +115,9 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
 
   const blockers: string[] = [];
   if (isOld) blockers.push("MT5 is not connected to the broker's server; the figures are what was last known there");
-  blockers.push(...(await nettingProblems(guard)).map(toAi));
+  // Its last figures tell nothing of what it allows now, and the line above says so.
+  const blocks = isOld ? [] : await broker.getTradeLimits().then(blocksOf, () => []);
+  blockers.push(...[...blocks, ...(await nettingProblems(guard))].map(toAi));
   if (pause) blockers.push(`trading by AI is paused${pause.reason && `: ${pause.reason}`}`);
   const stop = pause ? undefined : aiStopReason(guard, true);
   if (stop) blockers.push(toAi(stop));

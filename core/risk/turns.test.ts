@@ -58,7 +58,7 @@ test("what protects or closes waits for no order that hangs", async () => {
   expect(await hanging).toContain("MAY have been executed");
 });
 
-test("a looser stop waits for a bundle that still changes the same position", async () => {
+test("a looser stop waits for a bundle that still changes the same position, and then sees what that did", async () => {
   const { guard, terminal, stop } = await guardedTerminal();
   onTestFinished(stop);
   for (const _ of [1, 2, 3]) await guard.quickOpen(gold);
@@ -71,8 +71,28 @@ test("a looser stop waits for a bundle that still changes the same position", as
   terminal.fault("trade", { delay: 40, match: ({ dry }) => dry === "0" });
   const { confirm_token } = await guard.previewBulkAction({ action: "clear_sl" });
   const change = await guard.previewModify(last.ticket, second);
-  await Promise.all([guard.confirm(confirm_token), guard.confirm(change.confirm_token)]);
-  expect([...terminal.account.positions.values()].map(({ sl }) => sl)).toEqual([0, 0, second]);
+  const [cleared, changed] = await Promise.allSettled([
+    guard.confirm(confirm_token),
+    guard.confirm(change.confirm_token),
+  ]);
+  expect(cleared).toMatchObject({ status: "fulfilled" });
+  expect(changed).toMatchObject({
+    reason: { message: expect.stringContaining("changed since the preview (now none)") },
+  });
+  expect([...terminal.account.positions.values()].map(({ sl }) => sl)).toEqual([0, 0, 0]);
+});
+
+test("an automatic stop that somebody has removed since isn't set again by an older preview", async () => {
+  const { guard, stop } = await guardedTerminal();
+  onTestFinished(stop);
+  const ticket = (await guard.quickOpen(gold)).result.order!;
+  await guard.confirm((await guard.previewAuto(ticket, { trail: 50 })).confirm_token);
+  const { confirm_token } = await guard.previewAuto(ticket, { trail: 40 });
+  await guard.confirm((await guard.previewAuto(ticket, {})).confirm_token);
+  await expect(guard.confirm(confirm_token)).rejects.toThrow(
+    "the automatic stop was changed since the preview (now none)",
+  );
+  expect(await guard.autoRules()).toEqual([]);
 });
 
 test.each(["a part of one position", "its automatic stop"])(

@@ -3,7 +3,7 @@ import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { outcomeOf } from "./outcome.ts";
 import "../../test/owners-call.ts";
 
-test("of positions that close together, the one that its broker doesn't close is told as open", async () => {
+async function hastyTerminal() {
   const { guard, terminal, audit, stop } = await guardedTerminal();
   const told: unknown[] = [];
   Object.assign(guard.opts, { onTrouble: (trouble: unknown) => told.push(trouble) });
@@ -14,6 +14,11 @@ test("of positions that close together, the one that its broker doesn't close is
     vi.useRealTimers();
     await stop();
   });
+  return { guard, terminal, audit, told };
+}
+
+test("of positions that close together, the one that its broker doesn't close is told as open", async () => {
+  const { guard, terminal, audit, told } = await hastyTerminal();
   terminal.setSymbol("XAGUSD", { trade_allowed: false });
   const pair = ["XAUUSD", "XAGUSD"].map((symbol) =>
     terminal.open({ symbol, side: "BUY", volume: 0.01, own: true, comment: "ZUV grid 7" }),
@@ -39,6 +44,39 @@ test("of positions that close together, the one that its broker doesn't close is
     { step: `positions ${silver}, ${closed}`, fate: "unknown", closed: 1, why: [{ code: "still_open" }] },
   ];
   const end = { fate: "unknown", result: { done: 2, failed: 1, steps } };
+  expect(await guard.confirm(grid.confirm_token)).toMatchObject(end);
+  expect(outcomeOf(audit, grid.confirm_token)).toMatchObject({ ok: true, data: end });
+});
+
+test("of positions that close together, those of which the broker closes a part are told with what is closed", async () => {
+  const { guard, terminal, audit, told } = await hastyTerminal();
+  const open = () =>
+    [0.04, 0.02].map(
+      (volume) => terminal.open({ symbol: "XAUUSD", side: "BUY", volume, own: true, comment: "ZUV grid 7" }).ticket,
+    );
+  terminal.account.filledPart = 0.5;
+  const partsOf = ([large, small]: number[]) => [
+    { code: "closed_in_part", facts: { ticket: large, filled: 0.02, volume: 0.04 } },
+    { code: "closed_in_part", facts: { ticket: small, filled: 0.01, volume: 0.02 } },
+  ];
+
+  const pair = open();
+  const why = partsOf(pair);
+  const { confirm_token } = await guard.previewCloseMany(pair);
+  const answer = await guard.confirm(confirm_token);
+  const sent = [
+    { ticket: pair[0], filled_volume: 0.02 },
+    { ticket: pair[1], filled_volume: 0.01 },
+  ];
+  expect(answer).toMatchObject({ fate: "sent", result: { sent, skipped: [], why } });
+  expect(answer).not.toHaveProperty("note");
+  expect(told).toEqual([{ event: "warning", symbol: "XAUUSD", why }]);
+  expect(outcomeOf(audit, confirm_token)).toMatchObject({ ok: true, data: { result: { why } } });
+
+  for (const ticket of pair) terminal.close(ticket);
+  const ofGrid = open();
+  const grid = await guard.previewGridAction(7, "close_all");
+  const end = { fate: "sent", result: { done: 2, failed: 0, why: partsOf(ofGrid) } };
   expect(await guard.confirm(grid.confirm_token)).toMatchObject(end);
   expect(outcomeOf(audit, grid.confirm_token)).toMatchObject({ ok: true, data: end });
 });

@@ -5,10 +5,11 @@ import type { TradeReply } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { assertGone } from "../broker/line.ts";
 import { steadyNow } from "../steady-clock.ts";
-import { addWarnings } from "./filled.ts";
+import { addWarnings, noteTrouble } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { closing } from "./own-closes.ts";
+import { fixed } from "./volume.ts";
 
 const LOOK_MS = 250;
 /** How long after the last one went the others are given up. */
@@ -18,20 +19,24 @@ const LONGEST_MS = 30_000;
 interface Closing {
   ticket: number;
   symbol: string;
+  /** What is open of it; absent until it was read. */
+  volume?: number;
 }
 
-const ticketsOf = (list: unknown): { ticket: number }[] => (Array.isArray(list) ? list : []);
+const ticketsOf = (list: unknown): { ticket: number; profit?: number }[] => (Array.isArray(list) ? list : []);
 
 /**
  * The expert answers a request to close several positions once it has asked the broker for each. Waits until they are gone,
- * moves those that stay from the reply's `sent` to its `skipped`, tells the user of them, and answers what there is to say.
+ * moves those that stay from the reply's `sent` to its `skipped`, and tells the user of them. Of which the broker has closed a
+ * part, that part is noted in `sent`. Answers what there is to say where nobody knows what becomes of some.
  */
 export async function noteUnclosed(
-  { broker, opts }: TradeGuard,
-  { request, symbol }: StoredPreview,
+  guard: TradeGuard,
+  { token, request, symbol, lots }: StoredPreview,
   reply: TradeReply,
-): Promise<Reason | undefined> {
-  if (request.action !== "close_many") return undefined;
+): Promise<readonly Reason[]> {
+  if (request.action !== "close_many") return [];
+  const { broker, opts } = guard;
   const { sent, skipped } = reply;
   const asked = Array.isArray(sent)
     ? ticketsOf(sent).map(({ ticket }) => ticket)
@@ -40,17 +45,40 @@ export async function noteUnclosed(
     broker,
     asked.map((ticket) => ({ ticket, symbol })),
   );
-  if (open.length === 0) return undefined;
+  if (open.length === 0) return [];
 
-  const tickets = open.map(({ ticket }) => ticket);
+  const closedOf = ({ ticket, volume = Number.POSITIVE_INFINITY }: Closing) =>
+    Math.max(0, fixed((lots?.get(ticket) ?? 0) - volume, 8));
+  const parts = new Map(open.flatMap((one) => (closedOf(one) > 0 ? [[one.ticket, closedOf(one)]] : [])));
+  const tickets = open.flatMap(({ ticket }) => (parts.has(ticket) ? [] : ticket));
   if (Array.isArray(sent)) {
-    reply.sent = ticketsOf(sent).filter(({ ticket }) => !tickets.includes(ticket));
+    reply.sent = ticketsOf(sent)
+      .filter(({ ticket }) => !tickets.includes(ticket))
+      .map((one) => {
+        const { ticket, profit } = one;
+        const filled = parts.get(ticket);
+        if (!filled) return one;
+        // The expert gives that of all that it was to close.
+        const ofPart = profit !== undefined && { profit: fixed((profit * filled) / lots!.get(ticket)!, 2) };
+        return { ...one, ...ofPart, filled_volume: filled };
+      });
     reply.skipped = [...ticketsOf(skipped), ...tickets.map((ticket) => ({ ticket, reason: "open" }))];
   }
-  const why = [because("still_open", { tickets })];
+  const untold = tickets.length > 0 ? [because("still_open", { tickets })] : [];
+  const inPart = [...parts].map(([ticket, filled]) =>
+    because("closed_in_part", { ticket, filled, volume: lots!.get(ticket)! }),
+  );
+  const why = [...untold, ...inPart];
   addWarnings(reply, why);
-  opts.onTrouble?.({ event: "refused", symbol: [...new Set(open.map((one) => one.symbol))].join(", "), why });
-  return why[0];
+  const tell = (event: "refused" | "warning", why: readonly Reason[], isMeant: (ticket: number) => boolean) => {
+    const symbols = new Set(open.flatMap((one) => (isMeant(one.ticket) ? one.symbol : [])));
+    if (why.length > 0) opts.onTrouble?.({ event, symbol: [...symbols].join(", "), why });
+  };
+  tell("refused", untold, (ticket) => !parts.has(ticket));
+  tell("warning", inPart, (ticket) => parts.has(ticket));
+  if (untold.length > 0) return why;
+  noteTrouble(guard, token, why);
+  return [];
 }
 
 /**

@@ -400,10 +400,12 @@ export class AuditLog {
 
   /**
    * For a start: each order that was on its way when the program ended becomes a row "unknown", at the time at which it
-   * left. A single one stays noted as cut; those of a grid or an entry are told with it.
+   * left. A single one stays noted as cut; those of a grid or an entry are told with it. So does each close, cancel or change,
+   * whose note stays as well.
    */
   endOutgoing(account: string): void {
-    if (!sql(this.#db, "SELECT 1 FROM outgoing WHERE account = ? AND action = 'open'").get(account)) return;
+    const cut = "SELECT 1 FROM outgoing WHERE account = ? AND action IN ('open', 'request')";
+    if (!sql(this.#db, cut).get(account)) return;
     const detail = JSON.stringify({ error: "the program ended before the outcome of this order was written down" });
     tx(this.#db, () => {
       sql(
@@ -411,6 +413,14 @@ export class AuditLog {
         `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
          SELECT at, 'unknown', token, action, symbol, request, ?, account, source, client FROM outgoing
          WHERE account = ? AND action = 'open' ORDER BY at`,
+      ).run(detail, account);
+      sql(
+        this.#db,
+        `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
+         SELECT at, 'unknown', request ->> 'token', request -> 'request' ->> 'action', symbol, request -> 'request', ?,
+           account, source, client FROM outgoing
+         WHERE account = ? AND action = 'request' AND NOT EXISTS (
+           SELECT 1 FROM audit WHERE audit.token = outgoing.request ->> 'token' AND outcome != 'previewed') ORDER BY at`,
       ).run(detail, account);
       sql(
         this.#db,

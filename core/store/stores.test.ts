@@ -3,7 +3,7 @@ import Database from "better-sqlite3";
 import { beforeEach, expect, test, vi } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import type { Deal } from "../bridge/records.ts";
-import { begin, callerNamed } from "../call/call.ts";
+import { begin, callerNamed, lastingName } from "../call/call.ts";
 import { AuditLog, conditionalToken } from "./audit.ts";
 import { EquityLog } from "./equity.ts";
 import { EventStore } from "./events.ts";
@@ -90,6 +90,28 @@ test("of the orders that an older version was sending when it was killed, the si
   new Database(file).exec("UPDATE outgoing SET lone = NULL").close();
   audit.endOutgoing("A");
   expect(audit.cutOrders("A").map(({ token }) => token)).toEqual(["by hand", "an AI's"]);
+});
+
+test("a close that was on its way when the program was killed is one that its AI has lost", () => {
+  const audit = new AuditLog(file, scope);
+  const request = { action: "close", ticket: 7, volume: 0.02 };
+  const by = callerNamed("mcp", "hive");
+  begin(by, () => {
+    audit.record("previewed", { token: "t", action: "close", request });
+    audit.outgoing({
+      token: "request-t",
+      action: "request",
+      symbol: "XAUUSD",
+      request: { token: "t", request, stays: 0.03 },
+    });
+  });
+  for (const _ of ["a start", "another before the terminal is back"]) audit.endOutgoing("A");
+  expect(audit.of("t").map(({ outcome, action }) => [outcome, action])).toEqual([
+    ["previewed", "close"],
+    ["unknown", "close"],
+  ]);
+  expect(audit.lostBy(lastingName(by), "A", 60_000)).toEqual([{ token: "t", symbol: "XAUUSD", request }]);
+  expect(audit.cutRequests("A")).toHaveLength(1);
 });
 
 test("a deal is stored once, whichever way it comes first; other events always", () => {

@@ -119,10 +119,23 @@ export function tellCutChanges(shell: Shell, { account, symbol, ofGrid }: CutCha
   return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan:posisi");
 }
 
-export function tellCutRequest(shell: Shell, { account, what, symbol, asked, undone }: CutRequest): Promise<void> {
+export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void> {
+  const { account, what, symbol, asked, undone, part } = request;
   const question = (): MessageBox => {
     const name = shell.services.runtime!.book.noteName(account);
     const whose = { symbol: symbol + (name ? ` (${name})` : "") };
+    if (part) {
+      const lots = { closed: figure(part.closed, 8), left: figure(part.left, 8) };
+      return {
+        kind: "warning",
+        message: t("{closed} lot {symbol} sudah ditutup", { ...lots, ...whose }),
+        detail: t(
+          "ZUV tertutup saat menutup {closed} lot dari posisi ini, tetapi broker sudah menutupnya. Masih terbuka: {left} lot. Kalau ditutup lagi, yang tertutup jadi dua kali lipat.",
+          lots,
+        ),
+        buttons: [t("Lihat posisi"), t("Nanti")],
+      };
+    }
     const texts = {
       close: () => ({
         message: t("Penutupan {symbol} terputus", whose),

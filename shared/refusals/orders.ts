@@ -31,6 +31,13 @@ export interface WaitingConditional {
   condition: Condition;
 }
 
+const CHANGED = {
+  price: "Harga order",
+  "stop loss": "Stop loss",
+  "take profit": "Take profit",
+  "automatic stop": "Stop otomatis",
+};
+
 const ruleText = (rule: { be_trigger: number; trail: number }, say: (distance: number) => string = String): string =>
   (
     [
@@ -297,11 +304,11 @@ export const ORDER_REASONS = {
     id: "Stop loss-nya sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
     en: "The stop loss has moved to {now} since the preview was made, and {to} would loosen it again. Nothing was sent; change it again if you still want that.",
   }),
-  changed_since: wording<{ what: "price" | "stop loss" | "take profit"; now: number }>({
+  changed_since: wording<{ what: keyof typeof CHANGED; now: number }>({
     ai: ({ what, now }) =>
       `the ${what} was changed since the preview (now ${now || "none"}), so nothing was sent. Preview it anew if the user still wants it`,
     id: ({ what, now }) =>
-      `${what === "price" ? "Harga order" : what === "stop loss" ? "Stop loss" : "Take profit"}-nya sudah diubah sejak preview dibuat (sekarang ${now ? number(now) : "tidak ada"}). Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.`,
+      `${CHANGED[what]}-nya sudah diubah sejak preview dibuat (sekarang ${now ? number(now) : "tidak ada"}). Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.`,
     en: ({ what, now }) =>
       `The ${what} was changed since the preview was made (now ${now ? number(now) : "none"}). Nothing was sent; change it again if you still want that.`,
   }),

@@ -140,7 +140,7 @@ function closeMany(desk: Desk, params: Params, dry: boolean): TradeReply {
       const { profit, price_current: price } = position;
       // The expert asks for all of them and waits for no answer, so it knows of no refusal.
       const isTraded = account.instrument(position).facts.trade_allowed;
-      if (!dry && isTraded) account.close(position, position.volume, price, "EXPERT");
+      if (!dry && isTraded) account.close(position, account.filled(position.volume), price, "EXPERT");
       sent.push({ ticket, profit, price });
     }
   }

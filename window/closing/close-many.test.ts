@@ -199,6 +199,20 @@ test("positions that close together are told as they go, with what was left out"
   expect(closed).toEqual([1, 2, 3]);
 });
 
+test("one of several of which only a part closed is on the receipt with that part, and stays open", async () => {
+  const [first, second] = open;
+  open = [first];
+  result = { sent: [{ ticket: 1, profit: 4, price: 2352, filled_volume: 0.04 }, { ticket: 2 }], skipped: [] };
+  expect(await closeManyTogether([first, second], false, run, outside)).toMatchObject({
+    rows: [
+      { ticket: 1, volume: 0.04, profit: 4 },
+      { ticket: 2, volume: 0.1 },
+    ],
+    notes: ["Posisi #1 baru ditutup 0,04 dari 0,10 lot."],
+    open: [1],
+  });
+});
+
 test("more positions than one request takes go in several at once", async () => {
   open = Array.from({ length: 1001 }, (_, i) => position(i + 1));
   const all = [...open];

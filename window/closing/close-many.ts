@@ -11,6 +11,7 @@ import {
   confirmOrGone,
   openPositions,
   PAGE,
+  partText,
 } from "./close-one.ts";
 import { gridRestNotes } from "./grid-rest.ts";
 import { type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
@@ -49,8 +50,11 @@ const profitOf = (rows: readonly { profit: number }[]) => rows.reduce((sum, { pr
 
 interface Sent {
   ticket: number;
+  /** Of what was closed, without its swap. */
   profit?: number;
   price?: number;
+  /** Where the broker has closed only a part of it: its lots. */
+  filled_volume?: number;
 }
 interface Skipped {
   ticket: number;
@@ -72,7 +76,8 @@ export async function closeManyTogether(
   const answers = await Promise.all(batches.map((batch) => sendTogether(batch, positions, onlyProfit, run, outside)));
   if (!answers.every((answer) => answer !== undefined)) return undefined;
 
-  const sent = answers.flatMap((answer) => answer.sent);
+  const [inPart, sent]: Sent[][] = [[], []];
+  for (const one of answers.flatMap((answer) => answer.sent)) (one.filled_volume ? inPart : sent).push(one);
   const rest = answers.flatMap((answer) => answer.rest);
   const refused = answers.flatMap((answer) => answer.refused);
   const unsure = answers.flatMap((answer) => answer.unsure);
@@ -81,17 +86,23 @@ export async function closeManyTogether(
   const skipped = unclosed.filter(({ reason }) => reason !== "open");
   const left = [...watched.left, ...unclosed.filter(({ reason }) => reason === "open").map(({ ticket }) => ticket)];
   skipped.push(...(await leftOut(rest, onlyProfit, run, outside)));
+  const parts = positions.flatMap((position) => {
+    const one = inPart.find(({ ticket }) => ticket === position.ticket);
+    return one ? { position, one } : [];
+  });
   const notes = [
     // A broker's reason alone, such as a closed market, reads as if all had closed.
     ...countNote(refused.length, () => t("Gagal: {n} posisi masih terbuka.", { n: refused.length })),
     ...skippedNotes(skipped),
     ...new Set(answers.flatMap((answer) => answer.notes)),
+    ...parts.map(({ position, one }) => partText(position, one.filled_volume!)),
     ...countNote(left.length, () =>
       t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left.length }),
     ),
   ];
-  const open = [...refused, ...unsure, ...left];
-  return { rows: watched.rows, validated: sum(answers, ({ validated }) => validated), notes, open };
+  const open = [...refused, ...unsure, ...inPart.map(({ ticket }) => ticket), ...left];
+  const rows = [...parts.map(({ position, one }) => rowOf(position, one, run)), ...watched.rows];
+  return { rows, validated: sum(answers, ({ validated }) => validated), notes, open };
 }
 
 /** Closes as many of them all as go with one request. `rest`: of which the answer tells nothing. */
@@ -174,6 +185,14 @@ function skippedNotes(skipped: readonly Skipped[]): string[] {
   ];
 }
 
+function rowOf(position: ListedPosition, { profit, price, filled_volume }: Sent, { factsOf }: CloseRun) {
+  const { volume, countedSwap = 0 } = position;
+  const lots = filled_volume ?? volume;
+  const ofPart = (amount: number) => (amount * lots) / volume;
+  const result = profit === undefined ? ofPart(position.profit) : profit + ofPart(countedSwap);
+  return receiptRowOf({ ...position, volume: lots, profit: result }, factsOf, price);
+}
+
 /** Watches the sent positions go, for as long as any still does. `left`: those that are still there. */
 async function untilClosed(
   positions: readonly ListedPosition[],
@@ -193,10 +212,8 @@ async function untilClosed(
     const open = await openPositions(run.account, outside);
     const closed = open ? positions.filter(({ ticket }) => awaited.has(ticket) && !open.has(ticket)) : [];
     for (const position of closed) {
-      const { profit, price } = awaited.get(position.ticket)!;
+      rows.push(rowOf(position, awaited.get(position.ticket)!, run));
       awaited.delete(position.ticket);
-      const result = profit === undefined ? position.profit : profit + (position.countedSwap ?? 0);
-      rows.push(receiptRowOf({ ...position, profit: result }, run.factsOf, price));
       run.onClosed?.(position.ticket);
     }
     if (closed.length > 0) {

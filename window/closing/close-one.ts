@@ -155,6 +155,14 @@ export async function closePositionNow(
   };
 }
 
+/** The broker has closed only so many lots of it. */
+export const partText = ({ ticket, volume }: Pick<ListedPosition, "ticket" | "volume">, lots: number): string =>
+  t("Posisi #{ticket} baru ditutup {lots} dari {volume} lot.", {
+    ticket,
+    lots: lotText(lots),
+    volume: lotText(volume),
+  });
+
 export async function closeOneForReceipt(
   position: ListedPosition,
   factsOf: FactsOf,
@@ -171,10 +179,7 @@ export async function closeOneForReceipt(
   // The list may not know yet that a part was closed in MT5 a moment ago.
   const { price, deal, asked: volume = position.volume, lots = volume } = answer;
   const closed = lots >= volume;
-  if (!closed) {
-    const figures = { ticket, lots: lotText(lots), volume: lotText(volume) };
-    notes.push(t("Posisi #{ticket} baru ditutup {lots} dari {volume} lot.", figures));
-  }
+  if (!closed) notes.push(partText({ ticket, volume }, lots));
   return {
     closed,
     mayReopen: answer.mayReopen,

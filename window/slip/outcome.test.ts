@@ -63,7 +63,8 @@ test("whoever cancels all pending orders reads what still waits", () => {
   );
   expect(leftWaitingText(["order 11", "order 12", "order 13"], orders, undefined)).toBe("");
   const open = (...tickets: number[]) => tickets.map((ticket) => ({ ticket }));
-  expect([open(11, 12), open(14), open(10, 14)].map((now) => openedBeside([11, 12], now))).toEqual([0, 1, undefined]);
+  const closes = { tickets: [11, 12], left_out_tickets: [10] };
+  expect([open(10, 11, 12), open(10, 14)].map((now) => openedBeside(closes, now))).toEqual([0, 1]);
 });
 
 test("progress estimates the rest from the third step on, and keeps refused and unanswered apart", () => {

@@ -3,6 +3,7 @@ import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { type Deed, deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { type BundleStep, type ConfirmResult, closesOf, countReply } from "../../shared/orders.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult, Problem } from "../../shared/result.ts";
 import { problemLine, problemList, problemText } from "../base/errors.ts";
@@ -63,6 +64,8 @@ export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>, d
   // Of what is not known, none can be counted as failed.
   const isUnsure = result.steps?.some(({ fate }) => fate === "unknown");
   if (count?.done === 0 && isUnsure) return t("Belum pasti: periksa di MT5");
+  // A position of which only a part closed is neither done nor undone; what is left of it stands in the warning.
+  if (count && count.done === count.total && isFor(result.why, "closed_in_part")) return t("Terkirim ke broker");
   // What the broker refused was not validated either.
   if (count && (mode === "LIVE" || count.done < count.total)) return t("{done} dari {total} berhasil", count);
   if (!executed) return t("Divalidasi broker, tidak dikirim");

@@ -24,29 +24,27 @@ interface SlipStillWaitingProps {
   account: string | undefined;
 }
 
-/**
- * How many positions have opened since, where the slip closes all that were open; nothing where it leaves others. Tickets only
- * ever grow.
- */
-export function openedBeside(closed: readonly number[], positions: readonly { ticket: number }[]): number | undefined {
-  const newest = Math.max(...closed);
-  const others = positions.filter(({ ticket }) => !closed.includes(ticket));
-  return others.every(({ ticket }) => ticket > newest) ? others.length : undefined;
+/** How many positions have opened since a preview that was to close all of them. */
+export function openedBeside(
+  { tickets = [], left_out_tickets = [] }: Pick<SlipPreview, "tickets" | "left_out_tickets">,
+  positions: readonly { ticket: number }[],
+): number {
+  const known = [...tickets, ...left_out_tickets];
+  return positions.filter(({ ticket }) => !known.includes(ticket)).length;
 }
 
 /** Whoever cancels all pending orders, or closes all positions, is told of what can open positions all the same. */
 export function SlipStillWaiting({ preview, cancels = [], account }: SlipStillWaitingProps) {
-  const { bulk_action, scope, tickets = [], only_profit } = preview;
-  const closesMany = tickets.length > 0 && !only_profit;
-  const positions = useTool("get_positions", { account }, 2000, closesMany).data?.positions;
-  const opened = closesMany && positions ? openedBeside(tickets, positions) : undefined;
-  const isOfAll = (bulk_action === "cancel_pending" && !scope?.order_types) || opened !== undefined;
+  const { bulk_action, scope, of_all = false } = preview;
+  const positions = useTool("get_positions", { account }, 2000, of_all).data?.positions;
+  const opened = of_all && positions ? openedBeside(preview, positions) : 0;
+  const isOfAll = (bulk_action === "cancel_pending" && !scope?.order_types) || of_all;
   const pending = useTool("get_pending_orders", { account }, 2000, isOfAll).data;
   const automations = useTool("list_automations", { account, kind: "task" }, 2000, isOfAll).data;
   if (!isOfAll) return null;
   const armed = automations?.armed.find((one) => one.account === account);
   const waiting = leftWaitingText(cancels, pending?.orders ?? [], armed, account ? alertsForTeam(account) : 0);
-  const text = joined(" ", opened && t("{n} posisi terbuka sementara itu.", { n: opened }), waiting);
+  const text = joined(" ", opened > 0 && t("{n} posisi terbuka sementara itu.", { n: opened }), waiting);
   return (
     text && (
       <p className="slip-caution" role="status">

@@ -160,6 +160,11 @@ export function shortfall(
   account: string | undefined,
 ): { warning: string; why: readonly Reason[] } {
   const { total, failed, unsure } = countEntries(steps);
+  // All went through, and there is something to say of some, such as that only a part of a position closed.
+  if (failed === 0) {
+    const why = steps.flatMap((step) => step.why ?? []);
+    return { warning: why.map(toAi).join("; "), why };
+  }
   const reason =
     unsure > 0
       ? because("steps_unsure", { unsure, total, failed: failed - unsure, account })

@@ -89,7 +89,8 @@ export async function prepareCloseMany(
     throw guard.refusal(asked, undefined, [because("closing_many_needs_ea")]);
   }
   await guard.broker.prime({});
-  const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
+  const open = await guard.broker.getPositions();
+  const found = open.filter((position) => tickets.includes(position.ticket));
   if (found.length === 0) await assertGone(guard.broker);
   const manageable = await manageablePositions(guard, found);
   if (manageable.length === 0) {
@@ -124,13 +125,14 @@ export async function prepareCloseMany(
     positions: allowed.length,
     tickets: allowed.map(({ ticket }) => ticket),
     ...(onlyProfit && { only_profit: true }),
+    ...(found.length === open.length && !onlyProfit && { of_all: true }),
     left_out: leftOut.length,
     ...(leftOut.length > 0 && { left_out_tickets: leftOut }),
     estimated_result: fixed(sum(counted, floatingOf), 2),
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
-  return { request, symbol, figures };
+  return { request, symbol, figures, lots: lotsByTicket(allowed) };
 }
 
 /** `rules`: the expert's, where they have been read for many positions at once. */

@@ -53,6 +53,8 @@ export interface Prepared<F extends Figures = Figures> {
   leavesBy?: number;
   /** For the close of one position: what it held, and when that was read. */
   held?: Held;
+  /** For the close of several: how many lots each of them held, by ticket. */
+  lots?: ReadonlyMap<number, number>;
   /** Earlier orders like it, by ticket, whose answers were lost and that did go through: its reader is told of them. */
   arrived?: readonly number[];
   /** Those of which nobody knows yet whether they did: its reader is told of them, too. */

@@ -79,10 +79,8 @@ export const previewTools = [
       only_profit: z.boolean().optional().describe("Close only those that are in profit at that moment, swap included"),
     },
     async run({ tickets, only_profit }, rt) {
-      const { guard, broker } = rt.account();
-      const preview = await guard.previewCloseMany(tickets, only_profit);
-      const isOfAll = !only_profit && (await broker.getPositions()).every(({ ticket }) => tickets.includes(ticket));
-      const still_waiting = isOfAll && (await stillWaiting(rt));
+      const preview = await rt.account().guard.previewCloseMany(tickets, only_profit);
+      const still_waiting = preview.of_all && (await stillWaiting(rt));
       return { ...preview, ...(still_waiting && { still_waiting }) };
     },
   }),
